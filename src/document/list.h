@@ -1,0 +1,106 @@
+// A list of shared values in blocks: an edit copies one block and the list of blocks, never all items.
+#pragma once
+
+#include <algorithm>
+#include <cassert>
+#include <iterator>
+#include <vector>
+
+#include "document/shared.h"
+
+template <class T>
+class List {
+public:
+    using Item = Shared<T>;
+    using Block = std::vector<Item>;
+    using value_type = Item;
+    static constexpr std::size_t full_block = 512;
+
+    List() = default;
+    List(std::initializer_list<T> values) {
+        for (const T& value : values) push_back(value);
+    }
+
+    std::size_t size() const { return size_; }
+    bool empty() const { return size_ == 0; }
+    const Item& operator[](std::size_t at) const {
+        auto [block, within] = place(at);
+        return (*blocks_[block])[within];
+    }
+    const Item& back() const { return blocks_.back()->back(); }
+    Item& edit(std::size_t at) {
+        auto [block, within] = place(at);
+        return blocks_[block].edit()[within];
+    }
+
+    void insert(std::size_t at, Item item) {
+        if (blocks_.empty()) blocks_.push_back(Block{});
+        auto [number, within] = at == size_ ? std::pair{blocks_.size() - 1, blocks_.back()->size()} : place(at);
+        Block& block = blocks_[number].edit();
+        block.insert(block.begin() + within, std::move(item));
+        ++size_;
+        if (block.size() <= full_block) return;
+        std::size_t keep = within + 1 == block.size() ? full_block : full_block / 2;  // appending fills blocks
+        Block rest(block.begin() + keep, block.end());
+        block.erase(block.begin() + keep, block.end());
+        blocks_.insert(blocks_.begin() + number + 1, std::move(rest));
+    }
+    void push_back(Item item) { insert(size_, std::move(item)); }
+    Item take(std::size_t at) {
+        auto [number, within] = place(at);
+        Block& block = blocks_[number].edit();
+        Item item = std::move(block[within]);
+        block.erase(block.begin() + within);
+        --size_;
+        if (block.empty()) blocks_.erase(blocks_.begin() + number);
+        return item;
+    }
+    void clear() { *this = {}; }
+
+    struct iterator {
+        using value_type = Item;
+        using difference_type = std::ptrdiff_t;
+        using reference = const Item&;
+        using pointer = const Item*;
+        using iterator_category = std::forward_iterator_tag;
+
+        const List* list = nullptr;
+        std::size_t block = 0, within = 0;
+
+        const Item& operator*() const { return (*list->blocks_[block])[within]; }
+        const Item* operator->() const { return &**this; }
+        iterator& operator++() {
+            if (++within == list->blocks_[block]->size()) ++block, within = 0;
+            return *this;
+        }
+        iterator operator++(int) {
+            iterator before = *this;
+            ++*this;
+            return before;
+        }
+        bool operator==(const iterator& other) const { return block == other.block && within == other.within; }
+    };
+    iterator begin() const { return {this, 0, 0}; }
+    iterator end() const { return {this, blocks_.size(), 0}; }
+
+    bool operator==(const List& other) const {
+        if (size_ != other.size_) return false;
+        // The usual case: the same blocks, but for an edited one.
+        bool aligned = std::equal(blocks_.begin(), blocks_.end(), other.blocks_.begin(), other.blocks_.end(),
+                                  [](auto& a, auto& b) { return a->size() == b->size(); });
+        return aligned ? blocks_ == other.blocks_ : std::equal(begin(), end(), other.begin());
+    }
+
+    const std::vector<Shared<Block>>& blocks() const { return blocks_; }
+
+private:
+    std::pair<std::size_t, std::size_t> place(std::size_t at) const {
+        assert(at < size_);
+        std::size_t block = 0;
+        while (at >= blocks_[block]->size()) at -= blocks_[block++]->size();
+        return {block, at};
+    }
+
+    std::vector<Shared<Block>> blocks_;
+    std::size_t size_ = 0;
+};
