@@ -1,9 +1,9 @@
 // What one step of the history holds: the drawing with its settings, swatches and styles.
 #pragma once
 
+#include "base/units.h"
 #include "document/node.h"
 
-enum class LengthUnit : std::uint8_t { points, pixels, millimetres, centimetres, inches };
 enum class GuideAxis : std::uint8_t { vertical, horizontal };
 
 struct Guide {
@@ -72,5 +72,4 @@ struct DocumentState {
     bool operator==(const DocumentState&) const = default;
 };
 
-std::span<const std::string_view> names(LengthUnit);
 std::span<const std::string_view> names(GuideAxis);

@@ -1,0 +1,13 @@
+// The units in which lengths are shown and typed. Inside, a length is always in points of 1/72 inch.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+enum class LengthUnit : std::uint8_t { points, pixels, millimetres, centimetres, inches };
+
+inline std::span<const std::string_view> names(LengthUnit) {
+    static constexpr std::string_view all[] = {"points", "pixels", "millimetres", "centimetres", "inches"};
+    return all;
+}
