@@ -1,0 +1,29 @@
+// Files replaced whole: a save that fails, or is killed half way, leaves the old file as it was.
+#pragma once
+
+#include <filesystem>
+#include <string_view>
+
+#include "base/result.h"
+
+Result<void> write_file_replacing(const std::filesystem::path& target, std::string_view bytes);
+
+// The same for a file that is written in pieces. Without `finish`, nothing of it remains.
+class FileReplacement {
+public:
+    static Result<FileReplacement> begin(const std::filesystem::path& target);
+    FileReplacement(FileReplacement&& other) noexcept;
+    FileReplacement& operator=(FileReplacement&&) = delete;
+    ~FileReplacement();
+
+    Result<void> write(std::string_view bytes);
+    // The backup of "drawing.qvec" is "drawing.bak.qvec"; there is none of a file that did not exist.
+    Result<void> finish(bool keep_backup = false);
+
+private:
+    FileReplacement() = default;
+
+    std::filesystem::path target_, temporary_;
+    int file_ = -1;
+    bool replaces_ = false;
+};

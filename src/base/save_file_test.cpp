@@ -1,0 +1,119 @@
+#include "base/save_file.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <fstream>
+
+#include "base/temporary_folder.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+std::string content(const fs::path& file) {
+    std::ifstream in(file, std::ios::binary);
+    return {std::istreambuf_iterator<char>(in), {}};
+}
+
+int files_in(const fs::path& folder) {
+    return static_cast<int>(std::distance(fs::directory_iterator(folder), fs::directory_iterator()));
+}
+
+struct SaveFile : testing::Test {
+    TemporaryFolder folder;
+    fs::path file = folder.path / "drawing.qvec";
+
+    std::string save(std::string_view bytes) {
+        auto saved = write_file_replacing(file, bytes);
+        return saved ? "" : saved.error().message;
+    }
+};
+}  // namespace
+
+TEST_F(SaveFile, ANewFileFollowsTheUmaskAndAnOldOneKeepsItsMode) {
+    const mode_t before = umask(027);
+    EXPECT_EQ(save("one"), "");
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms(0640));
+    fs::permissions(file, fs::perms(0604));
+    EXPECT_EQ(save("two"), "");
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms(0604));
+    umask(before);
+    EXPECT_EQ(content(file), "two");
+    EXPECT_EQ(files_in(folder.path), 1);
+}
+
+TEST_F(SaveFile, ALinkStaysAndItsFileIsReplaced) {
+    save("old");
+    const fs::path target = file;
+    file = folder.path / "link";
+    fs::create_symlink("drawing.qvec", file);
+    EXPECT_EQ(save("new"), "");
+    EXPECT_TRUE(fs::is_symlink(file));
+    EXPECT_EQ(content(target), "new");
+}
+
+TEST_F(SaveFile, RefusesWhatItMustNotReplace) {
+    save("old");
+    fs::permissions(file, fs::perms(0444));
+    EXPECT_EQ(save("new"), "the file is read-only");
+    EXPECT_EQ(content(file), "old");
+    file = folder.path;
+    EXPECT_EQ(save("new"), "the target is a folder");
+    file = "/dev/null";
+    EXPECT_EQ(save("new"), "the target is not a file");
+}
+
+TEST_F(SaveFile, KeepsABackupWhenAsked) {
+    for (const char* text : {"one", "two", "three"}) {
+        auto replacement = FileReplacement::begin(file);
+        ASSERT_TRUE(replacement && replacement->write(text) && replacement->finish(true));
+    }
+    EXPECT_EQ(content(file), "three");
+    EXPECT_EQ(content(folder.path / "drawing.bak.qvec"), "two");
+    EXPECT_EQ(files_in(folder.path), 2);
+}
+
+TEST_F(SaveFile, AFullDiskLeavesTheOldFileWhole) {
+    save("old");
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit unlimited{};
+    getrlimit(RLIMIT_FSIZE, &unlimited);
+    const rlimit full{10'000, unlimited.rlim_max};  // the disk takes this much and no more
+    setrlimit(RLIMIT_FSIZE, &full);
+    const std::string failure = save(std::string(100'000, 'x'));
+    setrlimit(RLIMIT_FSIZE, &unlimited);
+    EXPECT_EQ(failure, "File too large");
+    EXPECT_EQ(content(file), "old");
+    EXPECT_EQ(files_in(folder.path), 1);
+}
+
+TEST_F(SaveFile, AReadOnlyFolderLeavesTheOldFileWhole) {
+    save("old");
+    fs::permissions(file, fs::perms(0666));
+    fs::permissions(folder.path, fs::perms(0555));
+    const bool root = geteuid() == 0;  // whom no mode keeps out
+    ASSERT_TRUE(!root || seteuid(65534) == 0);
+    const std::string failure = save("new");
+    ASSERT_TRUE(!root || seteuid(0) == 0);
+    fs::permissions(folder.path, fs::perms(0755));
+    EXPECT_EQ(failure, "Permission denied");
+    EXPECT_EQ(content(file), "old");
+}
+
+TEST_F(SaveFile, AProgramKilledHalfWayLeavesTheOldFileWhole) {
+    save("old");
+    const pid_t child = fork();
+    if (child == 0) {
+        auto replacement = FileReplacement::begin(file);
+        if (replacement && replacement->write("half")) raise(SIGKILL);
+        _exit(1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    ASSERT_TRUE(WIFSIGNALED(status));
+    EXPECT_EQ(content(file), "old");
+}
