@@ -39,6 +39,9 @@ struct Rect {
     bool operator==(const Rect&) const = default;
 };
 
+constexpr Rect spanned(Point a, Point b) {
+    return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+}
 constexpr Rect united(Rect a, Rect b) {
     return {std::min(a.x0, b.x0), std::min(a.y0, b.y0), std::max(a.x1, b.x1), std::max(a.y1, b.y1)};
 }
@@ -56,10 +59,12 @@ struct Transform {
 
 // The transform on the right comes first: `parent * child` takes the child's points to the parent's parent.
 constexpr Transform operator*(const Transform& l, const Transform& r) {
-    return {l.a * r.a + l.c * r.b,       l.b * r.a + l.d * r.b,       l.a * r.c + l.c * r.d,
-            l.b * r.c + l.d * r.d,       l.a * r.e + l.c * r.f + l.e, l.b * r.e + l.d * r.f + l.f};
+    return {l.a * r.a + l.c * r.b, l.b * r.a + l.d * r.b,       l.a * r.c + l.c * r.d,
+            l.b * r.c + l.d * r.d, l.a * r.e + l.c * r.f + l.e, l.b * r.e + l.d * r.f + l.f};
 }
-constexpr Point operator*(const Transform& t, Point p) { return {t.a * p.x + t.c * p.y + t.e, t.b * p.x + t.d * p.y + t.f}; }
+constexpr Point operator*(const Transform& t, Point p) {
+    return {t.a * p.x + t.c * p.y + t.e, t.b * p.x + t.d * p.y + t.f};
+}
 
 constexpr Transform translation(Point by) { return {1, 0, 0, 1, by.x, by.y}; }
 constexpr Transform scaling(double x, double y) { return {x, 0, 0, y, 0, 0}; }

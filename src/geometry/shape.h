@@ -3,6 +3,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <utility>
 #include <variant>
 
@@ -83,6 +84,9 @@ struct LiveShape : std::variant<RectShape, EllipseShape, PolygonShape, StarShape
     static const json::Tagged& record();
 };
 
+// Start points, directions and which outlines close are fixed: points, dashes and arrowheads follow them.
 Path shape_path(const LiveShape& shape);
+// A closed polygon of three corners or more, each cut by a circle that touches both edges.
+Path round_polygon_corners(std::span<const Point> corners, double radius);
 
 std::span<const std::string_view> names(CornerKind);

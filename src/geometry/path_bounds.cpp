@@ -1,0 +1,65 @@
+#include "geometry/path_bounds.h"
+
+#include "geometry/curve.h"
+#include "geometry/roots.h"
+
+Rect bounds(std::span<const PathElement> path) { return bounds(path, {}); }
+
+Rect bounds(std::span<const PathElement> path, const Transform& by) {
+    std::optional<Rect> box;
+    const auto include = [&](Rect part) { box = box ? united(*box, part) : part; };
+    for_each_segment(path, [&](Segment segment) {
+        for (int i = 0; i <= segment.degree; ++i) segment.points[i] = by * segment.points[i];
+        include(bounds(segment));
+    });
+    if (!box)
+        for (const PathElement& element : path)
+            if (element.verb == Verb::move) include(spanned(by * element.points[0], by * element.points[0]));
+    return box.value_or(Rect{});
+}
+
+namespace {
+
+// Crossings of the line that leads from the point to the right: 1 for each downwards, -1 for each upwards.
+int crossings(const Segment& segment, Point point) {
+    const Rect box = control_box(segment);
+    if (box.x1 <= point.x || box.y0 >= point.y || box.y1 < point.y) return 0;
+    const bool starts_below = segment.start().y >= point.y, ends_below = segment.end().y >= point.y;
+    if (box.x0 > point.x) return ends_below - starts_below;
+    if (segment.is_line()) {
+        const Point along = segment.end() - segment.start(), way = point - segment.start();
+        const bool crosses = ends_below != starts_below && (cross(along, way) > 0) == ends_below;
+        return crosses ? ends_below - starts_below : 0;
+    }
+    const Segment curve = as_cubic(segment);
+    const Point* p = curve.points;
+    const double heights[] = {p[0].y - point.y, p[1].y - point.y, p[2].y - point.y, p[3].y - point.y};
+    int sum = 0;
+    bool below = starts_below;
+    for (const double t : BernsteinRoots<3>(heights, 1e-12)) {
+        below = !below;
+        if (point_at(curve, t).x > point.x) sum += below ? 1 : -1;
+    }
+    return sum;
+}
+
+}  // namespace
+
+int winding_number(std::span<const PathElement> path, Point point) {
+    int sum = 0;
+    for (const auto subpath : split_subpaths(path)) {
+        Point end, start;
+        for_each_segment(subpath, [&](const Segment& segment) {
+            sum += crossings(segment, point);
+            end = segment.end();
+        });
+        if (subpath.front().verb == Verb::move) start = subpath.front().points[0];
+        if (end != start) sum += crossings(line(end, start), point);
+    }
+    return sum;
+}
+
+bool contains(std::span<const PathElement> path, FillRule rule, Point point) {
+    const int winding = winding_number(path, point);
+    return rule == FillRule::non_zero ? winding != 0 : winding % 2 != 0;
+}

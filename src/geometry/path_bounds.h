@@ -1,0 +1,17 @@
+// How much room a path takes, and whether a point lies in it.
+#pragma once
+
+#include <span>
+
+#include "geometry/path.h"
+#include "geometry/stroke_shape.h"
+
+// The exact box of the curves. An empty path takes no room.
+Rect bounds(std::span<const PathElement> path);
+Rect bounds(std::span<const PathElement> path, const Transform& by);
+// With the stroke, whose width is transformed too.
+Rect stroked_bounds(const Path& path, const StrokeShape& stroke, const Transform& by = {});
+
+// How often the path runs around the point; open subpaths count as closed.
+int winding_number(std::span<const PathElement> path, Point point);
+bool contains(std::span<const PathElement> path, FillRule rule, Point point);

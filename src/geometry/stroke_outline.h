@@ -1,0 +1,33 @@
+// Strokes as shapes to fill.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "geometry/path.h"
+#include "geometry/stroke_shape.h"
+
+// A plain stroke, made ready for one path: all its numbers can be used as they stand.
+struct StrokeStyle {
+    double width = 1;
+    StrokeJoin join = StrokeJoin::miter;
+    double miter_limit = 10;
+    StrokeCap start_cap = StrokeCap::butt, end_cap = StrokeCap::butt;
+    std::vector<double> dashes;  // an even number of them; empty: solid
+    double dash_offset = 0;
+};
+// Drops dashes that would be too small to see or too many to draw.
+StrokeStyle stroke_style(const StrokeShape& stroke, std::span<const PathElement> path);
+
+// The stroked band, to fill with the non-zero rule. Its pieces may overlap; `outline_stroke` gives a clean outline.
+Path stroke_path(std::span<const PathElement> path, const StrokeStyle& style, double tolerance);
+
+// Everything that a stroke shows, with alignment, width profile and arrowheads, as one clean outline. The fill rule is
+// that of the path, which tells inside from outside.
+Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke);
+
+// Its base stands on the path's end, its tip points along the direction.
+Path arrowhead_outline(Point end, Point direction, const Arrowhead& head, double stroke_width);
+
+// A filled path grown by a distance on every side, or shrunk by a negative one.
+Path offset_path(const Path& path, FillRule rule, double distance, StrokeJoin join, double miter_limit);
