@@ -7,7 +7,7 @@
 #include <unordered_map>
 
 // The catalogues: gettext's .mo files, which the build puts into the program.
-#define CATALOGUE(code)                                                                                     \
+#define CATALOGUE(code)                                                                         \
     asm(".section .rodata\n.balign 8\nmo_" #code ": .incbin \"" #code ".mo\"\n.byte 0\n.text"); \
     extern "C" const char mo_##code[];
 CATALOGUE(de)

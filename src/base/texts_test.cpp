@@ -8,8 +8,8 @@ TEST(Texts, CountsInTheFormsOfTheLanguage) {
         std::uint32_t n;
         const char* expected;
     } cases[] = {
-        {Language::en, 1, "1 step"},     {Language::en, 0, "0 steps"},   {Language::de, 1, "1 Schritt"},
-        {Language::de, 2, "2 Schritte"}, {Language::sk, 3, "3 kroky"},   {Language::sk, 5, "5 krokov"},
+        {Language::en, 1, "1 step"},     {Language::en, 0, "0 steps"}, {Language::de, 1, "1 Schritt"},
+        {Language::de, 2, "2 Schritte"}, {Language::sk, 3, "3 kroky"}, {Language::sk, 5, "5 krokov"},
         {Language::sk, 1, "1 krok"},
     };
     for (const auto& c : cases) {

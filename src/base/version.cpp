@@ -1,0 +1,3 @@
+#include "base/version.h"
+
+constinit const std::string_view app_version = APP_VERSION;
