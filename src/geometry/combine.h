@@ -1,0 +1,60 @@
+// New shapes from the areas of others: united, cut out of each other, or taken apart.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "geometry/path.h"
+
+enum class CombineOp : std::uint8_t {
+    // One outline.
+    unite,
+    minus_front,  // the bottom shape without the others
+    minus_back,   // the top shape without the others
+    intersect,
+    exclude,  // where an odd number of shapes lies
+    // Separate pieces.
+    divide,
+    trim,
+    merge,
+    crop,
+    outline,
+};
+
+struct FilledPath {
+    Path path;
+    FillRule rule = FillRule::non_zero;
+
+    bool operator==(const FilledPath&) const = default;
+};
+
+// All operations take their shapes bottom first, close open outlines, and give paths to fill with the non-zero rule.
+// Curves stay curves. Shapes beyond this number are left out.
+inline constexpr std::size_t most_combined_shapes = 500;
+
+// For the operations that give one outline.
+Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes);
+// The area that a path fills, without overlaps.
+Path resolve_path_fill(const Path& path, FillRule rule);
+
+struct Piece {
+    Path path;
+    std::size_t source = 0;  // the shape that it belongs to
+
+    bool operator==(const Piece&) const = default;
+};
+
+// Every area between the outlines; it belongs to the topmost shape there.
+std::vector<Piece> divide_paths(std::span<const FilledPath> shapes);
+// What can be seen of each shape.
+std::vector<Piece> trim_paths(std::span<const FilledPath> shapes);
+// What can be seen, joined where shapes have the same key. Shapes without a key are left out.
+std::vector<Piece> merge_paths(std::span<const FilledPath> shapes, std::span<const std::uint64_t> keys);
+// What can be seen of each shape below the top one, inside that.
+std::vector<Piece> crop_paths(std::span<const FilledPath> shapes);
+// The edges between all areas, as open paths; each belongs to the shape whose outline it is.
+std::vector<Piece> outline_paths(std::span<const FilledPath> shapes);
+
+// The parts that an open line cuts a shape into. One part: the line does not cross it.
+std::vector<Path> cut_path(const FilledPath& shape, std::span<const PathElement> line);
