@@ -1,0 +1,65 @@
+// A stage for tests: a window without a display, with its own clock and always the same fonts.
+//
+//     Stage t({420, 200});
+//     auto panel = t.open<Panel>();
+//     t.click("unit"); t.click("unit/mm");
+//
+// Elements are named by their ids, or by the end of their id path: "margin", "unit/mm", "doc-tab#2". Where one is
+// missing, ambiguous, clipped or covered, the test fails and says why.
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "gui/gui.h"
+
+namespace gui {
+
+class HeadlessPlatform;
+
+class Stage {
+public:
+    explicit Stage(Size size, double scale = 1);
+    ~Stage();
+
+    template <std::derived_from<View> V, class... Args>
+    Entity<V> open(Args&&... args) {
+        Entity<V> view = make<V>(std::forward<Args>(args)...);
+        open(view);
+        return view;
+    }
+    void open(Entity<View> view);
+    Window& window();
+
+    void click(std::string_view id, Modifiers modifiers = {}, int clicks = 1);
+    void right_click(std::string_view id);
+    void hover(std::string_view id);
+    void press(Point at, MouseButton button = MouseButton::left, Modifiers modifiers = {}, int clicks = 1);
+    void move(Point to, Modifiers modifiers = {});
+    void release(Modifiers modifiers = {});
+    void wheel(std::string_view id, Point by, Modifiers modifiers = {});
+    void drag(std::string_view from, std::string_view to);
+    void drag(Point from, Point to);
+    void drop_files(std::string_view id, std::vector<std::filesystem::path> paths);
+    void key(std::string_view keys);  // "ctrl-shift-z"
+    void type(std::string_view text);
+    void advance(double milliseconds);
+    void settle();  // until jobs are done and no frame is due
+
+    // The answer to the open prompt, by its text; or to an open file chooser. Without a path: cancels it.
+    void answer(std::string_view button);
+    void choose(std::vector<std::filesystem::path> paths);
+
+    bool shows(std::string_view id);
+    std::string text(std::string_view id);  // all texts in the element, with spaces between them
+    Rect bounds(std::string_view id);
+    void png(const std::filesystem::path& file);
+
+private:
+    std::unique_ptr<HeadlessPlatform> platform_;
+    Window* window_ = nullptr;
+};
+
+}  // namespace gui
