@@ -7,9 +7,8 @@
 #include <vector>
 
 #include "document/paint.h"
+#include "text/style.h"
 
-enum class CapsStyle : std::uint8_t { normal, all_caps, small_caps };
-enum class BaselinePosition : std::uint8_t { normal, superscript, subscript };
 enum class ParagraphAlign : std::uint8_t { left, center, right, justify };
 
 struct CharStyle {

@@ -1,0 +1,113 @@
+#include "text/characters.h"
+
+#include <unicode/ubrk.h>
+#include <unicode/ucasemap.h>
+#include <unicode/uchar.h>
+#include <unicode/utext.h>
+#include <unicode/utf8.h>
+
+#include <algorithm>
+#include <memory>
+
+namespace {
+
+// ICU's own description of where to cut. Takes long to load, so each thread keeps it.
+template <UBreakIteratorType type>
+UBreakIterator* cutter() {
+    struct Close {
+        void operator()(UBreakIterator* iterator) const { ubrk_close(iterator); }
+    };
+    thread_local std::unique_ptr<UBreakIterator, Close> iterator = [] {
+        UErrorCode error = U_ZERO_ERROR;
+        return std::unique_ptr<UBreakIterator, Close>(ubrk_open(type, "en", nullptr, 0, &error));
+    }();
+    return iterator.get();
+}
+
+// Calls visit(offset, status) for every boundary after the text's start.
+template <UBreakIteratorType type, class Visit>
+void visit_boundaries(std::string_view text, Visit&& visit) {
+    UBreakIterator* iterator = cutter<type>();
+    UErrorCode error = U_ZERO_ERROR;
+    UText bytes = UTEXT_INITIALIZER;
+    utext_openUTF8(&bytes, text.data(), static_cast<std::int64_t>(text.size()), &error);
+    if (iterator) ubrk_setUText(iterator, &bytes, &error);
+    if (iterator && U_SUCCESS(error))
+        for (int at = ubrk_next(iterator); at != UBRK_DONE; at = ubrk_next(iterator))
+            visit(static_cast<std::size_t>(at), ubrk_getRuleStatus(iterator));
+    utext_close(&bytes);
+}
+
+// Below U+0300 nothing joins the character before it, but for line ends.
+bool is_plain(std::string_view text) {
+    return std::ranges::none_of(text, [](char c) { return static_cast<unsigned char>(c) >= 0xcc || c == '\r'; });
+}
+
+}  // namespace
+
+char32_t next_character(std::string_view text, std::size_t& at) {
+    char32_t character = 0;
+    U8_NEXT_OR_FFFD(text.data(), at, text.size(), character);
+    return character;
+}
+
+std::string valid_text(std::string_view text) {
+    std::string valid(text);
+    for (std::size_t at = 0; at < text.size();) {
+        std::size_t start = at;
+        UChar32 character = 0;
+        U8_NEXT(text.data(), at, text.size(), character);
+        if (character >= 0) continue;
+        auto is_rest = [&](std::size_t i) { return i < text.size() && !starts_character(text[i]); };
+        if (text[start] == '\xed' && is_rest(start + 1) && is_rest(start + 2)) {  // half a surrogate pair
+            valid.replace(start, 3, "\ufffd");
+            at = start + 3;
+        } else {
+            std::fill(valid.begin() + start, valid.begin() + at, '?');
+        }
+    }
+    return valid;
+}
+
+bool is_white_space(char32_t character) { return u_isUWhiteSpace(character); }
+bool is_letter(char32_t character) { return u_isUAlphabetic(character); }
+
+std::string lower_case(std::string_view text) {
+    static const UCaseMap* const rules = [] {
+        UErrorCode error = U_ZERO_ERROR;
+        return ucasemap_open("", 0, &error);
+    }();
+    std::string lower(text.size() * 3, '\0');  // no character grows more
+    UErrorCode error = U_ZERO_ERROR;
+    int length = ucasemap_utf8ToLower(rules, lower.data(), lower.size(), text.data(), text.size(), &error);
+    lower.resize(U_SUCCESS(error) ? length : 0);
+    return lower;
+}
+
+std::vector<std::size_t> grapheme_boundaries(std::string_view text) {
+    std::vector<std::size_t> found{0};
+    found.reserve(text.size() + 1);
+    if (is_plain(text)) {
+        for (std::size_t at = 1; at <= text.size(); ++at)
+            if (at == text.size() || starts_character(text[at])) found.push_back(at);
+    } else {
+        visit_boundaries<UBRK_CHARACTER>(text, [&](std::size_t at, int) { found.push_back(at); });
+    }
+    return found;
+}
+
+std::vector<std::size_t> line_boundaries(std::string_view text) {
+    std::vector<std::size_t> found;
+    visit_boundaries<UBRK_LINE>(text, [&](std::size_t at, int) { found.push_back(at); });
+    return found;
+}
+
+std::vector<TextRange> words(std::string_view text) {
+    std::vector<TextRange> found;
+    std::size_t start = 0;
+    visit_boundaries<UBRK_WORD>(text, [&](std::size_t at, int status) {
+        if (status >= UBRK_WORD_NONE_LIMIT) found.push_back({start, at});
+        start = at;
+    });
+    return found;
+}

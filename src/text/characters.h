@@ -1,0 +1,30 @@
+// Characters of UTF-8 text, and where text may be cut between them.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The character at an offset, which moves behind it.
+char32_t next_character(std::string_view text, std::size_t& at);
+// The same length with every byte replaced that is no text, such as halves of surrogate pairs.
+std::string valid_text(std::string_view text);
+constexpr bool starts_character(char byte) { return (byte & 0xc0) != 0x80; }
+
+bool is_white_space(char32_t character);
+bool is_letter(char32_t character);
+std::string lower_case(std::string_view text);
+
+// The offsets between characters as people see them, from 0 to the end of the text.
+std::vector<std::size_t> grapheme_boundaries(std::string_view text);
+// The offsets where a line may end, from the first to the end of the text.
+std::vector<std::size_t> line_boundaries(std::string_view text);
+
+struct TextRange {
+    std::size_t start = 0, end = 0;
+
+    bool operator==(const TextRange&) const = default;
+};
+// The words, without spaces and marks between them.
+std::vector<TextRange> words(std::string_view text);

@@ -1,0 +1,235 @@
+// Asks Fontconfig which font answers a request. The only file that knows it.
+#include "text/fonts.h"
+
+#include <fmt/format.h>
+#include <fontconfig/fontconfig.h>
+#include <unicode/uloc.h>
+#include <unicode/uscript.h>
+
+#include <algorithm>
+#include <cstring>
+#include <set>
+#include <unordered_map>
+
+class FontCollection {
+public:
+    explicit FontCollection(FcConfig* taken) : config(taken) {}
+    ~FontCollection() { FcConfigDestroy(config); }
+    FontCollection(const FontCollection&) = delete;
+
+    FcConfig* const config;
+};
+
+std::shared_ptr<const FontCollection> installed_fonts() {
+    static const auto fonts = std::make_shared<const FontCollection>(FcConfigReference(nullptr));
+    return fonts;
+}
+
+std::shared_ptr<const FontCollection> fonts_in_folder(const std::filesystem::path& folder) {
+    FcConfig* config = FcConfigCreate();
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator(folder, error))
+        FcConfigAppFontAddFile(config, reinterpret_cast<const FcChar8*>(entry.path().c_str()));
+    return std::make_shared<const FontCollection>(config);
+}
+
+namespace {
+
+const FcChar8* fc(const std::string& text) { return reinterpret_cast<const FcChar8*>(text.c_str()); }
+
+struct Destroy {
+    void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
+    void operator()(FcFontSet* set) const { FcFontSetDestroy(set); }
+};
+using Pattern = std::unique_ptr<FcPattern, Destroy>;
+using FontSet = std::unique_ptr<FcFontSet, Destroy>;
+
+Pattern request(const FontCollection& fonts, const FontKey& key, const std::vector<std::string>& families,
+                const std::string& language = {}) {
+    Pattern pattern(FcPatternCreate());
+    for (const std::string& family : families)
+        if (!family.empty()) FcPatternAddString(pattern.get(), FC_FAMILY, fc(family));
+    FcPatternAddDouble(pattern.get(), FC_WEIGHT, FcWeightFromOpenTypeDouble(std::clamp<int>(key.weight, 1, 1000)));
+    FcPatternAddDouble(pattern.get(), FC_WIDTH, std::clamp<int>(key.width, 50, 200));
+    FcPatternAddInteger(pattern.get(), FC_SLANT, key.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+    FcPatternAddBool(pattern.get(), FC_SCALABLE, FcTrue);
+    if (!language.empty()) FcPatternAddString(pattern.get(), FC_LANG, fc(language));
+    FcConfigSubstitute(fonts.config, pattern.get(), FcMatchPattern);
+    FcDefaultSubstitute(pattern.get());
+    return pattern;
+}
+
+std::vector<FontAxis> parse_axes(const char* settings) {  // such as "wght=600,wdth=90"
+    std::vector<FontAxis> axes;
+    for (; std::strlen(settings) > 5; ++settings) {
+        FontTag tag = 0;
+        for (int i = 0; i < 4; ++i) tag = tag << 8 | static_cast<unsigned char>(settings[i]);
+        axes.push_back({tag, std::strtof(settings + 5, nullptr)});
+        settings = std::strchr(settings, ',');
+        if (!settings) break;
+    }
+    return axes;
+}
+
+// The font of a prepared pattern. None when it can't be used: it is damaged, gone, or made of pixels.
+Font open(const FcPattern* match) {
+    FcChar8 *file = nullptr, *family = nullptr, *axes = nullptr;
+    if (FcPatternGetString(match, FC_FILE, 0, &file)) return nullptr;
+    FcBool outlines = FcTrue;
+    if (!FcPatternGetBool(match, FC_OUTLINE, 0, &outlines) && !outlines) return nullptr;
+
+    FontSource source{.file = reinterpret_cast<const char*>(file)};
+    int index = 0;
+    FcPatternGetInteger(match, FC_INDEX, 0, &index);
+    source.face = index & 0xffff;
+    source.named_instance = index >> 16 & 0x7fff;
+    if (!FcPatternGetString(match, FC_FONT_VARIATIONS, 0, &axes))
+        source.axes = parse_axes(reinterpret_cast<char*>(axes));
+    FcBool bold = FcFalse;
+    source.bold = !FcPatternGetBool(match, FC_EMBOLDEN, 0, &bold) && bold;
+    FcMatrix* matrix = nullptr;  // also scales bitmap fonts: only its slant is for us
+    if (!FcPatternGetMatrix(match, FC_MATRIX, 0, &matrix) && matrix->yy)
+        source.slant = static_cast<float>(matrix->xy / matrix->yy);
+    FcPatternGetString(match, FC_FAMILY, 0, &family);
+    return open_font(source, family ? reinterpret_cast<const char*>(family) : "");
+}
+
+// All fonts, the best answer first.
+struct Sorted {
+    Pattern wanted;
+    FontSet set;
+
+    Sorted(const FontCollection& fonts, Pattern pattern) : wanted(std::move(pattern)) {
+        FcResult result;
+        set.reset(FcFontSort(fonts.config, wanted.get(), FcFalse, nullptr, &result));
+    }
+
+    template <class Accept>
+    Font first(const FontCollection& fonts, Accept&& accept) const {
+        for (int i = 0; set && i < set->nfont; ++i) {
+            if (!accept(set->fonts[i])) continue;
+            Pattern prepared(FcFontRenderPrepare(fonts.config, wanted.get(), set->fonts[i]));
+            if (Font font = prepared ? open(prepared.get()) : nullptr) return font;
+        }
+        return nullptr;
+    }
+};
+
+bool covers(const FcPattern* font, char32_t character) {
+    FcCharSet* characters = nullptr;
+    return !FcPatternGetCharSet(font, FC_CHARSET, 0, &characters) && FcCharSetHasChar(characters, character);
+}
+
+bool is_real(UScriptCode script) { return script > USCRIPT_INHERITED && script != USCRIPT_UNKNOWN; }
+
+// The language that decides which font shows a script best, such as "zh-CN": the text's own where it is written so.
+std::string language_for(UScriptCode script, const std::string& language) {
+    UErrorCode error = U_ZERO_ERROR;
+    UScriptCode written[8];
+    int count = language.empty() ? 0 : uscript_getCode(language.c_str(), written, 8, &error);
+    bool own = U_SUCCESS(error) && std::find(written, written + count, script) != written + count;
+    if (!own && !is_real(script)) return {};
+    std::string name = own ? language : std::string("und_") + uscript_getShortName(script);
+
+    char likely[ULOC_FULLNAME_CAPACITY], code[ULOC_LANG_CAPACITY], country[ULOC_COUNTRY_CAPACITY];
+    error = U_ZERO_ERROR;
+    uloc_addLikelySubtags(name.c_str(), likely, sizeof likely, &error);
+    uloc_getLanguage(likely, code, sizeof code, &error);
+    uloc_getCountry(likely, country, sizeof country, &error);
+    return U_SUCCESS(error) ? fmt::format("{}-{}", code, country) : "";
+}
+
+// Families that are made for one script are named after it, and look better than those that have it too.
+std::string family_for(UScriptCode script) {
+    if (!is_real(script)) return {};
+    std::string family = std::string("Noto Sans ") + uscript_getName(script);
+    std::ranges::replace(family, '_', ' ');
+    return family;
+}
+
+template <class... Parts>
+std::size_t hash_of(const Parts&... parts) {
+    std::size_t hash = 0;
+    ((hash = hash * 0x9e3779b97f4a7c15 + std::hash<Parts>()(parts)), ...);
+    return hash;
+}
+
+struct CharFontKey {
+    std::string language;
+    char32_t character;
+    std::uint16_t weight, width;
+    bool emoji, italic;
+
+    bool operator==(const CharFontKey&) const = default;
+};
+
+struct Hash {
+    std::size_t operator()(const FontKey& key) const { return hash_of(key.family, key.weight, key.width, key.italic); }
+    std::size_t operator()(const CharFontKey& key) const {
+        return hash_of(key.language, key.character, key.weight, key.width, key.emoji, key.italic);
+    }
+};
+
+}  // namespace
+
+struct TextLayoutContext::Memory {
+    std::shared_ptr<const FontCollection> fonts;
+    std::unordered_map<FontKey, Font, Hash> font_cache;
+    std::unordered_map<CharFontKey, Font, Hash> char_font_cache;
+    std::unordered_map<std::string, Sorted> fallback_lists;
+};
+
+TextLayoutContext::TextLayoutContext(std::shared_ptr<const FontCollection> fonts)
+    : memory_(new Memory{std::move(fonts), {}, {}, {}}) {}
+TextLayoutContext::~TextLayoutContext() = default;
+
+TextLayoutContext& text_layout_context() {
+    thread_local TextLayoutContext context;
+    return context;
+}
+
+Font TextLayoutContext::font_for(const FontKey& key) {
+    auto [known, is_new] = memory_->font_cache.try_emplace(key);
+    if (!is_new) return known->second;
+
+    const FontCollection& fonts = *memory_->fonts;
+    // Named outright: left alone, Fontconfig answers for unknown families with whatever it likes best.
+    Pattern wanted = request(fonts, key, {key.family, "Liberation Sans"});
+    FcResult result;
+    Pattern match(FcFontMatch(fonts.config, wanted.get(), &result));
+    Font font = match ? open(match.get()) : nullptr;
+    if (!font) font = Sorted(fonts, request(fonts, key, {"Liberation Sans"})).first(fonts, [](auto) { return true; });
+    return known->second = font;
+}
+
+Font TextLayoutContext::font_covering(const FontKey& key, std::string_view language, char32_t character, bool emoji) {
+    CharFontKey wanted{std::string(language), character, key.weight, key.width, emoji, key.italic};
+    auto [known, is_new] = memory_->char_font_cache.try_emplace(wanted);
+    if (!is_new) return known->second;
+
+    UErrorCode error = U_ZERO_ERROR;
+    UScriptCode script = emoji ? USCRIPT_COMMON : uscript_getScript(character, &error);
+    const FontCollection& fonts = *memory_->fonts;
+    // These draw emoji with outlines.
+    std::vector<std::string> families{"Noto Emoji", "Symbola"};
+    if (!emoji) families = {family_for(script), "Liberation Sans"};
+    std::string spoken = emoji ? "" : language_for(script, wanted.language);
+    std::string list_name = fmt::format("{}/{}/{}/{}/{}", families[0], spoken, key.weight, key.width, key.italic);
+    auto list = memory_->fallback_lists.find(list_name);
+    if (list == memory_->fallback_lists.end())
+        list = memory_->fallback_lists.emplace(list_name, Sorted(fonts, request(fonts, key, families, spoken))).first;
+    return known->second = list->second.first(fonts, [&](const FcPattern* font) { return covers(font, character); });
+}
+
+std::vector<std::string> font_family_names(const FontCollection& fonts) {
+    std::set<std::string> names;
+    for (FcSetName which : {FcSetSystem, FcSetApplication}) {
+        const FcFontSet* set = FcConfigGetFonts(fonts.config, which);
+        for (int i = 0; set && i < set->nfont; ++i) {
+            FcChar8* family = nullptr;
+            if (!FcPatternGetString(set->fonts[i], FC_FAMILY, 0, &family))
+                names.insert(reinterpret_cast<char*>(family));
+        }
+    }
+    return {names.begin(), names.end()};
+}

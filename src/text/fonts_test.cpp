@@ -1,0 +1,80 @@
+#include "text/fonts.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+namespace {
+
+TEST(Fonts, answer_requests) {
+    const struct {
+        const char* name;
+        FontKey key;
+        const char* family;
+        bool bold = false;
+        bool slanted = false;
+    } cases[] = {
+        {"a family by its name", {"Inter"}, "Inter"},
+        {"whatever its letter case", {"inter"}, "Inter"},
+        {"a missing family", {"No Such Family"}, "Liberation Sans"},
+        {"no family", {""}, "Liberation Sans"},
+        {"the usual font of new text", {"Segoe UI"}, "Liberation Sans"},
+        {"a family with a twin of the same widths", {"Times New Roman"}, "Liberation Serif"},
+        {"a weight out of range", {"Inter", 0}, "Inter"},
+        {"a bold face where there is one", {"Liberation Sans", 700}, "Liberation Sans"},
+        {"bold and slant of our own where there is none", {"Symbola", 700, 100, true}, "Symbola", true, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Font font = text_layout_context().font_for(c.key);
+        ASSERT_TRUE(font);
+        EXPECT_EQ(font->family, c.family);
+        EXPECT_EQ(font->source.bold, c.bold);
+        EXPECT_EQ(font->source.slant > 0, c.slanted);
+        EXPECT_EQ(text_layout_context().font_for(c.key), font) << "asked twice";
+        EXPECT_EQ(TextLayoutContext().font_for(c.key), font) << "asked by another thread";
+    }
+    EXPECT_NE(text_layout_context().font_for({"Inter"}), text_layout_context().font_for({"Inter", 700}));
+}
+
+double width_of(const Path& outline) {
+    double left = 1e9, right = -1e9;
+    for (const PathElement& element : outline)
+        for (int i = 0; i < point_count(element.verb); ++i)
+            left = std::min(left, element.points[i].x), right = std::max(right, element.points[i].x);
+    return right - left;
+}
+
+TEST(Fonts, have_outlines) {
+    Font plain = text_layout_context().font_for({"Symbola"}), bold = text_layout_context().font_for({"Symbola", 700});
+    const Path& l = plain->outline(plain->glyph('l'));
+    ASSERT_FALSE(l.empty());
+    EXPECT_EQ(&l, &plain->outline(plain->glyph('l')));
+    EXPECT_NEAR(width_of(bold->outline(bold->glyph('l'))) - width_of(l), plain->metrics.units_per_em / 24, 5);
+    EXPECT_TRUE(plain->outline(no_glyph).empty());
+    EXPECT_TRUE(plain->outline(plain->glyph(' ')).empty());
+}
+
+TEST(Fonts, may_be_damaged_or_missing) {
+    std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "damaged_fonts";
+    std::filesystem::create_directories(folder);
+    EXPECT_FALSE(TextLayoutContext(fonts_in_folder(folder)).font_for({"Inter"}));
+
+    // Cut or overwritten anywhere, a font may lose glyphs, but reading it is safe.
+    std::ifstream file(text_layout_context().font_for({"Liberation Sans"})->source.file, std::ios::binary);
+    std::string whole{std::istreambuf_iterator(file), {}};
+    for (std::size_t i = 0; i < 40; ++i) {
+        std::string bytes = whole;
+        for (std::size_t at = i * 97; at < bytes.size(); at += 1 + bytes.size() / (i + 1))
+            bytes[at] = static_cast<char>(at);
+        if (i % 4 == 0) bytes.resize(bytes.size() * i / 40);
+        std::string name = folder / ("font" + std::to_string(i) + ".ttf");
+        std::ofstream(name, std::ios::binary) << bytes;
+        if (Font font = open_font({.file = name}, "Damaged"))
+            for (char32_t c = 'A'; c < 'z'; ++c) font->outline(font->glyph(c));
+    }
+    std::filesystem::remove_all(folder);
+    EXPECT_FALSE(open_font({.file = folder / "font1.ttf", .face = 3}, "Gone"));
+}
+
+}  // namespace

@@ -1,0 +1,203 @@
+#include "text/shape.h"
+
+#include <hb.h>
+#include <unicode/ustring.h>
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+
+#include "text/characters.h"
+
+namespace {
+
+// Text as the font is to see it, with the place that each of its bytes came from.
+struct PreparedText {
+    std::string text;
+    std::vector<std::uint32_t> offsets;
+};
+
+PreparedText in_capitals(std::string_view text, std::string_view language) {
+    bool dotted = language.starts_with("tr") || language.starts_with("az");
+    PreparedText upper;
+    for (std::size_t at = 0; at < text.size();) {
+        std::size_t start = at;
+        char32_t c = next_character(text, at);
+        if (c < 0x80) {
+            if (dotted && c == 'i')
+                upper.text += "İ";
+            else
+                upper.text += static_cast<char>(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c);
+        } else {
+            UErrorCode error = U_ZERO_ERROR;
+            char16_t units[2], mapped[8];
+            int length = 0;
+            if (c > 0xffff) units[length++] = static_cast<char16_t>(0xd7c0 + (c >> 10));
+            units[length++] = static_cast<char16_t>(c > 0xffff ? 0xdc00 | (c & 0x3ff) : c);
+            length = u_strToUpper(mapped, 8, units, length, "", &error);
+            char bytes[32];
+            int size = 0;
+            u_strToUTF8(bytes, sizeof bytes, &size, mapped, length, &error);
+            upper.text += U_SUCCESS(error) ? std::string_view(bytes, size) : text.substr(start, at - start);
+        }
+        upper.offsets.resize(upper.text.size(), static_cast<std::uint32_t>(start));
+    }
+    return upper;
+}
+
+bool is_line_end(char32_t c) { return (c >= 0xa && c <= 0xd) || c == 0x85 || c == 0x2028 || c == 0x2029; }
+bool takes_no_room(char32_t c) { return is_line_end(c) || c == 0xad || (c >= 0x200b && c <= 0x200d) || c == 0xfeff; }
+
+hb_buffer_t* scratch_buffer() {
+    struct Destroy {
+        void operator()(hb_buffer_t* buffer) const { hb_buffer_destroy(buffer); }
+    };
+    thread_local std::unique_ptr<hb_buffer_t, Destroy> buffer(hb_buffer_create());
+    hb_buffer_reset(buffer.get());
+    return buffer.get();
+}
+
+void kern_by_outlines(std::vector<ShapedGlyph>& glyphs, const FontInstance& font, float scale, float size) {
+    auto ink = [&](const ShapedGlyph& glyph) {
+        hb_glyph_extents_t extents{};
+        return hb_font_get_glyph_extents(font.shaper, glyph.glyph, &extents) ? extents : hb_glyph_extents_t{};
+    };
+    for (std::size_t i = 1; i < glyphs.size(); ++i) {
+        ShapedGlyph &before = glyphs[i - 1], &glyph = glyphs[i];
+        if (before.source_offset == glyph.source_offset) continue;
+        hb_glyph_extents_t left = ink(before), right = ink(glyph);
+        if (left.width <= 0 || right.width <= 0) continue;
+        float gap = before.advance - (left.x_bearing + left.width) * scale + right.x_bearing * scale;
+        before.advance += std::clamp((0.06f * size - gap) / 2, -0.08f * size, 0.04f * size);
+    }
+}
+
+float finite(float value, float otherwise) { return std::isfinite(value) ? value : otherwise; }
+
+}  // namespace
+
+std::vector<ShapedGlyph> shape_text(std::string_view text, std::size_t start, std::size_t end, const FontInstance& font,
+                                    const ShapingParams& params, std::uint8_t level) {
+    assert(start <= end && end <= text.size());
+    if (start == end) return {};
+    hb_buffer_t* buffer = scratch_buffer();
+    PreparedText upper;
+    if (params.upper_case) {
+        upper = in_capitals(text.substr(start, end - start), params.language);
+        hb_buffer_add_utf8(buffer, upper.text.data(), static_cast<int>(upper.text.size()), 0, -1);
+    } else {  // with the text around it, whose letters may join
+        hb_buffer_add_utf8(buffer, text.data(), static_cast<int>(text.size()), start, static_cast<int>(end - start));
+    }
+    hb_buffer_set_direction(buffer, level & 1 ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+    if (params.script) hb_buffer_set_script(buffer, hb_script_from_iso15924_tag(params.script));
+    if (!params.language.empty()) hb_buffer_set_language(buffer, hb_language_from_string(params.language.c_str(), -1));
+    std::vector<hb_feature_t> features;
+    for (const FontFeature& feature : params.features)
+        features.push_back({feature.tag, feature.value, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END});
+    hb_shape(font.shaper, buffer, features.data(), features.size());
+
+    unsigned count = 0;
+    const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
+    const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer, &count);
+    float x_scale = params.scale * params.horizontal_scale;
+    std::vector<ShapedGlyph> glyphs(count);
+    for (unsigned i = 0; i < count; ++i) {
+        ShapedGlyph& glyph = glyphs[i];
+        std::size_t source = infos[i].cluster;
+        if (params.upper_case) source = start + (source < upper.offsets.size() ? upper.offsets[source] : 0);
+        glyph = {
+            .source_offset = static_cast<std::uint32_t>(source),
+            .glyph = infos[i].codepoint,
+            .advance = positions[i].x_advance * x_scale,
+            .x_offset = positions[i].x_offset * x_scale,
+            .y_offset = -positions[i].y_offset * params.scale,
+            .unsafe_to_break = (hb_glyph_info_get_glyph_flags(&infos[i]) & HB_GLYPH_FLAG_UNSAFE_TO_BREAK) != 0,
+        };
+        char32_t character = next_character(text, source);
+        if (takes_no_room(character)) glyph.advance = 0;
+        // Fonts have no glyph for these, and would draw a box.
+        if (is_line_end(character) || character == '\t') glyph.glyph = no_glyph;
+    }
+    if (params.letter_spacing)
+        for (unsigned i = 0; i < count; ++i) {
+            bool ends_cluster = i + 1 == count || glyphs[i + 1].source_offset != glyphs[i].source_offset;
+            if (ends_cluster && glyphs[i].advance > 0) glyphs[i].advance += params.letter_spacing;
+        }
+    return glyphs;
+}
+
+ShapedRun shape_run(std::string_view text, const TextItem& item, const RunStyle& style,
+                    const SmallCapsCache& small_caps) {
+    Font font = style.variations.empty() ? item.font : with_axes(item.font, style.variations);
+    const FontMetrics& metrics = font->metrics;
+    float nominal = finite(style.size, 12);
+    float width = std::clamp(finite(style.horizontal_scale, 1), 0.1f, 10.0f);
+    float height = std::clamp(finite(style.vertical_scale, 1), 0.1f, 10.0f);
+
+    // Taller letters are larger ones, made narrower again.
+    float size = std::clamp(nominal, 0.1f, 10000.0f) * height;
+    float down = -finite(style.baseline_shift, 0);
+    if (style.position == BaselinePosition::superscript) {
+        down -= metrics.superscript.offset * size;
+        size *= metrics.superscript.size;
+    } else if (style.position == BaselinePosition::subscript) {
+        down += metrics.subscript.offset * size;
+        size *= metrics.subscript.size;
+    }
+    if (item.small_capitals) size *= std::clamp(metrics.x_height / std::max(metrics.cap_height, 1.0f), 0.6f, 0.85f);
+
+    std::vector<FontFeature> features;
+    if (style.optical_kerning) features.push_back({font_tag("kern"), 0});
+    if (!style.ligatures)
+        for (FontTag tag : {font_tag("liga"), font_tag("clig")}) features.push_back({tag, 0});
+    if (auto real = small_caps.find(item.font.get()); real != small_caps.end() && real->second) {
+        bool all = style.caps == CapsStyle::all_small_caps;
+        if (all || style.caps == CapsStyle::small_caps) features.push_back({font_tag("smcp"), 1});
+        if (all) features.push_back({font_tag("c2sc"), 1});
+    }
+    features.insert(features.end(), style.features.begin(), style.features.end());
+
+    ShapedRun run{
+        .glyphs = {},
+        .font = font,
+        .params = {.features = std::move(features),
+                   .language = style.language,
+                   .script = item.script,
+                   .scale = size / metrics.units_per_em,
+                   .horizontal_scale = width / height,
+                   .letter_spacing = nominal * finite(style.tracking, 0) / 1000 * width,
+                   .upper_case = style.caps == CapsStyle::all_caps || item.small_capitals},
+        .start = item.start,
+        .end = item.end,
+        .style = item.style,
+        .font_size = size,
+        .baseline_offset = down,
+        .level = item.level,
+    };
+    run.glyphs = shape_text(text, run.start, run.end, *font, run.params, run.level);
+    if (style.optical_kerning)
+        kern_by_outlines(run.glyphs, *font, run.params.scale * run.params.horizontal_scale, size);
+    return run;
+}
+
+std::vector<ShapedGlyph> run_glyphs_in_range(const ShapedParagraph& paragraph, const ShapedRun& run, std::size_t start,
+                                             std::size_t end) {
+    start = std::max(start, run.start), end = std::min(end, run.end);
+    if (start >= end) return {};
+    if (start == run.start && end == run.end) return run.glyphs;
+
+    // Offsets rise from glyph to glyph, or fall where the text runs right to left.
+    auto first_at = [&](std::size_t offset) {
+        return std::ranges::partition_point(run.glyphs, [&](const ShapedGlyph& glyph) {
+            return run.right_to_left() ? glyph.source_offset >= offset : glyph.source_offset < offset;
+        });
+    };
+    auto from = first_at(start), to = first_at(end);
+    auto cut_shows = [&](std::size_t offset, auto glyph) {  // it lies inside a ligature, or the letters would change
+        if (run.right_to_left() && glyph != run.glyphs.begin()) --glyph;
+        return glyph == run.glyphs.end() || glyph->source_offset != offset || glyph->unsafe_to_break;
+    };
+    if ((start > run.start && cut_shows(start, from)) || (end < run.end && cut_shows(end, to)))
+        return shape_text(paragraph.text, start, end, *run.font, run.params, run.level);
+    return run.right_to_left() ? std::vector(to, from) : std::vector(from, to);
+}
