@@ -69,6 +69,8 @@ public:
     Scope layer(Rect bounds, BlendMode blend, float opacity, const Mask* mask = nullptr);
 
 private:
+    void end_scope();
+
     struct State;
     std::unique_ptr<State> state_;
 };

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <mutex>
 #include <span>
 #include <vector>
@@ -15,7 +16,7 @@ public:
     // Premultiplied pixels, bytes in the order B, G, R, A, row by row.
     Picture(int width, int height, std::vector<std::uint32_t> px);
     // From bytes in the order R, G, B, A that are not premultiplied, as picture files have them.
-    static Picture from_rgba(int width, int height, std::span<const std::uint8_t> rgba);
+    static std::shared_ptr<const Picture> from_rgba(int width, int height, std::span<const std::uint8_t> rgba);
 
     struct Pixels {
         int width = 0, height = 0;

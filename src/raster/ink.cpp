@@ -1,0 +1,149 @@
+#include "raster/ink.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/overloaded.h"
+#include "raster/ramp.h"
+
+namespace raster {
+namespace {
+
+SolidSource solid_source(const Color& color, float opacity) {
+    auto part = [](float v) { return std::clamp(v, 0.0f, 1.0f); };
+    float a = part(color.a) * part(opacity);
+    auto channel = [a](float v) { return static_cast<std::uint16_t>(v * a * 65280 + 0.5f); };
+    return {channel(part(color.b)), channel(part(color.g)), channel(part(color.r)),
+            static_cast<std::uint16_t>(a * 65535 + 0.5f)};
+}
+
+using Source = std::variant<SolidSource, LinearSource, RadialSource, PictureSource, PixelSource>;
+
+// Where a gradient has no room to run.
+SolidSource last_colour(const Ramp& ramp, float opacity) {
+    std::uint32_t px = ramp.colours.back();
+    auto part = [=](int shift, int whole) { return static_cast<std::uint16_t>((px >> shift & 255) * whole * opacity); };
+    return {part(0, 256), part(8, 256), part(16, 256), part(24, 257)};
+}
+
+Source linear_source(const Paint::Linear& paint, const Transform& to_pixels, float opacity) {
+    auto back = inverse(to_pixels);
+    Point along = paint.to - paint.from;
+    int steps = static_cast<int>(paint.ramp->colours.size());
+    double scale = steps / dot(along, along);
+    if (!back || !std::isfinite(scale)) return last_colour(*paint.ramp, opacity);
+    double ax = (back->a * along.x + back->b * along.y) * scale, ay = (back->c * along.x + back->d * along.y) * scale;
+    double start = dot(Point{back->e, back->f} - paint.from, along) * scale;
+    return LinearSource{paint.ramp->colours.data(), steps, paint.extend, ax, ay, start};
+}
+
+Source radial_source(const Paint::Radial& paint, const Transform& to_pixels, float opacity) {
+    auto back = inverse(to_pixels);
+    if (!back || !(paint.radius > 0)) return last_colour(*paint.ramp, opacity);
+    double scale = 1 / paint.radius;
+    Transform t = scaling(scale, scale) * translation(-paint.focus) * *back;
+    Point centre = (paint.centre - paint.focus) * scale;
+    // With the focus on the very edge of the circle, the formula divides by zero.
+    double off = length(centre);
+    if (std::abs(1 - off * off) < 1e-4) centre = centre * (0.9999 / off);
+    return RadialSource{paint.ramp->colours.data(),
+                        static_cast<int>(paint.ramp->colours.size()),
+                        paint.extend,
+                        t.a,
+                        t.b,
+                        t.c,
+                        t.d,
+                        t.e,
+                        t.f,
+                        static_cast<float>(centre.x),
+                        static_cast<float>(centre.y)};
+}
+
+Source picture_source(const Paint::Pictured& paint, const Transform& to_pixels) {
+    auto back = inverse(to_pixels);
+    if (!back) return SolidSource{};
+    const Picture& picture = *paint.picture;
+    // Of a picture that shrinks, the size that comes nearest.
+    double shrunk = std::sqrt(std::abs(back->determinant()));
+    int halvings = shrunk > 1.5 ? static_cast<int>(std::min(std::log2(shrunk / 1.5) + 1, 20.0)) : 0;
+    const Picture::Pixels& pixels = picture.halved(halvings);
+    Point scale{1, 1};
+    if (paint.extend == Extend::pad)
+        while (halvings-- > 0) scale = scale / 2;
+    else
+        scale = {1.0 * pixels.width / picture.width(), 1.0 * pixels.height / picture.height()};
+    Transform t = scaling(scale.x, scale.y) * *back;
+    return PictureSource{pixels.px.data(), pixels.width, pixels.height, paint.extend, t.a, t.b, t.c, t.d, t.e, t.f};
+}
+
+}  // namespace
+
+Ink::Ink(const Paint& paint, BlendMode blend) : opacity_(std::clamp(paint.opacity, 0.0f, 1.0f)), blend_(blend) {
+    std::visit(overloaded{
+                   [&](const Color& color) {
+                       source_ = solid_source(color, opacity_);
+                       if (std::get<SolidSource>(source_).a == 0 && blend == BlendMode::normal) opacity_ = 0;
+                   },
+                   [&](const Paint::Linear& linear) {
+                       source_ = linear_source(linear, paint.to_pixels, opacity_);
+                       opaque_ = linear.ramp->opaque;
+                   },
+                   [&](const Paint::Radial& radial) {
+                       source_ = radial_source(radial, paint.to_pixels, opacity_);
+                       bool cone = distance(radial.focus, radial.centre) >= radial.radius;
+                       opaque_ = radial.ramp->opaque && !cone;
+                   },
+                   [&](const Paint::Pictured& picture) {
+                       source_ = picture_source(picture, paint.to_pixels);
+                       opaque_ = picture.picture->is_opaque();
+                   },
+               },
+               paint.source);
+}
+
+Ink::Ink(const PixelSource& pixels, float opacity, BlendMode blend)
+    : source_(pixels), opacity_(std::clamp(opacity, 0.0f, 1.0f)), blend_(blend) {}
+
+void Ink::colours(std::uint32_t* to, int x, int y, int count) const {
+    const Rows& work = rows();
+    std::visit(overloaded{
+                   [&](const SolidSource& source) {
+                       std::fill_n(to, count, 0);
+                       work.solid(to, count, nullptr, source);
+                   },
+                   [&](const LinearSource& source) { work.linear(to, x, y, count, source); },
+                   [&](const RadialSource& source) { work.radial(to, x, y, count, source); },
+                   [&](const PictureSource& source) { work.picture(to, x, y, count, source); },
+                   [&](const PixelSource& source) {
+                       const std::uint32_t* row = source.px + static_cast<std::ptrdiff_t>(y - source.y) * source.stride;
+                       std::copy_n(row + (x - source.x), count, to);
+                   },
+               },
+               source_);
+}
+
+void Ink::lay(std::uint32_t* to, int x, int y, int count, const std::uint8_t* coverage) const {
+    const Rows& work = rows();
+    if (auto* solid = std::get_if<SolidSource>(&source_); solid && blend_ == BlendMode::normal)
+        return work.solid(to, count, coverage, *solid);
+    auto* blend = work.blend[static_cast<int>(blend_)];
+    bool replaces = opaque_ && opacity_ == 1 && blend_ == BlendMode::normal && !coverage;
+    // The opacity of a solid colour is part of it.
+    float opacity = std::holds_alternative<SolidSource>(source_) ? 1 : opacity_;
+    constexpr int most = 512;
+    std::uint32_t some[most + 8];
+    while (count > 0) {
+        int now = std::min(count, most);
+        if (replaces && now >= 8) {
+            now &= ~7;
+            colours(to, x, y, now);
+        } else {
+            colours(some, x, y, now);
+            blend(to, some, now, coverage, opacity);
+        }
+        to += now, x += now, count -= now;
+        if (coverage) coverage += now;
+    }
+}
+
+}  // namespace raster

@@ -1,0 +1,36 @@
+// A paint made ready for the pixels of one canvas.
+#pragma once
+
+#include <variant>
+
+#include "raster/paint.h"
+#include "raster/rows.h"
+
+namespace raster {
+
+// Ready-made colours for the pixels from x, y on.
+struct PixelSource {
+    const std::uint32_t* px;
+    int stride, x, y;
+};
+
+class Ink {
+public:
+    // The paint must outlive the ink.
+    Ink(const Paint& paint, BlendMode blend);
+    Ink(const PixelSource& pixels, float opacity, BlendMode blend);
+
+    bool is_visible() const { return opacity_ > 0; }
+    // Lays its colours over a part of the row y. The coverage is null where it is full, else it can be read in eights.
+    void lay(std::uint32_t* to, int x, int y, int count, const std::uint8_t* coverage) const;
+
+private:
+    void colours(std::uint32_t* to, int x, int y, int count) const;
+
+    std::variant<SolidSource, LinearSource, RadialSource, PictureSource, PixelSource> source_;
+    float opacity_;
+    BlendMode blend_;
+    bool opaque_ = false;
+};
+
+}  // namespace raster
