@@ -104,3 +104,19 @@ private:
     std::vector<Shared<Block>> blocks_;
     std::size_t size_ = 0;
 };
+
+template <class T>
+bool read(json::Reader& in, List<T>& list) {
+    list.clear();
+    if (!in.open('[', "a sequence")) return false;
+    for (bool first = true; in.next(']', first);) {
+        Shared<T> item;
+        if (!read(in, item)) return false;
+        list.push_back(std::move(item));
+    }
+    return !in.failed();
+}
+template <class T>
+void write(json::Writer& out, const List<T>& list) {
+    json::write_list(out, list);
+}

@@ -131,6 +131,7 @@ struct Asset {
     Shared<std::string> data;
 
     bool operator==(const Asset&) const = default;
+    static const json::Record& record();
 };
 
 struct Symbol {

@@ -34,7 +34,7 @@ struct Gradient {
 struct FreeformPoint {
     Point position;
     Color color;
-    double spread = 0;
+    double spread = 0.5;
 
     bool operator==(const FreeformPoint&) const = default;
     static const json::Record& record();

@@ -5,6 +5,8 @@
 #include <memory>
 #include <utility>
 
+#include "json/values.h"
+
 template <class T>
 class Shared {
 public:
@@ -30,3 +32,16 @@ public:
 private:
     std::shared_ptr<T> held_;
 };
+
+// In files, a shared value is the value.
+template <class T>
+bool read(json::Reader& in, Shared<T>& shared) {
+    T value;
+    const bool fine = in.take(sizeof(T)) && read(in, value);
+    shared = std::move(value);
+    return fine;
+}
+template <class T>
+void write(json::Writer& out, const Shared<T>& shared) {
+    write(out, *shared);
+}
