@@ -1,0 +1,45 @@
+#include "state/recent_files.h"
+
+#include <algorithm>
+
+#include "json/record.h"
+
+namespace {
+
+struct Stored {
+    std::vector<std::string> paths;
+
+    static const json::Record& record() {
+        static constexpr json::Member members[] = {json::required<&Stored::paths>("paths")};
+        static constexpr json::Record record{"struct RecentFiles", members};
+        return record;
+    }
+};
+
+}  // namespace
+
+void add_recent(RecentFiles& files, const std::filesystem::path& path, std::size_t limit) {
+    std::error_code gone;
+    std::filesystem::path full = std::filesystem::canonical(path, gone);
+    if (gone) full = path;
+    std::erase(files, full);
+    files.insert(files.begin(), std::move(full));
+    files.resize(std::min({files.size(), limit, most_recent_files}));
+}
+
+RecentFiles read_recent_files(std::string_view text) {
+    const auto stored = json::read<Stored>(text);
+    RecentFiles files;
+    if (!stored) return files;
+    for (auto path = stored->paths.rbegin(); path != stored->paths.rend(); ++path)
+        add_recent(files, *path, most_recent_files);
+    return files;
+}
+
+std::string write_recent_files(const RecentFiles& files) {
+    Stored stored;
+    // JSON holds Unicode alone; one path in another encoding must not cost the others their place.
+    for (const auto& path : files)
+        if (json::is_utf8(path.native())) stored.paths.push_back(path.native());
+    return json::write(stored, json::pretty);
+}
