@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/utf8.h"
 #include "json/record.h"
 
 namespace {
@@ -40,6 +41,6 @@ std::string write_recent_files(const RecentFiles& files) {
     Stored stored;
     // JSON holds Unicode alone; one path in another encoding must not cost the others their place.
     for (const auto& path : files)
-        if (json::is_utf8(path.native())) stored.paths.push_back(path.native());
+        if (is_utf8(path.native())) stored.paths.push_back(path.native());
     return json::write(stored, json::pretty);
 }

@@ -1,9 +1,8 @@
 #include "state/state_files.h"
 
 #include <cmath>
-#include <fstream>
-#include <iterator>
 
+#include "base/read_file.h"
 #include "base/save_file.h"
 
 namespace {
@@ -14,8 +13,7 @@ constexpr const char* tools_file = "tool-memory.json";
 constexpr const char* window_file = "window.json";
 
 std::string read_text(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    return read_file(path, 16 << 20).value_or(std::string());
 }
 
 bool is_usable(const WindowState& window) {

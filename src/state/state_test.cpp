@@ -1,17 +1,16 @@
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
 #include <fstream>
 
+#include "base/temporary_folder.h"
 #include "state/state_files.h"
 
 namespace fs = std::filesystem;
 
 struct State : testing::Test {
-    fs::path folder = fs::path(testing::TempDir()) / "vorm-state-test";
+    TemporaryFolder home;
+    const fs::path& folder = home.path;
 
-    void SetUp() override { fs::remove_all(folder), fs::create_directories(folder); }
-    void TearDown() override { fs::remove_all(folder); }
     AppState load(const char* name, const char* text) {
         std::ofstream(folder / name) << text;
         AppState state = load_app_state(folder);
