@@ -26,10 +26,10 @@ int run(std::unique_ptr<Platform> platform, Fn<void()> launch);
 void quit();
 void on_quit(Fn<void()> f);
 
-void defer(Fn<void()> f);                          // at the end of this turn
-void post(std::move_only_function<void()> f);      // as a turn of its own, from any thread
+void defer(Fn<void()> f);                               // at the end of this turn
+void post(std::move_only_function<void()> f);           // as a turn of its own, from any thread
 Subscription after(double milliseconds, Fn<void()> f);  // once; ends when dropped, unless detached
-double now();                                      // milliseconds that only grow
+double now();                                           // milliseconds that only grow
 
 // Work for another thread, which gets copies and hands back a result:
 //     background([points] { return simplified(points); }).then(editor, [](Editor& editor, Path path) { ... });
@@ -119,8 +119,7 @@ struct ChooseFiles {
     std::filesystem::path folder{};
 };
 void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f);
-void choose_save_path(std::filesystem::path folder, std::string name,
-                      Fn<void(std::optional<std::filesystem::path>)> f);
+void choose_save_path(std::filesystem::path folder, std::string name, Fn<void(std::optional<std::filesystem::path>)> f);
 void open_url(std::string url);
 void reveal(std::filesystem::path file);  // in the file manager
 
@@ -131,7 +130,7 @@ struct Clipboard {
     };
 
     virtual ~Clipboard() = default;
-    virtual bool write(std::vector<Form> forms) = 0;           // replaces all; false where the desktop refuses
+    virtual bool write(std::vector<Form> forms) = 0;  // replaces all; false where the desktop refuses
     virtual std::optional<std::string> read(std::string_view mime) = 0;
 
     void set_text(std::string_view text) { write({{"text/plain;charset=utf-8", std::string(text)}}); }

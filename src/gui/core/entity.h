@@ -54,8 +54,7 @@ public:
     Entity(const Entity& other) : object_(other.object_) { retain(); }
     Entity(Entity&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
     template <class Derived>
-        requires std::is_convertible_v<Derived*, T*>
-    Entity(const Entity<Derived>& other) : object_(other.get()) {
+    requires std::is_convertible_v<Derived*, T*> Entity(const Entity<Derived>& other) : object_(other.get()) {
         retain();
     }
     ~Entity() { release(); }
@@ -91,8 +90,7 @@ struct Weak {
     Weak(std::uint32_t slot, std::uint32_t generation) : slot(slot), generation(generation) {}
     Weak(const T& object) : Weak(object.slot_, object.generation_) {}
     template <class Derived>
-        requires std::is_convertible_v<Derived*, T*>
-    Weak(const Entity<Derived>& entity) {
+    requires std::is_convertible_v<Derived*, T*> Weak(const Entity<Derived>& entity) {
         if (entity) *this = Weak(static_cast<const T&>(*entity));
     }
 
@@ -109,7 +107,7 @@ public:
     Bound(Weak<T> target, F f, Args... args) : target_(target), f_(std::move(f)), args_(std::move(args)...) {}
 
     template <class... Event>
-        requires Handler<const typename Bound::Run, Event...>
+    requires Handler<const typename Bound::Run, Event...>
     void operator()(Event&&... event) const {
         const Entity<T> alive = target_.lock();
         if (!alive) return;
@@ -123,10 +121,11 @@ private:
         const Bound& bound;
 
         template <class... Event>
-            requires std::is_invocable_v<const F&, T&, const Args&..., Event...>
+        requires std::is_invocable_v<const F&, T&, const Args&..., Event...>
         void operator()(Event&&... event) const {
-            std::apply([&](const Args&... args) { std::invoke(bound.f_, target, args..., std::forward<Event>(event)...); },
-                       bound.args_);
+            std::apply(
+                [&](const Args&... args) { std::invoke(bound.f_, target, args..., std::forward<Event>(event)...); },
+                bound.args_);
         }
     };
 
@@ -174,12 +173,14 @@ private:
     friend Subscription watch(Object&, TypeId event, Fn<void(const void*)> f);
     friend class App;
 
-    void emit(TypeId event, std::shared_ptr<const void> value);
-
     struct Watcher {
         TypeId event;  // null: notifications
         std::weak_ptr<Subscription::Callback> callback;
     };
+
+    void emit(TypeId event, std::shared_ptr<const void> value);
+    std::vector<std::weak_ptr<Subscription::Callback>> watchers_of(TypeId event) const;
+
     std::vector<Watcher> watchers_;
     mutable std::uint32_t owners_ = 1;  // `make` hands the first one out
     std::uint32_t slot_, generation_;

@@ -39,22 +39,25 @@ consteval unsigned fitting_arguments() {
               ? void(best = chosen)
               : void()),
          ...);
-    }(std::make_integer_sequence<unsigned, 1u << sizeof...(Args)>{});
+    }
+    (std::make_integer_sequence<unsigned, 1u << sizeof...(Args)>{});
     return best;
 }
 
 }  // namespace detail
 
 template <class F, class... Args>
-concept Handler = detail::fitting_arguments<F&, Args...>() != detail::none_fits;
+concept Handler = detail::fitting_arguments<F&, Args...>()
+!= detail::none_fits;
 
 template <class F, class... Args>
-    requires Handler<F, Args...>
+requires Handler<F, Args...>
 decltype(auto) call(F& f, Args&&... args) {
-    return [&]<std::size_t... at>(std::index_sequence<at...>, [[maybe_unused]] auto all) -> decltype(auto) {
+    return [&]<std::size_t... at>(std::index_sequence<at...>, [[maybe_unused]] auto all)->decltype(auto) {
         return std::invoke(f, std::get<at>(std::move(all))...);
-    }(detail::chosen_arguments<detail::fitting_arguments<F&, Args...>(), sizeof...(Args)>(),
-           std::forward_as_tuple(std::forward<Args>(args)...));
+    }
+    (detail::chosen_arguments<detail::fitting_arguments<F&, Args...>(), sizeof...(Args)>(),
+     std::forward_as_tuple(std::forward<Args>(args)...));
 }
 
 // A handler that can be kept and copied. Empty where nobody wants to know.
@@ -66,8 +69,7 @@ public:
     Fn() = default;
     Fn(std::nullptr_t) {}
     template <class F>
-        requires(!std::is_same_v<F, Fn> && Handler<F, Args...>)
-    Fn(F f) {
+    requires(!std::is_same_v<F, Fn> && Handler<F, Args...>) Fn(F f) {
         if constexpr (requires { f == nullptr; })
             if (f == nullptr) return;
         f_ = [f = std::move(f)](Args... args) mutable -> R { return call(f, std::forward<Args>(args)...); };

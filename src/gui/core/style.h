@@ -123,10 +123,10 @@ public:
     constexpr Look opacity(double opacity) const { return with(&Look::opacity_, float(opacity)); }
 
 private:
-    friend class ScenePainter;
+    friend class TreePainter;
 
     template <class T>
-    constexpr Look with(std::optional<T> Look::* part, T value) const {
+    constexpr Look with(std::optional<T> Look::*part, T value) const {
         Look changed = *this;
         changed.*part = value;
         return changed;

@@ -154,6 +154,11 @@ struct Lazy {
 template <Component C>
 Lazy lazy(C component);
 
+struct Drop {
+    const void* value;
+    Mouse& mouse;
+};
+
 // What a drag carries: the value, and how to draw it beside the pointer.
 struct Dragged {
     TypeId type = nullptr;
@@ -223,7 +228,7 @@ struct El {
     El gap(double x, double y);
     El items(Align across);  // the children, across the direction of the row or column
     El justify(Align along);
-    El center();  // both ways
+    El center();           // both ways
     El align(Align self);  // itself, in place of what the parent's `items` says
     El wrap();
     El aspect(double width_to_height);
@@ -325,10 +330,10 @@ struct El {
     }
     template <class T, Handler<const T&, Mouse&, Window&> F>
     El on_drop(F f) {
-        return listen<Drop>({.hears = detail::Hears::drop, .type = type_id<T>()}, [f = std::move(f)](
-                                Drop& drop, Window& window) mutable {
-            call(f, *static_cast<const T*>(drop.value), drop.mouse, window);
-        });
+        return listen<detail::Drop>({.hears = detail::Hears::drop, .type = type_id<T>()},
+                                    [f = std::move(f)](detail::Drop& drop, Window& window) mutable {
+                                        call(f, *static_cast<const T*>(drop.value), drop.mouse, window);
+                                    });
     }
     El occlude();  // nothing behind it feels the pointer
     El focusable(bool tab_stop = true);
@@ -345,12 +350,9 @@ struct El {
     El role(Role role, std::string_view name = {}, std::string_view description = {});
     El checked(bool on);
 
-private:
-    struct Drop {
-        const void* value;
-        Mouse& mouse;
-    };
+    El add_lazy(detail::Lazy child);
 
+private:
     template <class E, class F>
     El listen(detail::Listener listener, F f) {
         if constexpr (requires { f == nullptr; })
@@ -362,7 +364,6 @@ private:
         return listen(listener);
     }
     El listen(detail::Listener listener);
-    El add_lazy(detail::Lazy child);
     El add_view(Entity<View> view);
     El on_drag(detail::Dragged dragged);
     El drag_over(TypeId type, Look look);

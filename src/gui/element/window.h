@@ -12,10 +12,7 @@
 
 namespace gui {
 
-struct Frame;
-struct Input;
 struct TextClient;
-class PlatformWindow;
 
 // What pens tell beyond the pointer's position. Readers take samples out.
 struct PenInput {
@@ -39,7 +36,7 @@ public:
     void zoom();  // maximizes, or restores
     void activate();
     void close();
-    Rect frame_on_screen() const;  // to open it there again
+    Rect frame_on_screen() const;              // to open it there again
     Subscription on_active(Fn<void()> f);      // when it becomes active or inactive
     Subscription on_appearance(Fn<void()> f);  // when the desktop turns light or dark
     // Asked before the person closes the window; false keeps it open.
@@ -55,7 +52,8 @@ public:
     Focus focus_handle(const ElementId& id);  // of the element that the component draws under this id
     Focus focused() const;
     void focus(Focus focus);
-    bool focus_inside(Focus focus) const;  // on the element or one inside it
+    bool focus_inside(Focus focus) const;                  // on the element or one inside it
+    Subscription on_focus(Focus focus, Fn<void(bool)> f);  // at once when it comes (true) or goes
     void focus_next();
     void focus_previous();
 
@@ -73,7 +71,8 @@ public:
     bool drags() const;
 
     FontStyle font() const;  // in a canvas's callbacks: of that canvas
-    double progress(const ElementId& id, double milliseconds);  // of an animation that starts when it is first asked for
+    double progress(const ElementId& id,
+                    double milliseconds);  // of an animation that starts when it is first asked for
 
     // Layers that are drawn above the view in every frame; an empty element is left out.
     void add_layer(Fn<El(Window&)> layer);
@@ -87,18 +86,15 @@ public:
     // f gets the index of the chosen answer. Escape gives the last one.
     void prompt(std::string message, std::string detail, std::vector<std::string> answers, Fn<void(std::size_t)> f);
 
-private:
-    friend struct Frame;
-    friend struct Input;
-    friend class Stage;
-    friend class App;
+    // For this layer alone: what stands behind a window.
+    struct Parts;
+    Parts& parts() const { return *parts_; }
 
+private:
     std::shared_ptr<void> kept(std::uint64_t id, TypeId type, const std::function<std::shared_ptr<void>()>& make);
     std::shared_ptr<void>& own(TypeId type);
 
-    std::unique_ptr<Frame> frame_;
-    std::unique_ptr<Input> input_;
-    std::unique_ptr<PlatformWindow> platform_;
+    std::unique_ptr<Parts> parts_;
 };
 
 // Takes typed text and answers an input method. Offsets count UTF-16 units.
@@ -133,6 +129,8 @@ private:
 };
 
 float text_width(std::string_view text, const FontStyle& font);  // on one line
+// Where the caret stands before each byte and at the end.
+std::vector<float> caret_places(std::string_view text, const FontStyle& font);
 
 template <class T>
 void State<T>::set(T value) const {

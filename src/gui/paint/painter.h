@@ -43,7 +43,7 @@ public:
 
     private:
         Scene& scene_;
-        Rect before_;
+        std::uint32_t before_;
     };
     Clip clip(Rect inside) { return Clip(scene_, inside); }
 

@@ -33,10 +33,11 @@ public:
     void open(Entity<View> view);
     Window& window();
 
-    void click(std::string_view id, Modifiers modifiers = {}, int clicks = 1);
+    void click(std::string_view id, Modifiers modifiers = {});
+    void double_click(std::string_view id, Modifiers modifiers = {});
     void right_click(std::string_view id);
     void hover(std::string_view id);
-    void press(Point at, MouseButton button = MouseButton::left, Modifiers modifiers = {}, int clicks = 1);
+    void press(Point at, MouseButton button = MouseButton::left, Modifiers modifiers = {});
     void move(Point to, Modifiers modifiers = {});
     void release(Modifiers modifiers = {});
     void wheel(std::string_view id, Point by, Modifiers modifiers = {});
@@ -48,18 +49,29 @@ public:
     void advance(double milliseconds);
     void settle();  // until jobs are done and no frame is due
 
-    // The answer to the open prompt, by its text; or to an open file chooser. Without a path: cancels it.
-    void answer(std::string_view button);
-    void choose(std::vector<std::filesystem::path> paths);
+    void answer(std::string_view button);                   // to the open prompt, by the text of the answer
+    void choose(std::vector<std::filesystem::path> paths);  // in the open file chooser; none cancels it
 
     bool shows(std::string_view id);
     std::string text(std::string_view id);  // all texts in the element, with spaces between them
     Rect bounds(std::string_view id);
     void png(const std::filesystem::path& file);
+    HeadlessPlatform& platform();
 
 private:
-    std::unique_ptr<HeadlessPlatform> platform_;
+    struct Running;
+
+    const Element& find(std::string_view id);
+    Point reach(std::string_view id);
+    void double_click_part(std::string_view id, Modifiers modifiers);
+    void send(Mouse mouse, Modifiers modifiers);
+    void send(Key key);
+
+    Size size_;
+    std::unique_ptr<Running> running_;
     Window* window_ = nullptr;
+    Point pointer_{};
+    MouseButton held_ = MouseButton::none;
 };
 
 }  // namespace gui

@@ -1,0 +1,216 @@
+#include "gui/core/app.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "gui/core/application.h"
+#include "gui/element/window.h"
+
+namespace gui {
+
+namespace {
+App* running = nullptr;
+}
+
+App& app() {
+    assert(running);
+    return *running;
+}
+
+App::App(Platform& platform) : platform(platform) {
+    assert(!running);
+    running = this;
+}
+
+App::~App() {
+    {
+        const std::lock_guard lock(mutex_);
+        ending_ = true;
+        jobs_.clear();
+    }
+    wake_workers_.notify_all();
+    for (std::thread& worker : workers_) worker.join();
+    // Views may still defer, notify and unsubscribe while they go.
+    windows.clear();
+    deferred_.clear();
+    globals_.clear();
+    posted_.clear();
+    for (const Timer& timer : timers_)
+        if (const auto callback = timer.callback.lock()) callback->itself.reset();
+    running = nullptr;
+}
+
+void App::end_turn() {
+    ++depth_;  // what runs here still belongs to the turn
+    while (!deferred_.empty() || !notified_.empty()) {
+        for (const Fn<void()>& f : std::exchange(deferred_, {})) f();
+        for (const Weak<Object> weak : std::exchange(notified_, {})) {
+            const Entity<Object> object = weak.lock();
+            if (!object) continue;
+            object->notified_ = false;
+            for (const auto& watcher : object->watchers_of(nullptr))
+                if (const auto callback = watcher.lock()) callback->run(nullptr);
+        }
+    }
+    for (Window* closing : std::exchange(closing_, {})) {
+        if (active == closing) active = nullptr;
+        std::erase_if(windows, [&](const auto& window) { return window.get() == closing; });
+        window_closed->notify();
+    }
+    --depth_;
+    if (!deferred_.empty() || !notified_.empty()) end_turn();
+}
+
+void App::post(std::move_only_function<void()> f) {
+    {
+        const std::lock_guard lock(mutex_);
+        posted_.push_back(std::move(f));
+    }
+    platform.wake();
+}
+
+void App::defer(Fn<void()> f) {
+    deferred_.push_back(std::move(f));
+    if (depth_ == 0) platform.wake();
+}
+
+void App::notified(Weak<Object> object) {
+    notified_.push_back(object);
+    refresh_windows();
+    if (depth_ == 0) platform.wake();
+}
+
+Subscription App::after(double milliseconds, Fn<void()> f) {
+    auto callback = std::make_shared<Subscription::Callback>([f = std::move(f)] { f(); });
+    timers_.push_back({platform.now() + milliseconds, callback});
+    platform.wake();
+    return Subscription(std::move(callback));
+}
+
+std::optional<double> App::next_timer() const {
+    std::optional<double> next;
+    for (const Timer& timer : timers_)
+        if (!timer.callback.expired()) next = std::min(next.value_or(timer.due), timer.due);
+    return next;
+}
+
+void App::run_due() {
+    turn([] {});  // what was deferred or notified outside of any turn
+    std::deque<std::move_only_function<void()>> posted;
+    {
+        const std::lock_guard lock(mutex_);
+        posted.swap(posted_);
+    }
+    for (auto& f : posted) turn([&] { f(); });
+
+    std::erase_if(timers_, [](const Timer& timer) { return timer.callback.expired(); });
+    std::vector<Timer> due;
+    const double time = platform.now();
+    std::erase_if(timers_, [&](const Timer& timer) { return timer.due <= time && (due.push_back(timer), true); });
+    std::ranges::stable_sort(due, {}, &Timer::due);
+    for (const Timer& timer : due)
+        if (const auto callback = timer.callback.lock()) {
+            callback->itself.reset();
+            turn([&] { callback->run(nullptr); });
+        }
+}
+
+void App::run_in_background(std::move_only_function<void()> work) {
+    const std::lock_guard lock(mutex_);
+    jobs_.push_back(std::move(work));
+    const std::size_t most = std::max(2u, std::thread::hardware_concurrency()) - 1;
+    if (workers_.size() < most && jobs_.size() + working_ > workers_.size())
+        workers_.emplace_back([this] { this->work(); });
+    wake_workers_.notify_one();
+}
+
+void App::work() {
+    std::unique_lock lock(mutex_);
+    while (true) {
+        wake_workers_.wait(lock, [&] { return ending_ || !jobs_.empty(); });
+        if (ending_) return;
+        auto job = std::move(jobs_.front());
+        jobs_.pop_front();
+        ++working_;
+        lock.unlock();
+        job();
+        job = nullptr;
+        lock.lock();
+        --working_;
+    }
+}
+
+bool App::busy() {
+    const std::lock_guard lock(mutex_);
+    return working_ || !jobs_.empty() || !posted_.empty();
+}
+
+Window& App::open_window(WindowOptions options, Entity<View> view) {
+    windows.push_back(std::make_unique<Window>(std::move(options), std::move(view)));
+    return *windows.back();
+}
+
+void App::close_window(Window& window) {
+    if (std::ranges::find(closing_, &window) == closing_.end()) closing_.push_back(&window);
+    if (depth_ == 0) platform.wake();
+}
+
+int run(std::unique_ptr<Platform> platform, Fn<void()> launch) {
+    App app(*platform);
+    return platform->run([&] { app.turn([&] { launch(); }); });
+}
+
+void quit() {
+    defer([] {
+        for (const Fn<void()>& f : std::exchange(app().quitting, {})) f();
+        app().platform.quit();
+    });
+}
+void on_quit(Fn<void()> f) { app().quitting.push_back(std::move(f)); }
+
+void defer(Fn<void()> f) { app().defer(std::move(f)); }
+void post(std::move_only_function<void()> f) { app().post(std::move(f)); }
+Subscription after(double milliseconds, Fn<void()> f) { return app().after(milliseconds, std::move(f)); }
+double now() { return app().platform.now(); }
+void run_in_background(std::move_only_function<void()> work) { app().run_in_background(std::move(work)); }
+
+Window& open_window(WindowOptions options, Entity<View> view) {
+    return app().open_window(std::move(options), std::move(view));
+}
+std::vector<Window*> windows() {
+    std::vector<Window*> all;
+    for (const auto& window : app().windows) all.push_back(window.get());
+    return all;
+}
+Window* active_window() { return app().active; }
+void refresh_windows() {
+    for (const auto& window : app().windows) window->refresh();
+}
+Subscription on_window_closed(Fn<void()> f) { return observe(app().window_closed, std::move(f)); }
+void on_action(TypeId type, Fn<void(const void*, Window&)> f) { app().actions[type] = std::move(f); }
+
+void set_menus(std::vector<AppMenu> menus) {
+    app().menus = std::move(menus);
+    refresh_windows();
+}
+const std::vector<AppMenu>& menus() { return app().menus; }
+
+void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) {
+    app().platform.choose_files(std::move(options), std::move(f));
+}
+void choose_save_path(std::filesystem::path folder, std::string name,
+                      Fn<void(std::optional<std::filesystem::path>)> f) {
+    app().platform.choose_save_path(std::move(folder), std::move(name), std::move(f));
+}
+void open_url(std::string url) { app().platform.open_url(url); }
+void reveal(std::filesystem::path file) { app().platform.reveal(file); }
+Clipboard& clipboard() { return app().platform.clipboard(); }
+
+bool system_is_dark() { return app().platform.is_dark(); }
+bool system_reduces_motion() { return app().platform.reduces_motion(); }
+bool reduced_motion() { return app().reduced_motion; }
+void set_reduced_motion(bool on) {
+    if (std::exchange(app().reduced_motion, on) != on) refresh_windows();
+}
+
+}  // namespace gui

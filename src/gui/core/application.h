@@ -1,0 +1,87 @@
+// What stands behind the functions of core/app.h: the state of the running application.
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <thread>
+#include <unordered_map>
+
+#include "gui/core/app.h"
+#include "gui/platform/platform.h"
+
+namespace gui {
+
+class App {
+public:
+    explicit App(Platform& platform);
+    ~App();
+    App(const App&) = delete;
+
+    Platform& platform;
+
+    // Runs f as a turn, or as a part of the one that is running.
+    template <class F>
+    void turn(F f) {
+        ++depth_;
+        f();
+        if (--depth_ == 0) end_turn();
+    }
+    // Posted calls and due timers, each as a turn of its own. The platform calls it when woken.
+    void run_due();
+    std::optional<double> next_timer() const;
+
+    void post(std::move_only_function<void()> f);
+    void defer(Fn<void()> f);
+    void notified(Weak<Object> object);
+    Subscription after(double milliseconds, Fn<void()> f);
+    void run_in_background(std::move_only_function<void()> work);
+    bool busy();  // with jobs or posted calls
+
+    Window& open_window(WindowOptions options, Entity<View> view);
+    void close_window(Window& window);  // at the end of the turn
+    void appearance_changed();
+
+    struct Global {
+        std::shared_ptr<void> value;
+        Entity<Object> changed;
+    };
+    Global& global(TypeId type) { return globals_[type]; }
+
+    std::vector<std::unique_ptr<Window>> windows;
+    Window* active = nullptr;
+    Entity<Object> window_closed = make<Object>();
+    std::vector<Fn<void()>> quitting;
+    std::unordered_map<TypeId, Fn<void(const void*, Window&)>> actions;
+    std::vector<AppMenu> menus;
+    std::vector<KeyBinding> keys;
+    bool reduced_motion = false;
+
+private:
+    struct Timer {
+        double due;
+        std::weak_ptr<Subscription::Callback> callback;
+    };
+
+    void end_turn();
+    void work();
+
+    int depth_ = 0;
+    std::vector<Fn<void()>> deferred_;
+    std::vector<Weak<Object>> notified_;
+    std::vector<Timer> timers_;
+    std::vector<Window*> closing_;
+    std::map<TypeId, Global> globals_;
+
+    std::mutex mutex_;  // guards what follows
+    std::condition_variable wake_workers_;
+    std::deque<std::move_only_function<void()>> posted_, jobs_;
+    int working_ = 0;
+    bool ending_ = false;
+    std::vector<std::thread> workers_;
+};
+
+App& app();
+
+}  // namespace gui

@@ -1,0 +1,63 @@
+#include "gui/core/style.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace gui {
+
+Hsla hsla(Color color) {
+    const float most = std::max({color.r, color.g, color.b}), least = std::min({color.r, color.g, color.b});
+    const float range = most - least, lightness = (most + least) / 2;
+    if (range <= 0) return {0, 0, lightness, color.a};
+    float sixths = most == color.r   ? (color.g - color.b) / range
+                   : most == color.g ? (color.b - color.r) / range + 2
+                                     : (color.r - color.g) / range + 4;
+    if (sixths < 0) sixths += 6;
+    return {sixths / 6, range / (1 - std::abs(2 * lightness - 1)), lightness, color.a};
+}
+
+Color rgb(Hsla color) {
+    const float s = std::clamp(color.s, 0.f, 1.f), l = std::clamp(color.l, 0.f, 1.f);
+    const float chroma = (1 - std::abs(2 * l - 1)) * s;
+    const float sixths = (color.h - std::floor(color.h)) * 6;
+    const float second = chroma * (1 - std::abs(std::fmod(sixths, 2.f) - 1)), least = l - chroma / 2;
+    float r = 0, g = 0, b = 0;
+    switch (static_cast<int>(sixths)) {
+        case 0: r = chroma, g = second; break;
+        case 1: r = second, g = chroma; break;
+        case 2: g = chroma, b = second; break;
+        case 3: g = second, b = chroma; break;
+        case 4: r = second, b = chroma; break;
+        default: r = chroma, b = second;
+    }
+    return {r + least, g + least, b + least, std::clamp(color.a, 0.f, 1.f)};
+}
+
+Hsla hex(std::string_view text) {
+    if (text.starts_with('#')) text.remove_prefix(1);
+    float channels[4] = {0, 0, 0, 1};
+    if (text.size() != 6 && text.size() != 8) return black;
+    for (std::size_t i = 0; i < text.size(); i += 2) {
+        int value = 0;
+        for (const char c : text.substr(i, 2)) {
+            const char lower = static_cast<char>(c | 0x20);
+            const int digit = c >= '0' && c <= '9' ? c - '0' : lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+            if (digit < 0) return black;
+            value = value * 16 + digit;
+        }
+        channels[i / 2] = static_cast<float>(value) / 255;
+    }
+    return hsla({channels[0], channels[1], channels[2], channels[3]});
+}
+
+Hsla over(Hsla top, Hsla base) {
+    if (top.a >= 1) return top;
+    if (top.a <= 0) return base;
+    const Color a = rgb(top), b = rgb(base);
+    const auto mix = [&](float above, float below) { return above * top.a + below * (1 - top.a); };
+    Hsla mixed = hsla({mix(a.r, b.r), mix(a.g, b.g), mix(a.b, b.b), 1});
+    mixed.a = base.a;
+    return mixed;
+}
+
+}  // namespace gui

@@ -1,0 +1,391 @@
+#include <algorithm>
+#include <cmath>
+
+#include "gui/core/keymap.h"
+#include "gui/element/input.h"
+#include "gui/element/window_parts.h"
+
+namespace gui {
+
+namespace {
+
+constexpr double double_click_time = 500, double_click_distance = 4, drag_distance = 4;
+constexpr double tooltip_delay = 500;
+
+using detail::Hears;
+
+// Runs an element's listeners of one kind until one stops the event.
+template <class E>
+bool tell(Element& element, Hears kind, E& event, Window& window, Phase phase = Phase::bubble) {
+    if (!element.rare) return false;
+    bool told = false;
+    for (const detail::Listener* l = element.rare->first_listener; l && !event.stopped; l = l->next)
+        if (l->hears == kind && l->phase == phase) l->run(l->handler, &event, window), told = true;
+    return told;
+}
+
+bool hears(const Element& element, Hears kind, TypeId type = nullptr) {
+    if (element.rare)
+        for (const detail::Listener* l = element.rare->first_listener; l; l = l->next)
+            if (l->hears == kind && l->type == type) return true;
+    return false;
+}
+
+}  // namespace
+
+std::vector<Element*> Input::under(Point point) const {
+    std::vector<Element*> found;
+    for (auto hit = frame_.hits.rbegin(); hit != frame_.hits.rend(); ++hit) {
+        if (!hit->at.holds(point)) continue;
+        found.push_back(hit->element);
+        if (hit->element->rare->occludes || hit->element->rare->modal) break;
+    }
+    return found;
+}
+
+bool Input::hovers(const Element& element) const { return has(hovered_, element.key); }
+
+bool Input::in_hovered_group(const Element& element, std::uint64_t group) const {
+    for (const Element* e = &element; e; e = e->parent)
+        if (e->rare && e->rare->group == group) return hovers(*e);
+    return false;
+}
+
+bool Input::drags_over(const Element& element, TypeId type) const {
+    return dragging_ && dragged_.type == type && hovers(element);
+}
+
+void Input::looks_changed() { window_.parts().repaint(); }
+
+void Input::hover(Point point) {
+    pointer = point;
+    std::vector<std::uint64_t> now;
+    const std::vector<Element*> elements = under(point);
+    for (const Element* element : elements) now.push_back(element->key);
+    const std::vector<std::uint64_t> before = std::exchange(hovered_, now);
+    if (before == now) return;
+    looks_changed();
+
+    const auto tell_change = [&](Element* element, bool inside) {
+        if (!element || !element->rare) return;
+        for (const detail::Listener* l = element->rare->first_listener; l; l = l->next)
+            if (l->hears == Hears::hover) l->run(l->handler, &inside, window_);
+    };
+    for (const std::uint64_t key : before)
+        if (!has(now, key)) tell_change(frame_.find(key), false);
+    for (Element* element : elements)
+        if (!has(before, element->key)) tell_change(element, true);
+
+    const auto with_tip = std::ranges::find_if(elements, [](const Element* e) { return e->rare->tooltip; });
+    const std::uint64_t tip = with_tip == elements.end() ? 0 : (*with_tip)->key;
+    if (tip == tip_) return;
+    hide_tooltip();
+    tip_ = tip;
+    if (tip && held_ == MouseButton::none)
+        tip_timer_ = after(tooltip_delay, [this] {
+            tip_shown_ = true;
+            window_.refresh();
+        });
+}
+
+void Input::hide_tooltip() {
+    tip_timer_ = {};
+    if (std::exchange(tip_shown_, false)) window_.refresh();
+}
+
+Element* Input::tooltip() const {
+    Element* element = tip_shown_ ? frame_.find(tip_) : nullptr;
+    return element && element->rare && element->rare->tooltip ? element : nullptr;
+}
+
+void Input::frame_changed() {
+    std::vector<std::uint64_t> now;
+    if (pointer.x >= 0)
+        for (const Element* element : under(pointer)) now.push_back(element->key);
+    hovered_ = std::move(now);
+    // A focus may be given before its element is drawn for the first time, but it goes with the element.
+    const bool drawn = frame_.find_focus(focused);
+    if (focus_drawn_ && !drawn) focus({});
+    focus_drawn_ = drawn;
+}
+
+void Input::tell_window(Phase phase, Mouse& mouse) {
+    // A listener may add no others: they belong to a frame.
+    const auto run = [&](const Frame::WindowListener& listener) {
+        if (listener.phase == phase && !mouse.stopped) listener.f(mouse, window_);
+    };
+    if (phase == Phase::capture)
+        std::ranges::for_each(frame_.listeners, run);
+    else
+        std::ranges::for_each(frame_.listeners.rbegin(), frame_.listeners.rend(), run);
+}
+
+void Input::mouse(Mouse& mouse) {
+    if (mouse.kind == Mouse::down) held_ = mouse.button;
+    mouse.held = held_;
+    if (mouse.kind == Mouse::up) held_ = MouseButton::none;
+    hover(mouse.at);
+    switch (mouse.kind) {
+        case Mouse::down: press(mouse); break;
+        case Mouse::up: release(mouse); break;
+        case Mouse::move:
+            if (scrolled_) return drag_scroll_bar(mouse);
+            if (dragged_.type && !dragging_ && distance(mouse.at, pressed_at_) > drag_distance) {
+                dragging_ = true;
+                pressed_.clear();
+                hide_tooltip();
+            }
+            if (dragging_) window_.refresh();
+            tell_window(Phase::capture, mouse);
+            tell_window(Phase::bubble, mouse);
+    }
+}
+
+void Input::press(Mouse& mouse) {
+    const bool again =
+        now() - pressed_time_ <= double_click_time && distance(mouse.at, pressed_at_) <= double_click_distance;
+    by_keyboard_ = false;
+    clicks_ = again ? clicks_ + 1 : 1;
+    mouse.clicks = clicks_;
+    pressed_time_ = now();
+    pressed_at_ = mouse.at;
+    pressed_.clear();
+    dragged_ = {};
+    hide_tooltip();
+
+    const std::vector<Element*> elements = under(mouse.at);
+    if (grab_scroll_bar(mouse, elements)) return;
+    tell_window(Phase::capture, mouse);
+    for (Element* element : elements) {
+        if (mouse.stopped) break;
+        if (mouse.button == MouseButton::left) {
+            pressed_.push_back(element->key);
+            if (element->rare->dragged && !dragged_.type) dragged_ = *element->rare->dragged;
+        }
+        for (const detail::Listener* l = element->rare->first_listener; l && !mouse.stopped; l = l->next)
+            if (l->hears == Hears::mouse_down && l->button == mouse.button) l->run(l->handler, &mouse, window_);
+    }
+    tell_window(Phase::bubble, mouse);
+    looks_changed();
+    if (mouse.prevented) return;
+    const auto takes_focus = std::ranges::find_if(elements, [](const Element* e) { return e->rare->focusable; });
+    focus(takes_focus == elements.end() ? Focus{} : (*takes_focus)->rare->focus);
+}
+
+void Input::release(Mouse& mouse) {
+    if (std::exchange(scrolled_, 0)) return looks_changed();
+    mouse.clicks = clicks_;
+    tell_window(Phase::capture, mouse);
+    if (dragging_) drop(mouse);
+    tell_window(Phase::bubble, mouse);
+    const std::vector<std::uint64_t> pressed = std::exchange(pressed_, {});
+    dragged_ = {};
+    looks_changed();
+    if (mouse.button != MouseButton::left || mouse.stopped) return;
+    Click click;
+    static_cast<Modifiers&>(click) = mouse;
+    click.at = mouse.at;
+    click.clicks = clicks_;
+    for (Element* element : under(mouse.at))
+        if (!click.stopped && has(pressed, element->key)) tell(*element, Hears::click, click, window_);
+}
+
+void Input::drop(Mouse& mouse) {
+    dragging_ = false;
+    window_.refresh();
+    const detail::Dragged dragged = std::exchange(dragged_, {});
+    for (Element* element : under(mouse.at))
+        for (const detail::Listener* l = element->rare->first_listener; l; l = l->next)
+            if (l->hears == Hears::drop && l->type == dragged.type) {
+                detail::Drop drop{dragged.value.get(), mouse};
+                return l->run(l->handler, &drop, window_);
+            }
+}
+
+bool Input::files_over(const DroppedFiles& files, Point at) {
+    dragged_ = {type_id<DroppedFiles>(), std::make_shared<DroppedFiles>(files)};
+    dragging_ = true;
+    hover(at);
+    return std::ranges::any_of(under(at),
+                               [](const Element* e) { return hears(*e, Hears::drop, type_id<DroppedFiles>()); });
+}
+
+void Input::files_dropped(const DroppedFiles& files, Point at) {
+    files_over(files, at);
+    Mouse mouse;
+    mouse.kind = Mouse::up;
+    mouse.at = at;
+    drop(mouse);
+}
+
+void Input::files_left() {
+    dragging_ = false;
+    dragged_ = {};
+    mouse_left();
+}
+
+void Input::mouse_left() {
+    if (held_ == MouseButton::none) hover({-1, -1});
+}
+
+void Input::wheel(Wheel& wheel) {
+    hide_tooltip();
+    const std::vector<Element*> elements = under(wheel.at);
+    for (Element* element : elements) {
+        tell(*element, Hears::wheel, wheel, window_);
+        if (wheel.stopped) return;
+    }
+    if (!wheel.prevented) scroll(wheel, elements);
+}
+
+// The front-most area that can still move that way.
+void Input::scroll(const Wheel& wheel, const std::vector<Element*>& elements) {
+    for (const Element* element : elements) {
+        if (element->clips != Clips::scrolls) continue;
+        const State<double>& offset = *element->rare->scroll;
+        const double most = std::max(0.f, element->content_height - element->at.h);
+        const double moved = std::clamp(*offset + wheel.by.y, 0.0, most);
+        if (moved != *offset) return offset.set(moved);
+    }
+}
+
+bool Input::scrolls(const Element& element) const { return scrolled_ && element.key == scrolled_; }
+
+bool Input::grab_scroll_bar(const Mouse& mouse, const std::vector<Element*>& elements) {
+    if (mouse.button != MouseButton::left) return false;
+    for (const Element* element : elements) {
+        Box bar = scroll_bar(*element);
+        if (bar.empty()) continue;
+        bar.x -= 3, bar.w += 6;  // easier to hit than it looks
+        if (!bar.holds(mouse.at)) continue;
+        scrolled_ = element->key;
+        scroll_grip_ = mouse.at.y - bar.y;
+        looks_changed();
+        return true;
+    }
+    return false;
+}
+
+void Input::drag_scroll_bar(const Mouse& mouse) {
+    const Element* element = frame_.find(scrolled_);
+    if (!element || element->clips != Clips::scrolls) return;
+    const Box bar = scroll_bar(*element);
+    const double track = element->window_at.h - bar.h - 4, most = element->content_height - element->at.h;
+    if (track <= 0 || most <= 0) return;
+    const double part = (mouse.at.y - scroll_grip_ - element->window_at.y - 2) / track;
+    element->rare->scroll->set(std::clamp(part, 0.0, 1.0) * most);
+}
+
+void Input::pinch(Pinch& pinch) {
+    for (Element* element : under(pinch.at))
+        if (!pinch.stopped) tell(*element, Hears::pinch, pinch, window_);
+}
+
+std::vector<Element*> Input::focus_path(Focus from) const {
+    std::vector<Element*> path;
+    Element* element = frame_.find_focus(from);
+    if (!element) element = frame_.root ? frame_.root->first : nullptr;  // the view's own element
+    for (; element; element = element->parent) path.push_back(element);
+    return path;
+}
+
+bool Input::key(Key& key) {
+    by_keyboard_ = true;
+    hide_tooltip();
+    const std::vector<Element*> path = focus_path(focused);
+    for (auto element = path.rbegin(); element != path.rend(); ++element)
+        tell(**element, Hears::key, key, window_, Phase::capture);
+    for (Element* element : path) tell(*element, Hears::key, key, window_);
+    if (key.stopped) return true;
+
+    std::vector<std::string_view> contexts;
+    for (auto element = path.rbegin(); element != path.rend(); ++element)
+        if ((*element)->rare && !(*element)->rare->context.empty()) contexts.push_back((*element)->rare->context);
+    if (const AnyAction* bound = bound_action(app().keys, key, contexts)) {
+        const AnyAction action = *bound;  // handlers may bind keys
+        if (dispatch(action, focused)) return true;
+    }
+
+    if (key.prevented) return true;
+    if (key.key == "tab" && !key.ctrl && !key.alt && !key.meta) {
+        move_focus(key.shift ? -1 : 1);
+        return true;
+    }
+    if (key.plain() && (key.key == "enter" || key.key == "space") && !path.empty() &&
+        frame_.find_focus(focused) == path[0] && click_by_key(*path[0], key))
+        return true;
+    return window_.parts().insert_text(key.typed);
+}
+
+bool Input::click_by_key(Element& element, const Key& key) {
+    if (!hears(element, Hears::click)) return false;
+    Click click;
+    click.keyboard = true;
+    click.at = rect(element.window_at).center();
+    if (!key.repeat) tell(element, Hears::click, click, window_);
+    return true;
+}
+
+void Input::key_up(Key& key) {
+    for (Element* element : focus_path(focused)) tell(*element, Hears::key_up, key, window_);
+}
+
+bool Input::dispatch(const AnyAction& action, Focus from) {
+    for (Element* element : focus_path(from))
+        if (element->rare)
+            for (const detail::Listener* l = element->rare->first_listener; l; l = l->next)
+                if (l->hears == Hears::action && l->type == action.type()) {
+                    l->run(l->handler, const_cast<void*>(action.value()), window_);
+                    return true;
+                }
+    const auto global = app().actions.find(action.type());
+    if (global == app().actions.end()) return false;
+    global->second(action.value(), window_);
+    return true;
+}
+
+bool Input::handles(const AnyAction& action) const {
+    return app().actions.contains(action.type()) || std::ranges::any_of(focus_path(focused), [&](const Element* e) {
+               return hears(*e, Hears::action, action.type());
+           });
+}
+
+void Input::focus(Focus focus) {
+    const bool visible = by_keyboard_ && focus;
+    if (focus == focused && visible == focus_visible) return;
+    const Focus before = std::exchange(focused, focus);
+    focus_visible = visible;
+    focus_drawn_ = frame_.find_focus(focus);
+    window_.refresh();
+    if (before == focus) return;
+    std::erase_if(focus_watchers, [](const FocusWatcher& watcher) { return watcher.callback.expired(); });
+    for (const FocusWatcher& watcher : std::vector(focus_watchers))
+        if (watcher.focus == before || watcher.focus == focus)
+            if (const auto callback = watcher.callback.lock()) {
+                const bool has_it = watcher.focus == focus;
+                callback->run(&has_it);
+            }
+}
+
+void Input::move_focus(int by) {
+    // Inside the last modal layer, if there is one.
+    Element* area = frame_.root;
+    for (Element* layer : frame_.late)
+        if (layer->rare->modal) area = layer;
+    if (!area) return;
+    std::vector<Focus> stops;
+    const auto collect = [&](const auto& self, const Element& element) -> void {
+        if (element.invisible) return;
+        if (element.rare && element.rare->focusable && element.rare->tab_stop) stops.push_back(element.rare->focus);
+        for (const Element* child = element.first; child; child = child->next) self(self, *child);
+    };
+    collect(collect, *area);
+    if (stops.empty()) return;
+    const auto now = std::ranges::find(stops, focused);
+    const auto count = static_cast<int>(stops.size());
+    const int next =
+        now == stops.end() ? (by > 0 ? 0 : count - 1) : (static_cast<int>(now - stops.begin()) + by + count) % count;
+    focus(stops[static_cast<std::size_t>(next)]);
+}
+
+}  // namespace gui

@@ -1,0 +1,94 @@
+// Sends input to elements: who lies under the pointer, who has the focus, what is being dragged.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "gui/core/application.h"
+#include "gui/element/frame.h"
+#include "gui/platform/platform.h"
+
+namespace gui {
+
+inline bool has(const std::vector<std::uint64_t>& keys, std::uint64_t key) {
+    return std::ranges::find(keys, key) != keys.end();
+}
+
+class Input {
+public:
+    explicit Input(Window& window, Frame& frame) : window_(window), frame_(frame) {}
+
+    void mouse(Mouse& mouse);
+    void mouse_left();
+    void wheel(Wheel& wheel);
+    void pinch(Pinch& pinch);
+    bool key(Key& key);
+    void key_up(Key& key);
+    bool files_over(const DroppedFiles& files, Point at);
+    void files_dropped(const DroppedFiles& files, Point at);
+    void files_left();
+    void frame_changed();  // elements have moved under the pointer, or are gone
+
+    void focus(Focus focus);
+    void move_focus(int by);
+    bool dispatch(const AnyAction& action, Focus from);
+    bool handles(const AnyAction& action) const;
+
+    bool hovers(const Element& element) const;
+    bool presses(const Element& element) const { return hovers(element) && has(pressed_, element.key); }
+    bool drags_over(const Element& element, TypeId type) const;
+    bool scrolls(const Element& element) const;  // by its scroll bar
+    bool in_hovered_group(const Element& element, std::uint64_t group) const;
+
+    Point pointer{-1, -1};
+    Focus focused;
+    bool focus_visible = false;  // it came by keyboard
+    Element* tooltip() const;    // whose tooltip is due
+    const detail::Dragged* dragged() const { return dragging_ ? &dragged_ : nullptr; }
+
+    // Those who want to know when the focus comes or goes.
+    struct FocusWatcher {
+        Focus focus;
+        std::weak_ptr<Subscription::Callback> callback;
+    };
+    std::vector<FocusWatcher> focus_watchers;
+
+private:
+    std::vector<Element*> under(Point point) const;      // from the front backwards
+    std::vector<Element*> focus_path(Focus from) const;  // from the focused element up to the root
+    void hover(Point point);
+    void press(Mouse& mouse);
+    void release(Mouse& mouse);
+    void drop(Mouse& mouse);
+    void scroll(const Wheel& wheel, const std::vector<Element*>& elements);
+    void tell_window(Phase phase, Mouse& mouse);
+    bool click_by_key(Element& element, const Key& key);
+    bool grab_scroll_bar(const Mouse& mouse, const std::vector<Element*>& elements);
+    void drag_scroll_bar(const Mouse& mouse);
+    void looks_changed();
+    void hide_tooltip();
+
+    Window& window_;
+    Frame& frame_;
+
+    std::vector<std::uint64_t> hovered_, pressed_;  // keys of elements
+    int clicks_ = 0;
+    double pressed_time_ = -1e9;
+    Point pressed_at_{};
+    MouseButton held_ = MouseButton::none;
+
+    detail::Dragged dragged_;  // from the element that was pressed, until the button goes up
+    bool dragging_ = false;
+
+    std::uint64_t scrolled_ = 0;  // the area whose scroll bar is held
+    double scroll_grip_ = 0;
+
+    bool by_keyboard_ = false;  // the last input
+    bool focus_drawn_ = false;  // its element was in the last frame
+
+    std::uint64_t tip_ = 0;  // the element that the pointer rests on
+    bool tip_shown_ = false;
+    Subscription tip_timer_;
+};
+
+}  // namespace gui

@@ -1,0 +1,400 @@
+#include "gui/element/layout.h"
+
+#include <algorithm>
+
+#include "gui/paint/label.h"
+
+namespace gui {
+
+namespace {
+// Rounding must not wrap a text that fits.
+constexpr float slack = 0.01f;
+
+bool is_automatic(Length margin) { return margin.unit == Length::Unit::automatic; }
+float margin(Length length, float parent) {
+    const float value = resolved(length, parent);
+    return known(value) ? value : 0;
+}
+bool fixed(Length length) { return length.unit != Length::Unit::unset; }
+}  // namespace
+
+Extent Layout::measure(Element& element, float width, float height, float room) {
+    if (known(height)) return lay_out(element, width, height, room, false);
+    // Without this, each level of the tree would measure the ones below it several times.
+    if (!known(element.natural.w)) element.natural = lay_out(element, unknown, unknown, unlimited, false);
+    const bool fits = known(width) ? width >= element.natural.w - slack : element.natural.w <= room + slack;
+    if (fits && (!element.follows_width || !known(width)))
+        return {known(width) ? width : element.natural.w, element.natural.h};
+
+    auto& last = element.measured;
+    const float asked = known(width) ? width : -2;
+    if (last.width != asked || last.room != room) last = {asked, room, lay_out(element, width, unknown, room, false)};
+    return last.size;
+}
+
+void Layout::arrange(Element& element) { lay_out(element, element.at.w, element.at.h, element.at.w, true); }
+
+Extent Layout::lay_out(Element& element, float width, float height, float room, bool place) {
+    ++passes;
+    Extent size;
+    if (element.is_text)
+        size = text_size(element, width, room);
+    else if (element.flow == Flow::grid)
+        size = lay_out_grid(element, width, height, room, place);
+    else
+        size = lay_out_flexbox(element, width, height, room, place);
+    if (known(width)) size.w = width;
+    if (known(height)) size.h = height;
+    if (place)
+        for (Element* child = element.first; child; child = child->next)
+            if (child->absolute && !child->late) place_absolute(element, *child);
+    return size;
+}
+
+Extent Layout::text_size(Element& element, float width, float room) {
+    const Label& label = *element.label;
+    const float space = std::max(0.f, (known(width) ? width : room) - element.frame_x());
+    Extent size{label.width, element.font.line * float(label.paragraphs)};
+    if (element.one_line) {
+        if (element.cut) size.w = std::min(size.w, space);
+    } else if (label.width > space + slack || label.paragraphs > 1) {
+        const auto lines = label.wrapped(space);
+        size = {lines.width, element.font.line * float(lines.count)};
+    }
+    return {size.w + element.frame_x(), size.h + element.frame_y()};
+}
+
+Extent Layout::lay_out_grid(Element& element, float width, float height, float room, bool place) {
+    const float left = element.padding[3] + element.border[3], top = element.padding[0] + element.border[0];
+    const float gaps = element.gap_x * float(element.columns - 1);
+    float column = (known(width) ? width : room) - element.frame_x() - gaps;
+    column = std::max(0.f, column / float(element.columns));
+    if (!known(width)) {
+        float widest = 0;
+        for (Element* child = element.first; child; child = child->next)
+            if (!child->absolute)
+                widest = std::max(widest, measure(*child, resolved(child->width, column), unknown, column).w);
+        column = std::min(column, widest);
+    }
+
+    float y = 0, row_height = 0;
+    int in_row = 0;
+    Element* row_start = element.first;
+    const auto end_row = [&](Element* next) {
+        if (in_row == 0) return;
+        int at = 0;
+        for (Element* child = row_start; place && child != next; child = child->next) {
+            if (child->absolute) continue;
+            const float own = resolved(child->height, row_height);
+            const float high = known(own) ? own : row_height;
+            child->at = {left + float(at++) * (column + element.gap_x), top + y, column, high};
+            arrange(*child);
+        }
+        y += row_height + (next ? element.gap_y : 0);
+        row_height = 0, in_row = 0, row_start = next;
+    };
+    for (Element* child = element.first; child; child = child->next) {
+        if (child->absolute) continue;
+        if (in_row == element.columns) end_row(child);
+        float high = resolved(child->height, unknown);
+        if (!known(high)) high = measure(*child, column, unknown, column).h;
+        row_height = std::max(
+            row_height, bounded(high, resolved(child->min_height, unknown), resolved(child->max_height, unknown)));
+        ++in_row;
+    }
+    end_row(nullptr);
+    return {column * float(element.columns) + gaps + element.frame_x(),
+            (known(height) ? height : y + element.frame_y())};
+}
+
+// Sizes are named along the direction of the element (main) and across it (cross).
+struct Layout::Flexbox {
+    Layout& layout;
+    Element& element;
+    const bool column;
+    const float inner_width, inner_height;  // unknown where the content decides
+    const float room;                       // for texts, without padding and border
+    const bool scrolls;
+    const std::size_t base;  // of its items among those of the layout
+    std::vector<Line> lines{};
+
+    float main_space() const { return column ? inner_height : inner_width; }
+    float cross_space() const { return column ? inner_width : inner_height; }
+    float gap() const { return column ? element.gap_y : element.gap_x; }
+    float line_gap() const { return column ? element.gap_x : element.gap_y; }
+    std::size_t count() const { return layout.items_.size() - base; }
+    // Measuring a child adds items, so that references to them don't last.
+    Item& item(std::size_t i) const { return layout.items_[base + i]; }
+    Align alignment(const Element& child) const { return child.align.value_or(element.items); }
+    float across(const Extent& size) const { return column ? size.w : size.h; }
+    float along(const Extent& size) const { return column ? size.h : size.w; }
+
+    void collect();
+    float base_size(Element& child, float margins_across) const;
+    void break_lines();
+    void resolve_main(Line line);
+    float least_size(const Item& item) const;
+    float cross_size(const Item& item) const;
+    float length(Line line) const;
+    void place(Extent size);
+};
+
+void Layout::Flexbox::collect() {
+    for (Element* child = element.first; child; child = child->next) {
+        if (child->absolute) continue;
+        const Edges& m = child->margin;
+        const float left = margin(m.left, inner_width), right = margin(m.right, inner_width);
+        const float top = margin(m.top, inner_width), bottom = margin(m.bottom, inner_width);
+        Item item{child,
+                  0,
+                  0,
+                  unknown,
+                  unknown,
+                  column ? top : left,
+                  column ? bottom : right,
+                  column ? left : top,
+                  column ? right : bottom};
+        item.least = resolved(column ? child->min_height : child->min_width, main_space());
+        item.most = resolved(column ? child->max_height : child->max_width, main_space());
+        item.main = base_size(*child, item.over + item.under);
+        layout.items_.push_back(item);
+    }
+}
+
+float Layout::Flexbox::base_size(Element& child, float margins_across) const {
+    if (fixed(child.basis) && known(main_space())) {
+        const float basis = resolved(child.basis, main_space());
+        if (known(basis)) return basis;
+    }
+    float width = resolved(child.width, inner_width), height = resolved(child.height, inner_height);
+    if (child.aspect > 0) {
+        if (known(width) && !known(height)) height = width / child.aspect;
+        if (known(height) && !known(width)) width = height * child.aspect;
+    }
+    const float given = column ? height : width;
+    if (known(given)) return given;
+    if (column && alignment(child) == Stretch && known(inner_width) && !known(width))
+        width = bounded(inner_width - margins_across, resolved(child.min_width, inner_width),
+                        resolved(child.max_width, inner_width));
+    if (column && child.aspect > 0 && known(width)) return width / child.aspect;
+    float child_room = room - (column ? margins_across : 0);
+    const float most = resolved(child.max_width, inner_width);
+    if (known(most)) child_room = std::min(child_room, most);
+    return along(layout.measure(child, width, height, child_room));
+}
+
+void Layout::Flexbox::break_lines() {
+    std::size_t first = 0;
+    const float space = column ? inner_height : room;
+    do {
+        std::size_t last = first;
+        float used = 0;
+        for (; last < count(); ++last) {
+            const Item& next = item(last);
+            const float more =
+                bounded(next.main, next.least, next.most) + next.before + next.after + (last > first ? gap() : 0);
+            if (element.wraps && last > first && known(space) && used + more > space + slack) break;
+            used += more;
+        }
+        lines.push_back({first, last});
+        first = last;
+    } while (first < count());
+}
+
+float Layout::Flexbox::length(Line line) const {
+    float used = line.last > line.first ? gap() * float(line.last - line.first - 1) : 0;
+    for (std::size_t i = line.first; i < line.last; ++i) used += item(i).taken();
+    return used;
+}
+
+// Nothing shrinks below its content, unless it clips or says how small it may get.
+float Layout::Flexbox::least_size(const Item& item) const {
+    Element& child = *item.element;
+    if (known(item.least) || child.clips != Clips::no || child.cut) return item.least;
+    const float main = item.main;
+    return std::min(main, along(layout.measure(child, column && known(inner_width) ? cross_size(item) : unknown,
+                                               unknown, column ? room : 0)));
+}
+
+// Shares the free or missing space out; whoever meets a limit keeps to it, and the others share again.
+void Layout::Flexbox::resolve_main(Line line) {
+    const auto each = [&](auto f) {
+        for (std::size_t i = line.first; i < line.last; ++i) f(item(i));
+    };
+    if (known(main_space())) {
+        const float free = main_space() - length(line);
+        const bool grows = free > 0;
+        if (!grows && scrolls) return each([](Item& i) { i.main = bounded(i.main, i.least, i.most); });
+        if (free < -slack)
+            for (std::size_t i = line.first; i < line.last; ++i)
+                if (item(i).element->shrink > 0) {
+                    const float least = least_size(item(i));
+                    item(i).least = least;
+                }
+        const auto weight = [&](const Item& i) {
+            return i.frozen ? 0 : grows ? i.element->grow : i.element->shrink * i.main;
+        };
+        for (bool again = true; again;) {
+            again = false;
+            float left = main_space() - length(line), weights = 0;
+            each([&](Item& i) { weights += weight(i); });
+            if (weights <= 0 || std::abs(left) < slack || (left > 0) != grows) break;
+            if (grows && weights < 1) left *= weights;
+            each([&](Item& i) {
+                if (i.frozen || weight(i) <= 0) return;
+                const float wanted = i.main + left * weight(i) / weights;
+                const float given = bounded(wanted, i.least, i.most);
+                if (given != wanted) i.frozen = again = true;
+                // Only those that met a limit are settled; the rest is shared out anew.
+                if (given != wanted) i.main = given;
+            });
+            if (!again) each([&, weights, left](Item& i) { i.main += left * weight(i) / weights; });
+        }
+    }
+    each([](Item& i) { i.main = bounded(i.main, i.least, i.most); });
+}
+
+float Layout::Flexbox::cross_size(const Item& item) const {
+    Element& child = *item.element;
+    const float space = cross_space(), main = item.main, margins = item.over + item.under;
+    const float least = resolved(column ? child.min_width : child.min_height, space);
+    const float most = resolved(column ? child.max_width : child.max_height, space);
+    float size = resolved(column ? child.width : child.height, space);
+    if (!known(size) && child.aspect > 0) size = column ? main * child.aspect : main / child.aspect;
+    if (!known(size) && alignment(child) == Stretch && known(space) && !element.wraps) size = space - margins;
+    if (!known(size)) {
+        const float child_room = known(most) ? std::min(most, room - margins) : room - margins;
+        size = across(layout.measure(child, column ? unknown : main, unknown, column ? child_room : main));
+    }
+    return bounded(size, least, most);
+}
+
+void Layout::Flexbox::place(Extent size) {
+    const float left = element.padding[3] + element.border[3], top = element.padding[0] + element.border[0];
+    const float inner_main = (column ? size.h - element.frame_y() : size.w - element.frame_x());
+    const float inner_cross = (column ? size.w - element.frame_x() : size.h - element.frame_y());
+    if (lines.size() == 1) lines[0].cross = inner_cross;
+
+    float line_at = 0;
+    for (const Line& line : lines) {
+        const float free = inner_main - length(line);
+        int automatic_margins = 0;
+        for (std::size_t i = line.first; i < line.last; ++i) {
+            const Edges& m = item(i).element->margin;
+            automatic_margins += is_automatic(column ? m.top : m.left) + is_automatic(column ? m.bottom : m.right);
+        }
+        const float spring = automatic_margins ? std::max(0.f, free) / float(automatic_margins) : 0;
+        float at = 0, between = gap();
+        if (!automatic_margins && !(scrolls && free < 0)) {
+            if (element.justify == Center) at = free / 2;
+            if (element.justify == End) at = free;
+            if (element.justify == Between && line.last - line.first > 1)
+                between += std::max(0.f, free) / float(line.last - line.first - 1);
+        }
+        for (std::size_t i = line.first; i < line.last; ++i) {
+            const Item placed = item(i);
+            Element& child = *placed.element;
+            const Edges& m = child.margin;
+            if (is_automatic(column ? m.top : m.left)) at += spring;
+            at += placed.before;
+            const float spare = line.cross - placed.cross - placed.over - placed.under;
+            const bool push = is_automatic(column ? m.left : m.top), pull = is_automatic(column ? m.right : m.bottom);
+            float off = placed.over;
+            if (push && pull)
+                off += spare / 2;
+            else if (push)
+                off += spare;
+            else if (!pull && alignment(child) == Center)
+                off += spare / 2;
+            else if (!pull && alignment(child) == End)
+                off += spare;
+            child.at = column ? Box{left + line_at + off, top + at, placed.cross, placed.main}
+                              : Box{left + at, top + line_at + off, placed.main, placed.cross};
+            layout.arrange(child);
+            at += placed.main + placed.after + between;
+            if (is_automatic(column ? m.bottom : m.right)) at += spring;
+        }
+        line_at += line.cross + line_gap();
+    }
+    if (scrolls) element.content_height = length(lines[0]) + element.frame_y();
+}
+
+Extent Layout::lay_out_flexbox(Element& element, float width, float height, float room, bool place) {
+    const float frame_x = element.frame_x(), frame_y = element.frame_y();
+    const float inner_width = known(width) ? std::max(0.f, width - frame_x) : unknown;
+    Flexbox box{*this,
+                element,
+                element.flow == Flow::column,
+                inner_width,
+                known(height) ? std::max(0.f, height - frame_y) : unknown,
+                known(width) ? inner_width : std::max(0.f, room - frame_x),
+                element.clips == Clips::scrolls && element.flow == Flow::column,
+                items_.size()};
+    box.collect();
+    box.break_lines();
+    float longest = 0, crosses = box.line_gap() * float(box.lines.size() - 1);
+    for (Line& line : box.lines) {
+        box.resolve_main(line);
+        for (std::size_t i = line.first; i < line.last; ++i) {
+            const float cross = box.cross_size(box.item(i));
+            box.item(i).cross = cross;
+            line.cross = std::max(line.cross, cross + box.item(i).over + box.item(i).under);
+        }
+        longest = std::max(longest, box.length(line));
+        crosses += line.cross;
+    }
+    const Extent size{known(width) ? width : (box.column ? crosses : longest) + frame_x,
+                      known(height) ? height : (box.column ? longest : crosses) + frame_y};
+    if (place) box.place(size);
+    items_.resize(box.base);
+    return size;
+}
+
+namespace {
+// The parent's box inside its border, which absolute children are placed in.
+struct Space {
+    float w, h;
+    Box margins;  // x, y: left, top; w, h: right, bottom
+
+    Space(const Element& parent, const Element& child)
+        : w(parent.at.w - parent.border[1] - parent.border[3]), h(parent.at.h - parent.border[0] - parent.border[2]) {
+        const Edges& m = child.margin;
+        margins = {margin(m.left, w), margin(m.top, w), margin(m.right, w), margin(m.bottom, w)};
+    }
+};
+}  // namespace
+
+Extent Layout::absolute_size(const Element& parent, Element& child) {
+    const Space space(parent, child);
+    const Edges& in = child.insets;
+    const float top = resolved(in.top, space.h), right = resolved(in.right, space.w);
+    const float bottom = resolved(in.bottom, space.h), left = resolved(in.left, space.w);
+    float w = resolved(child.width, space.w), h = resolved(child.height, space.h);
+    if (!known(w) && known(left) && known(right))
+        w = std::max(0.f, space.w - left - right - space.margins.x - space.margins.w);
+    if (!known(h) && known(top) && known(bottom))
+        h = std::max(0.f, space.h - top - bottom - space.margins.y - space.margins.h);
+
+    const float most = resolved(child.max_width, space.w);
+    if (!known(w)) w = measure(child, unknown, h, known(most) ? std::min(most, space.w) : space.w).w;
+    w = bounded(w, resolved(child.min_width, space.w), most);
+    if (!known(h)) h = child.aspect > 0 ? w / child.aspect : measure(child, w, unknown, w).h;
+    return {w, bounded(h, resolved(child.min_height, space.h), resolved(child.max_height, space.h))};
+}
+
+void Layout::place_absolute(const Element& parent, Element& child) {
+    const Space space(parent, child);
+    const Extent size = absolute_size(parent, child);
+    const auto place = [](float near, float far, float room, float length, float before, float after) {
+        return known(near) || !known(far) ? (known(near) ? near : 0) + before : room - far - length - after;
+    };
+    const Edges& in = child.insets;
+    const float x = place(resolved(in.left, space.w), resolved(in.right, space.w), space.w, size.w, space.margins.x,
+                          space.margins.w);
+    const float y = place(resolved(in.top, space.h), resolved(in.bottom, space.h), space.h, size.h, space.margins.y,
+                          space.margins.h);
+    child.at = {parent.border[3] + x, parent.border[0] + y, size.w, size.h};
+    arrange(child);
+}
+
+}  // namespace gui

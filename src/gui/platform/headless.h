@@ -1,0 +1,77 @@
+// No display: windows are pixels in memory, time moves when told, and choosers wait for a test's answer.
+#pragma once
+
+#include <map>
+
+#include "gui/platform/platform.h"
+
+namespace gui {
+
+class HeadlessPlatform : public Platform {
+public:
+    class HeadlessWindow : public PlatformWindow {
+    public:
+        HeadlessWindow(HeadlessPlatform& platform, const WindowOptions& options, WindowEvents& events);
+
+        Size size() const override { return size_; }
+        double scale() const override { return platform_.scale; }
+        bool active() const override { return platform_.active == this; }
+        bool maximized() const override { return maximized_; }
+        Rect frame_on_screen() const override { return {at_.x, at_.y, at_.x + size_.width, at_.y + size_.height}; }
+        void set_title(const std::string&) override {}
+        void set_cursor(Cursor shown) override { cursor = shown; }
+        void minimize() override {}
+        void zoom() override;
+        void activate() override;
+        void ask_for_frame() override { asked = true; }
+        void show(const raster::Pixmap& shown, std::span<const PixelRect> changed) override;
+        void text_client_changed() override {}
+        void resize(Size size);
+
+        WindowEvents& events;
+        bool asked = false;
+        Cursor cursor = Cursor::arrow;
+        raster::Pixmap pixels;
+        std::vector<PixelRect> changed;  // by the last frame
+
+    private:
+        HeadlessPlatform& platform_;
+        Size size_;
+        Point at_;
+        bool maximized_ = false;
+    };
+
+    int run(Fn<void()> launch) override;
+    void quit() override { quitted = true; }
+    void wake() override {}
+    double now() const override { return time; }
+    std::unique_ptr<PlatformWindow> open(const WindowOptions& options, WindowEvents& events) override;
+    Clipboard& clipboard() override { return clipboard_; }
+    void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) override;
+    void choose_save_path(std::filesystem::path folder, std::string name,
+                          Fn<void(std::optional<std::filesystem::path>)> f) override;
+    void open_url(const std::string& url) override { opened.push_back(url); }
+    void reveal(const std::filesystem::path& file) override { opened.push_back(file.string()); }
+    bool is_dark() const override { return dark; }
+    bool reduces_motion() const override { return false; }
+
+    // Draws what is due, until nothing is.
+    void settle();
+
+    double time = 0, scale = 1;
+    bool dark = false, quitted = false;
+    std::vector<std::string> opened;                       // links, and files in the file manager
+    Fn<void(std::vector<std::filesystem::path>)> chooser;  // waits for an answer
+    std::vector<HeadlessWindow*> windows;
+    HeadlessWindow* active = nullptr;
+
+private:
+    struct Memory : Clipboard {
+        bool write(std::vector<Form> forms) override;
+        std::optional<std::string> read(std::string_view mime) override;
+        std::map<std::string, std::string, std::less<>> forms;
+    };
+    Memory clipboard_;
+};
+
+}  // namespace gui

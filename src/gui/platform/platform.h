@@ -1,0 +1,99 @@
+// What a platform offers: windows, input, time, the clipboard and the desktop's choosers.
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "gui/core/app.h"
+#include "gui/element/element.h"
+#include "gui/element/event.h"
+#include "raster/canvas.h"
+
+namespace gui {
+
+struct TextClient;
+
+// Whole pixels of a window.
+struct PixelRect {
+    int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+
+    int width() const { return x1 - x0; }
+    int height() const { return y1 - y0; }
+    bool empty() const { return x1 <= x0 || y1 <= y0; }
+    bool operator==(const PixelRect&) const = default;
+};
+
+// What happens to a window. Each call is a turn.
+class WindowEvents {
+public:
+    virtual ~WindowEvents() = default;
+
+    virtual void draw() = 0;           // a frame was asked for, and the display is ready
+    virtual void resized() = 0;        // or its scale changed
+    virtual void state_changed() = 0;  // active, maximized, light or dark
+    virtual bool may_close() = 0;
+
+    virtual void mouse(Mouse& mouse) = 0;  // clicks are counted by the window
+    virtual void mouse_left() = 0;
+    virtual void wheel(Wheel& wheel) = 0;
+    virtual void pinch(Pinch& pinch) = 0;
+    virtual bool key(Key& key) = 0;  // whether somebody took it
+    virtual void key_up(Key& key) = 0;
+    virtual void pen_moved(const PenSample& sample) = 0;
+
+    // Files over the window: whether somebody would take them there; then they are dropped or leave.
+    virtual bool files_over(const DroppedFiles& files, Point at) = 0;
+    virtual void files_dropped(const DroppedFiles& files, Point at) = 0;
+    virtual void files_left() = 0;
+
+    virtual TextClient* text_client(Rect* area) = 0;  // null: nobody takes text
+    virtual Area area_at(Point point) = 0;
+};
+
+class PlatformWindow {
+public:
+    virtual ~PlatformWindow() = default;
+
+    virtual Size size() const = 0;
+    virtual double scale() const = 0;
+    virtual bool active() const = 0;
+    virtual bool maximized() const = 0;
+    virtual Rect frame_on_screen() const = 0;
+
+    virtual void set_title(const std::string& title) = 0;
+    virtual void set_cursor(Cursor cursor) = 0;
+    virtual void minimize() = 0;
+    virtual void zoom() = 0;
+    virtual void activate() = 0;
+
+    virtual void ask_for_frame() = 0;
+    // The window's pixels, kept between frames. The platform shows the changed ones.
+    virtual void show(const raster::Pixmap& pixels, std::span<const PixelRect> changed) = 0;
+    virtual void text_client_changed() = 0;  // or what is selected in it
+};
+
+class Platform {
+public:
+    virtual ~Platform() = default;
+
+    virtual int run(Fn<void()> launch) = 0;  // until `quit`
+    virtual void quit() = 0;
+    virtual void wake() = 0;  // from any thread: App::run_due soon
+    virtual double now() const = 0;
+
+    virtual std::unique_ptr<PlatformWindow> open(const WindowOptions& options, WindowEvents& events) = 0;
+    virtual Clipboard& clipboard() = 0;
+    virtual void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) = 0;
+    virtual void choose_save_path(std::filesystem::path folder, std::string name,
+                                  Fn<void(std::optional<std::filesystem::path>)> f) = 0;
+    virtual void open_url(const std::string& url) = 0;
+    virtual void reveal(const std::filesystem::path& file) = 0;
+    virtual bool is_dark() const = 0;
+    virtual bool reduces_motion() const = 0;
+};
+
+// The desktop, through Qt: X11 and Wayland.
+std::unique_ptr<Platform> desktop_platform(int argc, char** argv);
+
+}  // namespace gui
