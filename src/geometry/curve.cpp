@@ -207,14 +207,18 @@ NearestPoint nearest_point(const Segment& segment, Point to, double accuracy) {
 
 // ---- Flattening
 
-void flatten(const Segment& segment, double tolerance, std::vector<Point>& points) {
+int chord_count(const Segment& segment, double tolerance) {
     const Point* p = segment.points;
     // A chord strays from its curve by at most an eighth of the second derivative times the squared step.
     double bend = 0;
     if (segment.degree == 2) bend = 2 * length(p[0] - 2 * p[1] + p[2]);
     if (segment.degree == 3) bend = 6 * std::max(length(p[0] - 2 * p[1] + p[2]), length(p[1] - 2 * p[2] + p[3]));
     const double wanted = std::sqrt(bend / (8 * tolerance));
-    const int count = wanted > 1 ? static_cast<int>(std::min(std::ceil(wanted), 4096.0)) : 1;
+    return wanted > 1 ? static_cast<int>(std::min(std::ceil(wanted), 4096.0)) : 1;
+}
+
+void flatten(const Segment& segment, double tolerance, std::vector<Point>& points) {
+    const int count = chord_count(segment, tolerance);
     for (int i = 1; i < count; ++i) points.push_back(point_at(segment, static_cast<double>(i) / count));
     points.push_back(segment.end());
 }

@@ -66,6 +66,8 @@ struct NearestPoint {
 };
 NearestPoint nearest_point(const Segment& segment, Point to, double accuracy);
 
+// How many chords of equal steps in t stay this close to the segment.
+int chord_count(const Segment& segment, double tolerance);
 // Appends points that lead to the segment's end, without its start.
 void flatten(const Segment& segment, double tolerance, std::vector<Point>& points);
 

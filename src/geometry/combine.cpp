@@ -1,0 +1,142 @@
+#include "geometry/combine.h"
+
+#include <cassert>
+#include <map>
+#include <set>
+#include <tuple>
+
+#include "geometry/contours.h"
+
+namespace {
+
+std::span<const FilledPath> usable(std::span<const FilledPath> shapes) {
+    return shapes.first(std::min(shapes.size(), most_combined_shapes));
+}
+
+std::vector<GridRegion> find_regions(const ContourSet& contours, const std::function<int(const Cover&)>& label) {
+    return overlay(contours.points, contours.outlines, contours.rules, label);
+}
+
+template <class Key>
+void sort_regions(std::vector<GridRegion>& regions, Key key) {
+    std::stable_sort(regions.begin(), regions.end(),
+                     [&](const GridRegion& a, const GridRegion& b) { return key(a.label) < key(b.label); });
+}
+
+// Regions that become pieces are labelled with their shape, counted from 1.
+std::vector<Piece> emit_pieces(const ContourSet& contours, std::span<const GridRegion> regions) {
+    CurveRestoration restoration(contours);
+    std::vector<Piece> pieces;
+    for (const auto& [label, rings] : regions)
+        pieces.push_back({restoration.contours_to_paths(rings), static_cast<std::size_t>(label - 1)});
+    return pieces;
+}
+
+std::vector<GridRegion> divide_faces(const ContourSet& contours) {
+    std::map<Cover, int> labels;
+    std::vector<GridRegion> faces = find_regions(contours, [&](const Cover& cover) {
+        return labels.try_emplace(cover, static_cast<int>(labels.size()) + 1).first->second;
+    });
+    std::vector<int> rank(labels.size() + 1), owner(labels.size() + 1);
+    int count = 0;
+    for (const auto& [cover, label] : labels) {
+        rank[label] = count++;
+        owner[label] = cover.top() + 1;
+    }
+    sort_regions(faces, [&](int label) { return rank[label]; });
+    for (GridRegion& face : faces) face.label = owner[face.label];
+    return faces;
+}
+
+}  // namespace
+
+Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes) {
+    assert(op <= CombineOp::exclude);
+    shapes = usable(shapes);
+    if (shapes.empty()) return {};
+    const ContourSet contours = paths_to_contours(shapes);
+    const auto is_inside = [&, count = static_cast<int>(shapes.size())](const Cover& cover) {
+        switch (op) {
+            case CombineOp::unite: return true;
+            case CombineOp::minus_front: return cover.count() == 1 && cover.has(0);
+            case CombineOp::minus_back: return cover.count() == 1 && cover.has(shapes.size() - 1);
+            case CombineOp::intersect: return cover.count() == count;
+            default: return cover.count() % 2 == 1;
+        }
+    };
+    CurveRestoration restoration(contours);
+    Path result;
+    for (const GridRegion& region : find_regions(contours, is_inside)) {
+        const Path path = restoration.contours_to_paths(region.rings);
+        result.insert(result.end(), path.begin(), path.end());
+    }
+    return result;
+}
+
+Path resolve_path_fill(const Path& path, FillRule rule) {
+    const FilledPath shape{path, rule};
+    return boolean_paths(CombineOp::unite, {&shape, 1});
+}
+
+std::vector<Piece> divide_paths(std::span<const FilledPath> shapes) {
+    const ContourSet contours = paths_to_contours(usable(shapes));
+    return emit_pieces(contours, divide_faces(contours));
+}
+
+std::vector<Piece> trim_paths(std::span<const FilledPath> shapes) {
+    const ContourSet contours = paths_to_contours(usable(shapes));
+    std::vector<GridRegion> visible = find_regions(contours, [](const Cover& cover) { return cover.top() + 1; });
+    sort_regions(visible, [](int label) { return label; });
+    return emit_pieces(contours, visible);
+}
+
+std::vector<Piece> merge_paths(std::span<const FilledPath> shapes, std::span<const std::uint64_t> keys) {
+    shapes = usable(shapes.first(std::min(shapes.size(), keys.size())));
+    std::map<std::uint64_t, int> topmost;  // shape of each key
+    for (std::size_t i = 0; i != shapes.size(); ++i) topmost[keys[i]] = static_cast<int>(i);
+    const ContourSet contours = paths_to_contours(shapes);
+    std::vector<GridRegion> merged =
+        find_regions(contours, [&](const Cover& cover) { return topmost[keys[cover.top()]] + 1; });
+    sort_regions(merged, [](int label) { return -label; });
+    return emit_pieces(contours, merged);
+}
+
+std::vector<Piece> crop_paths(std::span<const FilledPath> shapes) {
+    shapes = usable(shapes);
+    if (shapes.empty()) return {};
+    const ContourSet contours = paths_to_contours(shapes);
+    const std::size_t frame = shapes.size() - 1;
+    std::vector<GridRegion> visible =
+        find_regions(contours, [&](const Cover& cover) { return cover.has(frame) ? cover.top(frame) + 1 : 0; });
+    sort_regions(visible, [](int label) { return label; });
+    return emit_pieces(contours, visible);
+}
+
+std::vector<Piece> outline_paths(std::span<const FilledPath> shapes) {
+    const ContourSet contours = paths_to_contours(usable(shapes));
+    const std::vector<GridRegion> faces = divide_faces(contours);
+    CurveRestoration restoration(contours);
+    // Two faces share an edge, so each must end where the other's neighbours do.
+    for (const GridRegion& face : faces)
+        for (const GridRing& ring : face.rings) restoration.contour_to_runs(ring);
+    std::set<std::tuple<int, GridPoint, GridPoint>> done;
+    std::vector<Piece> pieces;
+    for (const GridRegion& face : faces)
+        for (const GridRing& ring : face.rings)
+            for (const Run& run : restoration.contour_to_runs(ring, true)) {
+                const auto [low, high] = std::minmax(run.from, run.to);
+                if (!done.emplace(run.segment, low, high).second) continue;
+                pieces.push_back({{move_to(run.start), element_of(source_curve_piece(contours, run))},
+                                  static_cast<std::size_t>(contours.segments[run.segment].shape)});
+            }
+    return pieces;
+}
+
+std::vector<Path> cut_path(const FilledPath& shape, std::span<const PathElement> line) {
+    const ContourSet contours = paths_to_contours({&shape, 1}, line);
+    CurveRestoration restoration(contours);
+    std::vector<Path> parts;
+    for (const GridRegion& region : find_regions(contours, [](const Cover&) { return 1; }))
+        parts.push_back(restoration.contours_to_paths(region.rings));
+    return parts;
+}

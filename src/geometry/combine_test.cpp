@@ -1,0 +1,116 @@
+#include "geometry/combine.h"
+
+#include <gtest/gtest.h>
+
+#include "geometry/path_testing.h"
+
+namespace {
+
+constexpr std::string_view low_square = "M0,0 L10,0 L10,10 L0,10 Z", high_square = "M5,5 L15,5 L15,15 L5,15 Z",
+                           far_square = "M20,0 L25,0 L25,5 L20,5 Z",
+                           circle = "M10,0 C10,5.522847498 5.522847498,10 0,10 C-5.522847498,10 -10,5.522847498 -10,0 "
+                                    "C-10,-5.522847498 -5.522847498,-10 0,-10 C5.522847498,-10 10,-5.522847498 10,0 Z";
+
+std::vector<FilledPath> filled(std::initializer_list<std::string_view> texts) {
+    std::vector<FilledPath> shapes;
+    for (const std::string_view text : texts) shapes.push_back({path_of(text)});
+    return shapes;
+}
+
+// "owner: path" for each piece, a line each.
+std::string text_of(const std::vector<Piece>& pieces) {
+    std::string text;
+    for (const Piece& piece : pieces) text += fmt::format("{}: {}\n", piece.source, text_of(piece.path));
+    return text;
+}
+
+TEST(Combine, MakesOneOutline) {
+    using enum CombineOp;
+    const struct {
+        const char* name;
+        CombineOp op;
+        std::vector<FilledPath> shapes;
+        std::string_view expected;
+    } cases[] = {
+        {"two squares united", unite, filled({low_square, high_square}),
+         "M0,0 L10,0 L10,5 L15,5 L15,15 L5,15 L5,10 L0,10 L0,0 Z"},
+        {"the lower square without the upper", minus_front, filled({low_square, high_square}),
+         "M0,0 L10,0 L10,5 L5,5 L5,10 L0,10 L0,0 Z"},
+        {"the upper square without the lower", minus_back, filled({low_square, high_square}),
+         "M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z"},
+        {"what both cover", intersect, filled({low_square, high_square}), "M10,5 L10,10 L5,10 L5,5 L10,5 Z"},
+        {"what only one covers", exclude, filled({low_square, high_square}),
+         "M0,0 L10,0 L10,5 L5,5 L5,10 L0,10 L0,0 Z M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z"},
+        {"holes run the other way", minus_front, filled({low_square, "M3,3 L6,3 L6,6 L3,6 Z"}),
+         "M0,0 L10,0 L10,10 L0,10 L0,0 Z M6,6 L6,3 L3,3 L3,6 L6,6 Z"},
+        {"a single shape loses nothing", minus_back, filled({low_square}), "M0,0 L10,0 L10,10 L0,10 L0,0 Z"},
+        {"open outlines are closed", unite, filled({"M0,0 L10,0 L0,10"}), "M0,0 L10,0 L0,10 L0,0 Z"},
+        {"unusable coordinates make a shape empty", unite, filled({"M0,0 L1e10,0 L0,5 Z", far_square}),
+         "M20,0 L25,0 L25,5 L20,5 L20,0 Z"},
+        {"nothing without anything", minus_front, filled({"M0,0 L1e10,0 L0,5 Z", far_square}), ""},
+        {"an empty shape shares nothing", intersect, filled({low_square, ""}), ""},
+        {"no shapes", unite, {}, ""},
+        {"a line has no area", unite, filled({"M0,0 L10,0", "M3,3", "M1,1 L1,1 Z"}), ""},
+        {"half a circle keeps its curves", minus_front, filled({circle, "M0,-20 L20,-20 L20,20 L0,20 Z"}),
+         "M0,10 C-5.5228,10 -10,5.5228 -10,0 C-10,-5.5228 -5.5228,-10 0,-10 L0,10 Z"},
+        {"a circle on a square", unite, filled({circle, "M-10,0 L10,0 L10,20 L-10,20 Z"}),
+         "M-10,0 C-10,-5.5228 -5.5228,-10 0,-10 C5.5228,-10 10,-5.5228 10,0 L10,20 L-10,20 L-10,0 Z"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(text_of(boolean_paths(c.op, c.shapes)), c.expected) << c.name;
+}
+
+TEST(Combine, GivesPieces) {
+    const auto squares = filled({low_square, high_square, far_square});
+    const std::string_view low_rest = "M0,0 L10,0 L10,5 L5,5 L5,10 L0,10 L0,0 Z";
+    const std::string overlap = "M10,5 L10,10 L5,10 L5,5 L10,5 Z", high_whole = "M5,5 L15,5 L15,15 L5,15 L5,5 Z",
+                      far_whole = "M20,0 L25,0 L25,5 L20,5 L20,0 Z";
+    const std::uint64_t keys[] = {7, 9, 7}, same_keys[] = {7, 7};
+    const struct {
+        const char* name;
+        std::vector<Piece> pieces;
+        std::string expected;
+    } cases[] = {
+        {"divide", divide_paths(squares),
+         fmt::format("1: {}\n0: {}\n1: M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z\n2: {}\n", overlap, low_rest,
+                     far_whole)},
+        {"trim", trim_paths(squares), fmt::format("0: {}\n1: {}\n2: {}\n", low_rest, high_whole, far_whole)},
+        {"merge", merge_paths(squares, keys), fmt::format("2: {}\n2: {}\n1: {}\n", low_rest, far_whole, high_whole)},
+        {"merge leaves out what has no key", merge_paths(squares, same_keys),
+         "1: M0,0 L10,0 L10,5 L15,5 L15,15 L5,15 L5,10 L0,10 L0,0 Z\n"},
+        {"crop by a shape that lies elsewhere", crop_paths(squares), ""},
+        {"crop", crop_paths(filled({low_square, far_square, high_square})), fmt::format("0: {}\n", overlap)},
+        {"crop needs two", crop_paths(filled({low_square})), ""},
+        {"outline gives a shared edge once", outline_paths(squares),
+         "0: M10,5 L10,10\n0: M10,10 L5,10\n1: M5,10 L5,5\n1: M5,5 L10,5\n"
+         "0: M0,0 L10,0\n0: M10,0 L10,5\n0: M5,10 L0,10\n0: M0,10 L0,0\n"
+         "1: M10,5 L15,5\n1: M15,5 L15,15\n1: M15,15 L5,15\n1: M5,15 L5,10\n"
+         "2: M20,0 L25,0\n2: M25,0 L25,5\n2: M25,5 L20,5\n2: M20,5 L20,0\n"},
+        {"nothing to divide", divide_paths({}), ""},
+    };
+    for (const auto& c : cases) EXPECT_EQ(text_of(c.pieces), c.expected) << c.name;
+}
+
+TEST(Combine, CutsAlongALine) {
+    const std::string_view ring = "M0,0 L30,0 L30,30 L0,30 Z M10,10 L10,20 L20,20 L20,10 Z";
+    const struct {
+        const char* name;
+        std::string_view shape, line;
+        std::size_t parts;
+    } cases[] = {
+        {"straight across", low_square, "M-5,5 L15,6", 2},
+        {"a line that ends inside parts nothing", low_square, "M-5,5 L5,5", 1},
+        {"a line elsewhere", low_square, "M20,20 L30,30", 1},
+        {"across a ring", ring, "M15,-5 L15,35", 2},
+        {"through one side of a ring", ring, "M15,-5 L15,15", 1},
+        {"to and fro", low_square, "M-5,2 L15,2 L15,8 L-5,8", 3},
+        {"a loop inside", low_square, "M2,2 L8,2 L8,8 L2,2", 2},
+        {"along an edge", low_square, "M-5,0 L15,0", 1},
+        {"no line", low_square, "", 1},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(cut_path({path_of(c.shape)}, path_of(c.line)).size(), c.parts) << c.name;
+    EXPECT_EQ(text_of(cut_path({path_of(circle)}, path_of("M0,-20 L0,20")).front()),
+              "M10,0 C10,5.5228 5.5228,10 0,10 L0,-10 C5.5228,-10 10,-5.5228 10,0 Z");
+}
+
+}  // namespace

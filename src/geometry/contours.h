@@ -1,0 +1,62 @@
+// Outlines as edges on a grid that remember the curves they came from, and the way back.
+#pragma once
+
+#include <unordered_map>
+
+#include "geometry/combine.h"
+#include "geometry/curve.h"
+#include "geometry/overlay.h"
+
+struct SourceSegment {
+    Segment segment;
+    int shape = 0;
+};
+// The part of a segment that an edge replaces.
+struct SourceEdge {
+    int segment = 0;
+    int end = 0;  // the point that the edge leads to
+    double t0 = 0, t1 = 0;
+};
+
+struct ContourSet {
+    std::vector<GridPoint> points;
+    std::vector<GridOutline> outlines;
+    std::vector<FillRule> rules;
+    std::vector<SourceEdge> edges;  // one for each point
+    std::vector<SourceSegment> segments;
+    double tolerance = 0;  // how far edges may stray from their curves
+    double eps = 0;        // how far the grid may move a point, generously
+    Point center;
+    double scale = 1;  // steps of the grid in one point
+};
+
+// Closes all outlines but the cutter, which parts areas and bounds none. Shapes with unusable coordinates stay empty.
+ContourSet paths_to_contours(std::span<const FilledPath> shapes, std::span<const PathElement> cutter = {});
+
+// A stretch of a ring that follows one segment, or runs back along it.
+struct Run {
+    int segment = 0;
+    double t0 = 0, t1 = 0;
+    GridPoint from, to;
+    Point start, end;
+};
+
+// Turns rings back into paths. Neighbouring regions get exactly the same points where they meet.
+class CurveRestoration {
+public:
+    explicit CurveRestoration(const ContourSet& contours) : contours_(contours) {}
+
+    // Runs can also end wherever those of other rings did before.
+    std::vector<Run> contour_to_runs(const GridRing& ring, bool end_at_junctions = false);
+    Path contours_to_paths(std::span<const GridRing> rings);
+
+private:
+    bool continues(const Run& run, const Run& next) const;
+    void refine_run_junction(Run& run, Run& next);
+
+    const ContourSet& contours_;
+    std::unordered_map<std::uint64_t, Point> places_;  // of the junctions so far
+};
+
+// The part of its segment that a run follows.
+Segment source_curve_piece(const ContourSet& contours, const Run& run);
