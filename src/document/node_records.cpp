@@ -129,23 +129,24 @@ const Record& PatternDef::record() {
     return record;
 }
 
+namespace {
+
+bool read_base64(json::Reader& in, Shared<std::string>& bytes) {
+    std::string_view text;
+    if (!in.text(text)) return false;
+    auto decoded = from_base64(text);
+    if (!decoded) return in.fail("not base64");
+    bytes = std::move(*decoded);
+    return true;
+}
+void write_base64(json::Writer& out, const Shared<std::string>& bytes) { out.text(to_base64(*bytes)); }
+
+}  // namespace
+
 const Record& Asset::record() {
-    static constexpr Member data = [] {
-        Member made = required<&Asset::data>("data");
-        made.read = [](json::Reader& in, void* asset) {
-            std::string_view text;
-            if (!in.text(text)) return false;
-            auto bytes = from_base64(text);
-            if (!bytes) return in.fail("not base64");
-            static_cast<Asset*>(asset)->data = std::move(*bytes);
-            return true;
-        };
-        made.write = [](json::Writer& out, const void* asset) {
-            out.text(to_base64(*static_cast<const Asset*>(asset)->data));
-        };
-        return made;
-    }();
-    static constexpr Member members[] = {required<&Asset::mime>("mime"), data};
+    static constexpr Member members[] = {
+        required<&Asset::mime>("mime"),
+        json::in_form<&Asset::data, read_base64, write_base64>(required<&Asset::data>("data"))};
     static constexpr Record record{"struct Asset", members};
     return record;
 }
