@@ -1,14 +1,13 @@
 // Paragraphs become lines in columns, in shapes or at a point. Lengths in points, y downwards.
 #pragma once
 
-#include <limits>
-#include <map>
 #include <variant>
 
 #include "text/shape.h"
 
 // Justified lines stretch to both edges; the name says where their paragraph's last line goes.
 enum class LayoutAlign : std::uint8_t { justify_left, justify_center, justify_right, justify_all, left, center, right };
+constexpr bool is_justified(LayoutAlign align) { return align <= LayoutAlign::justify_all; }
 
 struct TabStop {
     enum class Align : std::uint8_t { left, center, right, character };
@@ -46,7 +45,7 @@ struct LayoutParagraph : StyledText {
     float letter_spacing_max = 0;  // more room between the letters of justified lines, in ems
     bool first_fit = false;        // fills line after line instead of weighing the paragraph as a whole
 
-    bool hyphenate = false, hyphenate_capitalized = true;
+    bool hyphenate = false, hyphenate_capitalized = true;  // English, where runs name no language
     float hyphen_penalty = 50;
     std::uint8_t min_word_length = 5, min_before = 2, min_after = 2;
     std::uint8_t hyphen_limit = 3;  // lines in a row that end in a hyphen; 0: any number
@@ -86,12 +85,6 @@ struct LayoutCursor {
     double space_after = 0;  // of the paragraph before
 
     bool operator==(const LayoutCursor&) const = default;
-};
-
-struct LayoutOptions {
-    std::string language = "en";  // of runs that name none
-    // Where a lower-case word of a language may be hyphenated, in characters. Comes before the patterns.
-    std::map<std::pair<std::string, std::u32string>, std::vector<std::size_t>> hyphen_exceptions;
 };
 
 struct PlacedGlyph {
@@ -154,13 +147,10 @@ struct TextLayout {
     std::vector<LayoutLine> lines;
     std::optional<TextPosition> overflow;  // where the text begins that found no room
     LayoutCursor end;                      // where more text would go on
-    double content_bottom = 0;
 };
 
 TextLayout layout_text_frame(TextLayoutContext& context, std::span<const LayoutParagraph> paragraphs,
-                             const LayoutFrame& frame, const LayoutOptions& options = {},
-                             const LayoutCursor& start = {});
+                             const LayoutFrame& frame, const LayoutCursor& start = {});
 
 // Point text: each paragraph on one line that starts at, is centred on or ends at the anchor.
-TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutParagraph> paragraphs, Point anchor,
-                            const LayoutOptions& options = {});
+TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutParagraph> paragraphs, Point anchor);
