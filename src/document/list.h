@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cassert>
 #include <iterator>
+#include <optional>
 #include <vector>
 
 #include "document/shared.h"
@@ -16,6 +17,12 @@ public:
     using value_type = Item;
     static constexpr std::size_t full_block = 512;
 
+    struct Place {
+        std::size_t block = 0, within = 0;
+
+        auto operator<=>(const Place&) const = default;
+    };
+
     List() = default;
     List(std::initializer_list<T> values) {
         for (const T& value : values) push_back(value);
@@ -23,19 +30,16 @@ public:
 
     std::size_t size() const { return size_; }
     bool empty() const { return size_ == 0; }
-    const Item& operator[](std::size_t at) const {
-        auto [block, within] = place(at);
-        return (*blocks_[block])[within];
-    }
+    const Item& operator[](std::size_t at) const { return (*this)[place(at)]; }
+    const Item& operator[](Place at) const { return (*blocks_[at.block])[at.within]; }
+    const Item& front() const { return blocks_.front()->front(); }
     const Item& back() const { return blocks_.back()->back(); }
-    Item& edit(std::size_t at) {
-        auto [block, within] = place(at);
-        return blocks_[block].edit()[within];
-    }
+    Item& edit(std::size_t at) { return edit(place(at)); }
+    Item& edit(Place at) { return blocks_[at.block].edit()[at.within]; }
 
     void insert(std::size_t at, Item item) {
         if (blocks_.empty()) blocks_.push_back(Block{});
-        auto [number, within] = at == size_ ? std::pair{blocks_.size() - 1, blocks_.back()->size()} : place(at);
+        auto [number, within] = at == size_ ? Place{blocks_.size() - 1, blocks_.back()->size()} : place(at);
         Block& block = blocks_[number].edit();
         block.insert(block.begin() + within, std::move(item));
         ++size_;
@@ -46,13 +50,13 @@ public:
         blocks_.insert(blocks_.begin() + number + 1, std::move(rest));
     }
     void push_back(Item item) { insert(size_, std::move(item)); }
-    Item take(std::size_t at) {
-        auto [number, within] = place(at);
-        Block& block = blocks_[number].edit();
-        Item item = std::move(block[within]);
-        block.erase(block.begin() + within);
+    Item take(std::size_t at) { return take(place(at)); }
+    Item take(Place at) {
+        Block& block = blocks_[at.block].edit();
+        Item item = std::move(block[at.within]);
+        block.erase(block.begin() + at.within);
         --size_;
-        if (block.empty()) blocks_.erase(blocks_.begin() + number);
+        if (block.empty()) blocks_.erase(blocks_.begin() + at.block);
         return item;
     }
     void clear() { *this = {}; }
@@ -65,12 +69,12 @@ public:
         using iterator_category = std::forward_iterator_tag;
 
         const List* list = nullptr;
-        std::size_t block = 0, within = 0;
+        Place place;
 
-        const Item& operator*() const { return (*list->blocks_[block])[within]; }
+        const Item& operator*() const { return (*list)[place]; }
         const Item* operator->() const { return &**this; }
         iterator& operator++() {
-            if (++within == list->blocks_[block]->size()) ++block, within = 0;
+            if (++place.within == list->blocks_[place.block]->size()) place = {place.block + 1, 0};
             return *this;
         }
         iterator operator++(int) {
@@ -78,23 +82,43 @@ public:
             ++*this;
             return before;
         }
-        bool operator==(const iterator& other) const { return block == other.block && within == other.within; }
+        bool operator==(const iterator& other) const { return place == other.place; }
     };
-    iterator begin() const { return {this, 0, 0}; }
-    iterator end() const { return {this, blocks_.size(), 0}; }
+    iterator begin() const { return {this, {0, 0}}; }
+    iterator end() const { return {this, {blocks_.size(), 0}}; }
 
     bool operator==(const List& other) const {
         if (size_ != other.size_) return false;
         // The usual case: the same blocks, but for an edited one.
         bool aligned = std::equal(blocks_.begin(), blocks_.end(), other.blocks_.begin(), other.blocks_.end(),
-                                  [](auto& a, auto& b) { return a->size() == b->size(); });
+                                  [](auto& a, auto& b) { return a.same(b) || a->size() == b->size(); });
         return aligned ? blocks_ == other.blocks_ : std::equal(begin(), end(), other.begin());
     }
 
     const std::vector<Shared<Block>>& blocks() const { return blocks_; }
 
+    std::size_t index_of(Place place) const {
+        std::size_t index = place.within;
+        for (std::size_t block = 0; block != place.block; ++block) index += blocks_[block]->size();
+        return index;
+    }
+    // Where this very value stands. Looks first into the block where it was last seen, then around it.
+    std::optional<Place> find(const T* value, std::size_t near) const {
+        const std::size_t count = blocks_.size();
+        near = std::min(near, count);
+        for (std::size_t step = 0; step <= std::max(near, count - near); ++step) {
+            for (std::size_t block : {near + step, near - step}) {
+                if (block >= count) continue;
+                const Block& items = *blocks_[block];
+                for (std::size_t within = 0; within != items.size(); ++within)
+                    if (&*items[within] == value) return Place{block, within};
+            }
+        }
+        return {};
+    }
+
 private:
-    std::pair<std::size_t, std::size_t> place(std::size_t at) const {
+    Place place(std::size_t at) const {
         assert(at < size_);
         std::size_t block = 0;
         while (at >= blocks_[block]->size()) at -= blocks_[block++]->size();

@@ -7,6 +7,7 @@
 #include <variant>
 #include <vector>
 
+#include "document/finder.h"
 #include "document/list.h"
 #include "document/paint.h"
 #include "document/shared.h"
@@ -116,6 +117,10 @@ struct Node {
     static const json::Record& record();
 };
 
+// What a layer, group or clip group holds; null for all others. The clip of a clip group is not among them.
+const Nodes* children(const Node& node);
+Nodes* children(Node& node);
+
 struct Artboard {
     std::string name;
     Rect rect;
@@ -161,6 +166,7 @@ struct Document {
     std::map<std::string, Shared<Asset>> assets;  // by content key
     Id next_id = 1;
     std::map<std::string, json::Value> extra;
+    Finder finder;  // no part of the value
 
     bool operator==(const Document&) const = default;
     static const json::Record& record();

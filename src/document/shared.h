@@ -11,26 +11,46 @@ template <class T>
 class Shared {
 public:
     Shared() = default;  // holds nothing: only while a record is being read
-    Shared(T value) : held_(std::make_shared<T>(std::move(value))) {}
+    Shared(T value) : held_(std::make_shared<Held>(std::move(value))) {}
 
-    const T& operator*() const { return *held_; }
-    const T* operator->() const { return held_.get(); }
+    const T& operator*() const { return held_->value; }
+    const T* operator->() const { return &held_->value; }
     explicit operator bool() const { return held_ != nullptr; }
 
     // The value, free to change: copied first when anyone else holds it.
     T& edit() {
         if (held_.use_count() != 1)
-            held_ = std::make_shared<T>(*held_);
+            held_ = std::make_shared<Held>(held_->value);
         else
             std::atomic_thread_fence(std::memory_order_acquire);  // the last other holder may have been a thread
-        return *held_;
+        held_->equals_itself = Known::no_answer;
+        return held_->value;
     }
 
     bool same(const Shared& other) const { return held_ == other.held_; }
-    bool operator==(const Shared& other) const { return same(other) || *held_ == *other.held_; }
+    // By value. What is shared counts as equal unless it has a number that is none, which differs even from itself.
+    bool operator==(const Shared& other) const { return same(other) ? equals_itself() : **this == *other; }
 
 private:
-    std::shared_ptr<T> held_;
+    enum class Known : unsigned char { no_answer, yes, no };
+    struct Held {
+        explicit Held(T value) : value(std::move(value)) {}
+
+        std::atomic<Known> equals_itself = Known::no_answer;  // beside the count of holders, which is read anyway
+        T value;
+    };
+
+    bool equals_itself() const {
+        if (!held_) return true;
+        Known known = held_->equals_itself.load(std::memory_order_relaxed);
+        if (known == Known::no_answer) {
+            known = held_->value == held_->value ? Known::yes : Known::no;
+            held_->equals_itself.store(known, std::memory_order_relaxed);
+        }
+        return known == Known::yes;
+    }
+
+    std::shared_ptr<Held> held_;
 };
 
 // In files, a shared value is the value.

@@ -13,6 +13,11 @@ struct Color {
 
     bool operator==(const Color&) const = default;
 };
+// An opaque colour as written in style sheets: 0xff8000 is orange.
+constexpr Color rgb_color(std::uint32_t rgb) {
+    return {static_cast<float>(rgb >> 16 & 255) / 255, static_cast<float>(rgb >> 8 & 255) / 255,
+            static_cast<float>(rgb & 255) / 255, 1};
+}
 
 struct GradientStop {
     float offset = 0;

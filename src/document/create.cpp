@@ -1,0 +1,100 @@
+#include "document/create.h"
+
+#include "base/texts.h"
+
+namespace {
+
+constexpr std::size_t most_swatches = 10000;
+
+Node new_layer(Id id, std::string name) {
+    Node node;
+    node.id = id;
+    node.name = std::move(name);
+    node.kind = Layer{.children = {}, .color = {0.31f, 0.5f, 1, 1}, .is_template = false};
+    return node;
+}
+
+Color mix(Color from, Color to, float part) {
+    return {from.r + (to.r - from.r) * part, from.g + (to.g - from.g) * part, from.b + (to.b - from.b) * part, 1};
+}
+
+}  // namespace
+
+Document new_default_document() {
+    Document document;
+    document.artboards.push_back({.name = "1", .rect = {0, 0, 612, 792}, .background = {}});
+    document.layers.push_back(new_layer(document.next_id++, "Layer 1"));
+    return document;
+}
+
+DocumentState new_named_document(std::string name, double width, double height, LengthUnit units) {
+    Document document = new_default_document();
+    document.artboards.front().name = std::move(name);
+    document.artboards.front().rect = {0, 0, std::max(width, 1.0), std::max(height, 1.0)};
+    document.layers.edit(0).edit().name = tr("Layer 1").text();
+    DocumentState state(std::move(document));
+    state.settings.edit().units = units;
+    return state;
+}
+
+Id add_to_layer(Document& document, std::size_t layer, Node node) {
+    const Id id = node.id;
+    if (document.layers.empty()) document.layers.push_back(new_layer(document.next_id++, "Layer 1"));
+    layer = std::min(layer, document.layers.size() - 1);
+    if (children(*document.layers[layer])) children(document.layers.edit(layer).edit())->push_back(std::move(node));
+    return id;
+}
+
+void add_swatch_group(DocumentState& state, const std::string& group, std::span<const Color> colours) {
+    const std::size_t room = most_swatches - std::min(state.swatches->size(), most_swatches);
+    if (room == 0) return;
+    for (const Color& colour : colours.first(std::min(room, colours.size())))
+        state.swatches.edit().push_back({.name = {}, .color = colour, .global = true, .group = group, .extra = {}});
+}
+
+Document document_for_node(const Document& source, const Node& node) {
+    Document document = new_default_document();
+    document.assets = source.assets;
+    document.symbols = source.symbols;
+    document.patterns = source.patterns;
+    Node alone = node;
+    alone.visible = true;
+    alone.transform = {};
+    alone.opacity = 1;
+    alone.blend = BlendMode::normal;
+    alone.mask.reset();
+    alone.extra.erase("effects");
+    add_to_layer(document, 0, std::move(alone));
+    return document;
+}
+
+ColourScheme accent_palette(std::size_t scheme) {
+    constexpr struct {
+        std::uint32_t accent, accent_alt, tint;
+    } others[] = {{0xf2711c, 0x7a2e12, 0xfdebdf},
+                  {0x1c7ed6, 0x0b3a66, 0xdfedf9},
+                  {0x2f9e44, 0x1d4d2b, 0xe2f1e5},
+                  {0xc2255c, 0x4a1a4f, 0xf6e0e8},
+                  {0x343a40, 0x868e96, 0xf1f3f5}};
+    const Color ink = rgb_color(0x1f2328), paper = rgb_color(0xffffff), red = rgb_color(0xd70a0f);
+    if (scheme == 0 || scheme > std::size(others))
+        return {ink, paper, red, mix(red, ink, 0.55f), mix(red, paper, 0.86f)};
+    const auto& colours = others[scheme - 1];
+    return {ink, paper, rgb_color(colours.accent), rgb_color(colours.accent_alt), rgb_color(colours.tint)};
+}
+
+DocumentState new_square_template_document(std::string name, const ColourScheme& colours) {
+    constexpr double side = 1024, inset = 100, radius = 190;
+    DocumentState state = new_named_document(std::move(name), side, side, LengthUnit::pixels);
+    state.settings.edit().safe = inset;
+    ShapeObject badge;
+    badge.shape = RectShape{{inset, inset, side - inset, side - inset}, {}};
+    std::get<RectShape>(badge.shape).corners.fill({radius, CornerKind::round});
+    badge.appearance.items.push_back(Fill{Solid{colours.accent}});
+    Node node;
+    node.id = state.drawing.next_id++;
+    node.name = tr("Badge").text();
+    node.kind = std::move(badge);
+    add_to_layer(state.drawing, 0, std::move(node));
+    return state;
+}

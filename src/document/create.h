@@ -1,0 +1,28 @@
+// New drawings, and what every new drawing and layer starts with.
+#pragma once
+
+#include <span>
+
+#include "document/state.h"
+
+// One artboard of 612 × 792 points and one empty layer.
+Document new_default_document();
+// For a person to draw in: the artboard has this name and size.
+DocumentState new_named_document(std::string name, double width, double height, LengthUnit units);
+
+// On top of the layer, or of the last one when there are fewer. Gives the object's id.
+Id add_to_layer(Document& document, std::size_t layer, Node node);
+// As many as the drawing has room for.
+void add_swatch_group(DocumentState& state, const std::string& group, std::span<const Color> colours);
+
+// A drawing of one object alone, as it looks in its own coordinates without its effects.
+Document document_for_node(const Document& source, const Node& node);
+
+// The colours that templates are drawn with.
+struct ColourScheme {
+    Color ink, paper, accent, accent_alt, tint;
+};
+ColourScheme accent_palette(std::size_t scheme);  // 0 to 5
+
+// A square page with a badge to draw on.
+DocumentState new_square_template_document(std::string name, const ColourScheme& colours);

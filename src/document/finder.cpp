@@ -1,0 +1,123 @@
+#include "document/finder.h"
+
+#include <mutex>
+#include <unordered_map>
+
+#include "document/changes.h"
+
+namespace {
+
+// Where ids repeat, as in a damaged file, the first object in tree order counts.
+bool walk_to(const Nodes& nodes, Id id, std::vector<Finder::Step>& way);
+
+bool walk_to(const Node& node, std::size_t block, Id id, std::vector<Finder::Step>& way) {
+    way.push_back({&node, block});
+    if (node.id == id) return true;
+    if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind); group && walk_to(*group->clip, 0, id, way))
+        return true;
+    if (const Nodes* inside = children(node); inside && walk_to(*inside, id, way)) return true;
+    way.pop_back();
+    return false;
+}
+
+bool walk_to(const Nodes& nodes, Id id, std::vector<Finder::Step>& way) {
+    for (auto at = nodes.begin(); at != nodes.end(); ++at)
+        if (walk_to(**at, at.place.block, id, way)) return true;
+    return false;
+}
+
+}  // namespace
+
+struct Finder::Index {
+    struct Entry {
+        const Node* node;
+        const Entry* parent;  // null for a top-level layer
+        std::uint32_t block;
+        bool repeated = false;  // also in the past: then only a walk is sure
+        std::uint32_t objects = 1;
+    };
+    struct Added {
+        const Node* node;
+        const Entry* parent;
+        std::size_t block;
+    };
+
+    std::mutex mutex;
+    // The layers that the entries describe. While they are kept here, an edit copies instead of changing them.
+    Nodes layers;
+    std::unordered_map<Id, Entry> entries;
+    std::vector<Added> added;  // only while following
+
+    void follow(const Nodes& now) {
+        const Nodes before = std::exchange(layers, now);
+        compare(before, layers, nullptr);
+        // An object may leave one place after it came to another, so all that left is forgotten first.
+        for (const Added& object : std::exchange(added, {})) add(*object.node, object.parent, object.block);
+    }
+
+    void compare(const Nodes& before, const Nodes& after, const Entry* parent) {
+        changes(before, after, [&](const Change& change) {
+            if (!change.after)
+                remove(**change.before);
+            else if (!change.before)
+                added.push_back({&**change.after, parent, change.block});
+            else
+                replace(**change.before, **change.after, parent, change.block);
+        });
+    }
+
+    void replace(const Node& before, const Node& after, const Entry* parent, std::size_t block) {
+        Entry& entry = entries.at(after.id);
+        if (!entry.repeated) entry = {&after, parent, static_cast<std::uint32_t>(block)};
+        if (&before == &after) return;
+        const ClipGroup* old_group = std::get_if<ClipGroup>(&before.kind);
+        const ClipGroup* group = std::get_if<ClipGroup>(&after.kind);
+        if (old_group && group && old_group->clip->id == group->clip->id) {
+            replace(*old_group->clip, *group->clip, &entry, 0);
+        } else {
+            if (old_group) remove(*old_group->clip);
+            if (group) added.push_back({&*group->clip, &entry, 0});
+        }
+        static const Nodes none;
+        const Nodes *old_children = children(before), *now = children(after);
+        if (old_children || now) compare(old_children ? *old_children : none, now ? *now : none, &entry);
+    }
+
+    void add(const Node& node, const Entry* parent, std::size_t block) {
+        const auto [place, fresh] =
+            entries.try_emplace(node.id, Entry{&node, parent, static_cast<std::uint32_t>(block)});
+        Entry& entry = place->second;
+        if (!fresh) entry.repeated = true, ++entry.objects;
+        if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) add(*group->clip, &entry, 0);
+        if (const Nodes* inside = children(node))
+            for (auto at = inside->begin(); at != inside->end(); ++at) add(**at, &entry, at.place.block);
+    }
+
+    void remove(const Node& node) {
+        if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) remove(*group->clip);
+        if (const Nodes* inside = children(node))
+            for (const Shared<Node>& child : *inside) remove(*child);
+        const auto entry = entries.find(node.id);
+        if (--entry->second.objects == 0) entries.erase(entry);
+    }
+};
+
+Finder::Finder() : index_(std::make_shared<Index>()) {}
+
+std::vector<Finder::Step> Finder::way_to(const Nodes& layers, Id id) const {
+    std::lock_guard lock(index_->mutex);
+    index_->follow(layers);
+    std::vector<Step> way;
+    const auto found = index_->entries.find(id);
+    if (found == index_->entries.end()) return way;
+    for (const Index::Entry* entry = &found->second; entry; entry = entry->parent) {
+        if (entry->repeated) {
+            way.clear();
+            walk_to(layers, id, way);
+            return way;
+        }
+        way.push_back({entry->node, entry->block});
+    }
+    std::reverse(way.begin(), way.end());
+    return way;
+}

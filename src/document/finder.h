@@ -1,0 +1,32 @@
+// Finds the objects of a drawing by id without walking through it.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "document/list.h"
+
+struct Node;
+
+// Belongs to a drawing but is no part of its value. Copies of the drawing share it: asked about another state than last
+// time, it looks only at what differs. Any thread may ask.
+class Finder {
+public:
+    Finder();
+    Finder(const Finder&) = default;  // never moved: every drawing keeps one
+    Finder& operator=(const Finder&) = default;
+    bool operator==(const Finder&) const { return true; }
+
+    struct Step {
+        const Node* node;
+        std::size_t block;  // of its list, where it stood when last looked at
+    };
+    // From the top-level layer down to the object itself. Empty when there is none with this id; where several have it,
+    // the first in tree order is meant.
+    std::vector<Step> way_to(const List<Node>& layers, std::uint64_t id) const;
+
+private:
+    struct Index;
+    std::shared_ptr<Index> index_;
+};

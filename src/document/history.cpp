@@ -1,0 +1,218 @@
+#include "document/history.h"
+
+#include <cassert>
+#include <unordered_set>
+
+#include "document/assets.h"
+#include "document/changes.h"
+#include "document/nesting.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+constexpr auto merging_time = 600ms;
+
+std::uint64_t memory_of(const Node& node) {
+    std::uint64_t bytes = sizeof(Node);
+    if (const PathObject* object = std::get_if<PathObject>(&node.kind))
+        bytes += object->path.size() * sizeof(PathElement);
+    if (const TextObject* text = std::get_if<TextObject>(&node.kind))
+        for (const Paragraph& paragraph : text->paragraphs)
+            for (const TextRun& run : paragraph.runs) bytes += sizeof(run) + run.text.size();
+    if (const Nodes* inside = children(node)) {
+        const std::size_t copied_handles = std::min(inside->size(), Nodes::full_block) + inside->blocks().size();
+        bytes += copied_handles * sizeof(Shared<Node>);
+    }
+    return bytes;
+}
+
+// About the memory that a state needs beyond the one before it, with which it shares all that an edit left alone.
+std::uint64_t step_size(const DocumentState& before, const DocumentState& after) {
+    std::uint64_t bytes = sizeof(HistoryStep);
+    for (const Node* node : differences(before.drawing, after.drawing).after) bytes += memory_of(*node);
+    for (const auto& [key, asset] : after.drawing.assets)
+        if (!before.drawing.assets.contains(key)) bytes += asset->data->size();
+    if (!after.swatches.same(before.swatches)) bytes += after.swatches->size() * sizeof(Swatch);
+    return bytes;
+}
+
+// Whether a picture went, or data came that perhaps no picture shows. Looks only at what the edit changed.
+bool may_leave_assets(const Document& before, const Document& after) {
+    for (const auto& [key, asset] : after.assets)
+        if (!before.assets.contains(key)) return true;
+    if (before.assets.empty()) return false;
+    const Differences differing = differences(before, after);
+    std::unordered_set<std::string_view> shown;
+    for (const Node* node : differing.after)
+        if (const std::string* key = shown_asset(*node)) shown.insert(*key);
+    return std::any_of(differing.before.begin(), differing.before.end(), [&](const Node* node) {
+        const std::string* key = shown_asset(*node);
+        return key && !shown.contains(*key);
+    });
+}
+
+}  // namespace
+
+History::History(DocumentState state) {
+    active_layer = std::max<std::size_t>(state.drawing.layers.size(), 1) - 1;
+    steps.push_back({{}, {}, tr("Opened"), std::move(state)});
+}
+
+const DocumentState& History::state() const {
+    const DocumentState* state = steps[current].in_memory();
+    assert(state && "the current step is never spilled");
+    return *state;
+}
+
+bool History::commit(Text label, DocumentState edited, std::vector<Id> new_selection, Time now) {
+    if (edited == state()) {
+        select(std::move(new_selection));
+        return false;
+    }
+    if (nests_too_deep(state().drawing, edited.drawing)) return false;
+    if (!steps[current].shows_all_assets || may_leave_assets(state().drawing, edited.drawing))
+        drop_unused_assets(edited.drawing);
+    merge_time.reset();
+    std::vector<Id> old_selection = std::exchange(selection, std::move(new_selection));
+    push_step(std::move(label), std::move(edited), std::move(old_selection), true);
+    mark_changed(now);
+    return true;
+}
+
+bool History::commit_merging(int key, Text label, DocumentState edited, Time now) {
+    if (edited == state() || nests_too_deep(state().drawing, edited.drawing)) return false;
+    const bool shows_all_assets = steps[current].shows_all_assets && !may_leave_assets(state().drawing, edited.drawing);
+    const bool follows = merge_time && key == merge_key && now - *merge_time < merging_time;
+    if (follows && current != 0 && current + 1 == steps.size())
+        replace_current_step(std::move(edited), shows_all_assets);
+    else
+        push_step(std::move(label), std::move(edited), selection, shows_all_assets);
+    merge_key = key;
+    merge_time = now;
+    mark_changed(now);
+    return true;
+}
+
+void History::push_step(Text label, DocumentState state, std::vector<Id> selection_before, bool shows_all_assets) {
+    if (compound_edit && current > compound_edit->start)
+        return replace_current_step(std::move(state), shows_all_assets);
+    if (compound_edit) label = compound_edit->label;
+    while (steps.size() > current + 1) {
+        forget(steps.back());
+        steps.pop_back();
+    }
+    if (saved_step > current) saved_step.reset();
+    const std::uint64_t size = step_size(this->state(), state);
+    steps.push_back(
+        {std::move(selection_before), selection, std::move(label), std::move(state), size, shows_all_assets});
+    live_size += size;
+    ++current;
+    enforce_budgets();
+}
+
+void History::replace_current_step(DocumentState state, bool shows_all_assets) {
+    HistoryStep& step = steps[current];
+    live_size -= step.size;
+    if (const DocumentState* before = steps[current - 1].in_memory()) step.size = step_size(*before, state);
+    live_size += step.size;
+    step.state = std::move(state);
+    step.selection_after = selection;
+    step.shows_all_assets = shows_all_assets;
+    if (saved_step == current) saved_step.reset();
+    enforce_budgets();
+}
+
+bool History::undo(Time now) {
+    merge_time.reset();
+    if (current == 0 || compound_edit) return false;
+    std::vector<Id> selected = steps[current].selection_before;
+    if (!load(current - 1)) return false;
+    --current;
+    selection = std::move(selected);
+    mark_changed(now);
+    return true;
+}
+
+bool History::redo(Time now) {
+    merge_time.reset();
+    if (current + 1 == steps.size() || compound_edit) return false;
+    ++current;  // in memory: it has been the current step before, and only older steps are spilled
+    selection = steps[current].selection_after;
+    mark_changed(now);
+    return true;
+}
+
+void History::select(std::vector<Id> ids) {
+    if (ids == selection) return;
+    selection = std::move(ids);
+    ++view_revision;
+}
+
+void History::mark_changed(Time now) {
+    ++content_revision;
+    ++view_revision;
+    if (!first_change_time) first_change_time = now;
+    last_change_time = now;
+    const Document& drawing = state().drawing;
+    active_artboard = std::min(active_artboard, std::max<std::size_t>(drawing.artboards.size(), 1) - 1);
+    active_layer = std::min(active_layer, std::max<std::size_t>(drawing.layers.size(), 1) - 1);
+}
+
+void History::enforce_budgets() {
+    while (live_size > live_budget && (spill_oldest_step() || drop_oldest_step())) {
+    }
+    while (spilled_size > spilled_budget && drop_oldest_step()) {
+    }
+}
+
+bool History::spill_oldest_step() {
+    if (!spill_sink) return false;
+    for (std::size_t number = 0; number != steps.size(); ++number) {
+        HistoryStep& step = steps[number];
+        if (number == current || !step.in_memory()) continue;
+        const auto handle = spill_sink->spill(*step.in_memory());
+        if (!handle) return false;
+        step.state = *handle;
+        live_size -= step.size;
+        spilled_size += step.size;
+        return true;
+    }
+    return false;
+}
+
+bool History::drop_oldest_step() {
+    if (current == 0 || (compound_edit && compound_edit->start == 0)) return false;
+    drop_first_steps(1);
+    return true;
+}
+
+void History::drop_first_steps(std::size_t count) {
+    for (std::size_t step = 0; step != count; ++step) forget(steps[step]);
+    steps.erase(steps.begin(), steps.begin() + count);
+    current -= count;
+    if (compound_edit) compound_edit->start -= count;
+    if (saved_step) saved_step = *saved_step < count ? std::nullopt : std::optional(*saved_step - count);
+    dropped_steps += count;
+}
+
+void History::forget(const HistoryStep& step) {
+    if (const auto* handle = std::get_if<SpillSink::Handle>(&step.state)) spill_sink->release(*handle);
+    (step.in_memory() ? live_size : spilled_size) -= step.size;
+}
+
+// Brings an older step back into memory. One that is lost takes all before it along.
+bool History::load(std::size_t number) {
+    HistoryStep& step = steps[number];
+    if (step.in_memory()) return true;
+    const auto handle = std::get<SpillSink::Handle>(step.state);
+    auto state = spill_sink->load(handle);
+    if (!state) {
+        drop_first_steps(number + 1);
+        return false;
+    }
+    spill_sink->release(handle);
+    step.state = std::move(*state);
+    spilled_size -= step.size;
+    live_size += step.size;
+    return true;
+}

@@ -1,0 +1,17 @@
+#include "document/paint.h"
+
+#include "base/overloaded.h"
+
+Color Paint::sample_colour() const {
+    return std::visit(overloaded{
+                          [](const Solid& solid) { return solid.color; },
+                          [](const Gradient& gradient) { return sample_gradient(gradient.stops, 0.5f); },
+                          [](const FreeformGradient& freeform) {
+                              return freeform.points.empty() ? Color() : freeform.points.front().color;
+                          },
+                          [](const PatternPaint&) {
+                              return Color{0.5f, 0.5f, 0.5f, 1};
+                          },
+                      },
+                      static_cast<const variant&>(*this));
+}
