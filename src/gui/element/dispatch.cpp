@@ -130,6 +130,11 @@ void Input::mouse(Mouse& mouse) {
         case Mouse::up: release(mouse); break;
         case Mouse::move:
             if (scrolled_) return drag_scroll_bar(mouse);
+            if (grabbed_ == Area::drag && distance(mouse.at, pressed_at_) > drag_distance) {
+                grabbed_ = Area::none;
+                held_ = MouseButton::none;  // the desktop keeps the release to itself
+                return window_.parts().platform->start_move();
+            }
             if (dragged_.type && !dragging_ && distance(mouse.at, pressed_at_) > drag_distance) {
                 dragging_ = true;
                 pressed_.clear();
@@ -167,6 +172,11 @@ void Input::press(Mouse& mouse) {
     }
     tell_window(Phase::bubble, mouse);
     looks_changed();
+    if (mouse.button == MouseButton::left && !mouse.stopped &&
+        (grabbed_ = window_.parts().area_at(mouse.at)) != Area::none) {
+        if (grabbed_ == Area::drag && clicks_ == 2) window_.zoom();
+        return;
+    }
     if (mouse.prevented) return;
     const auto takes_focus = std::ranges::find_if(elements, [](const Element* e) { return e->rare->focusable; });
     focus(takes_focus == elements.end() ? Focus{} : (*takes_focus)->rare->focus);
@@ -178,6 +188,8 @@ void Input::release(Mouse& mouse) {
     tell_window(Phase::capture, mouse);
     if (dragging_) drop(mouse);
     tell_window(Phase::bubble, mouse);
+    if (const Area area = std::exchange(grabbed_, Area::none); area == window_.parts().area_at(mouse.at))
+        release_area(area);
     const std::vector<std::uint64_t> pressed = std::exchange(pressed_, {});
     dragged_ = {};
     looks_changed();
@@ -188,6 +200,17 @@ void Input::release(Mouse& mouse) {
     click.clicks = clicks_;
     for (Element* element : under(mouse.at))
         if (!click.stopped && has(pressed, element->key)) tell(*element, Hears::click, click, window_);
+}
+
+// The caption buttons act when they are let go, as others do.
+void Input::release_area(Area area) {
+    switch (area) {
+        case Area::minimize: return window_.minimize();
+        case Area::maximize: return window_.zoom();
+        case Area::close: window_.parts().may_close(); return;
+        case Area::none:
+        case Area::drag: return;
+    }
 }
 
 void Input::drop(Mouse& mouse) {

@@ -60,6 +60,7 @@ private:
     void press(Mouse& mouse);
     void release(Mouse& mouse);
     void drop(Mouse& mouse);
+    void release_area(Area area);
     void scroll(const Wheel& wheel, const std::vector<Element*>& elements);
     void tell_window(Phase phase, Mouse& mouse);
     bool click_by_key(Element& element, const Key& key);
@@ -80,6 +81,7 @@ private:
     detail::Dragged dragged_;  // from the element that was pressed, until the button goes up
     bool dragging_ = false;
 
+    Area grabbed_ = Area::none;   // the part of the title bar that is pressed
     std::uint64_t scrolled_ = 0;  // the area whose scroll bar is held
     double scroll_grip_ = 0;
 

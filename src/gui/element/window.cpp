@@ -140,7 +140,7 @@ Window::Window(WindowOptions options, Entity<View> view)
 }
 Window::~Window() = default;
 
-Size Window::size() const { return parts_->platform->size(); }
+Size Window::size() const { return parts_->platform->content_size(); }
 double Window::scale() const { return parts_->platform->scale(); }
 std::string_view Window::title() const { return parts_->title; }
 void Window::title(std::string_view title) {

@@ -16,6 +16,7 @@ namespace {
 
 constexpr int cell = 32;                // pixels
 constexpr int worth_threads = 400'000;  // pixels; below it, starting them costs more
+constexpr float most_masked = 1 << 16;  // pixels of a mask that is kept
 constexpr std::uint32_t generations_kept = 120;
 
 PixelRect common(PixelRect a, PixelRect b) {
@@ -35,6 +36,15 @@ raster::Paint paint(const Background& background, const Box& box, const Transfor
     raster::Paint paint = raster::Paint::linear(centre - along * half, centre + along * half, stops);
     paint.to_pixels = to_pixels;
     return paint;
+}
+
+void draw_shape(raster::Canvas& canvas, const Scene::Shape& shape, const Transform& to_pixels,
+                const raster::Paint& paint) {
+    const raster::Piece piece{*shape.path, to_pixels};
+    if (shape.pen == 0) return canvas.fill({&piece, 1}, shape.rule, paint);
+    StrokeStyle style{.width = shape.pen};
+    if (shape.round) style.join = StrokeJoin::round, style.start_cap = style.end_cap = StrokeCap::round;
+    canvas.stroke({&piece, 1}, style, paint);
 }
 
 }  // namespace
@@ -141,6 +151,8 @@ void Surface::prepare(const Scene& scene) {
         if (std::ranges::all_of(changed_, [&](const PixelRect& area) { return common(area, at).empty(); })) continue;
         if (const auto* glyphs = std::get_if<Scene::Glyphs>(&item.what)) prepare_glyphs(*glyphs, ready);
         if (const auto* glow = std::get_if<Scene::Glow>(&item.what)) prepare_glow(*glow, ready);
+        if (const auto* panel = std::get_if<Scene::Panel>(&item.what)) prepare_panel(*panel, item.bounds, ready);
+        if (const auto* shape = std::get_if<Scene::Shape>(&item.what)) prepare_shape(*shape, item.bounds, ready);
     }
 }
 
@@ -216,6 +228,57 @@ void Surface::prepare_glow(const Scene::Glow& glow, Ready& ready) {
     ready.masks.push_back({mask, {std::round(box.x * scale_), std::round(box.y * scale_)}, glow.shadow.color});
 }
 
+// Controls come in few sizes, so that one mask serves many of them.
+void Surface::prepare_panel(const Scene::Panel& panel, const Box& box, Ready& ready) {
+    const bool bordered = panel.border != std::array<float, 4>{};
+    if (panel.fill.blends || (!bordered && panel.corners == Scene::Corners{})) return;
+    const auto s = static_cast<float>(scale_);
+    if (box.w * s * box.h * s > most_masked) return;
+    const Point at{std::floor(box.x * scale_ + 0.01), std::floor(box.y * scale_ + 0.01)};
+    const Box in_pixels{std::max(0.f, box.x * s - float(at.x)), std::max(0.f, box.y * s - float(at.y)), box.w * s,
+                        box.h * s};
+    Scene::Corners corners = panel.corners;
+    std::array<float, 4> border = panel.border;
+    std::uint64_t key = mixed(hash_text("panel"), std::bit_cast<std::uint32_t>(in_pixels.x));
+    for (float* v :
+         {&corners[0], &corners[1], &corners[2], &corners[3], &border[0], &border[1], &border[2], &border[3]})
+        key = mixed(key, std::bit_cast<std::uint32_t>(*v *= s));
+    for (const float v : {in_pixels.y, in_pixels.w, in_pixels.h}) key = mixed(key, std::bit_cast<std::uint32_t>(v));
+
+    const auto add = [&](const Path& path, FillRule rule, Hsla color, std::uint64_t part) {
+        const SharedMask mask = cached(mixed(key, part), [&] {
+            const raster::Piece piece{path, {}};
+            return raster::Canvas({}).coverage({&piece, 1}, rule);
+        });
+        ready.masks.push_back({mask, at, color});
+    };
+    if (panel.fill.color.a > 0) add(round_rect(in_pixels, corners), FillRule::non_zero, panel.fill.color, 1);
+    if (bordered) add(border_ring(in_pixels, corners, border), FillRule::even_odd, panel.border_color, 2);
+}
+
+// Icons are small and come again in the same place of a pixel.
+void Surface::prepare_shape(const Scene::Shape& shape, const Box& box, Ready& ready) {
+    if (!shape.round || box.w * box.h * scale_ * scale_ > most_masked) return;
+    Transform to_pixels = scaling(scale_, scale_) * shape.to_window;
+    const Point at{std::floor(box.x * scale_) - 1, std::floor(box.y * scale_) - 1};
+    to_pixels.e -= at.x, to_pixels.f -= at.y;
+    std::uint64_t key = mixed(shape.hash, std::bit_cast<std::uint32_t>(shape.pen));
+    for (const double v : {to_pixels.a, to_pixels.d, to_pixels.e, to_pixels.f})
+        key = mixed(key, std::bit_cast<std::uint64_t>(v));
+    const SharedMask mask = cached(key, [&] {
+        const int width = static_cast<int>(box.w * scale_) + 3, height = static_cast<int>(box.h * scale_) + 3;
+        std::vector<std::uint32_t> px(static_cast<std::size_t>(width * height));
+        {
+            raster::Canvas canvas({px.data(), width, height, width});
+            draw_shape(canvas, shape, to_pixels, solid(white));
+        }
+        raster::Mask mask{0, 0, width, height, {}};
+        for (const std::uint32_t pixel : px) mask.a.push_back(static_cast<std::uint8_t>(pixel >> 24));
+        return mask;
+    });
+    ready.masks.push_back({mask, at, shape.color});
+}
+
 void Surface::rasterize(const Scene& scene, PixelRect area) {
     raster::Canvas canvas({pixels_.data() + static_cast<std::ptrdiff_t>(area.y0) * width_ + area.x0, area.width(),
                            area.height(), width_});
@@ -232,6 +295,7 @@ void Surface::rasterize(const Scene& scene, PixelRect area) {
             canvas.fill(*tinted.mask, tinted.at - corner, solid(tinted.color));
         std::visit(overloaded{
                        [&](const Scene::Panel& panel) {
+                           if (!ready.masks.empty()) return;
                            const bool square = panel.corners == Scene::Corners{};
                            const bool bordered = panel.border != std::array<float, 4>{};
                            if (panel.fill.color.a > 0 || panel.fill.blends) {
@@ -246,12 +310,8 @@ void Surface::rasterize(const Scene& scene, PixelRect area) {
                                     FillRule::even_odd);
                        },
                        [&](const Scene::Shape& shape) {
-                           const raster::Piece piece{*shape.path, to_pixels * shape.to_window};
-                           if (shape.pen == 0) return canvas.fill({&piece, 1}, shape.rule, solid(shape.color));
-                           StrokeStyle style{.width = shape.pen};
-                           if (shape.round)
-                               style.join = StrokeJoin::round, style.start_cap = style.end_cap = StrokeCap::round;
-                           canvas.stroke({&piece, 1}, style, solid(shape.color));
+                           if (ready.masks.empty())
+                               draw_shape(canvas, shape, to_pixels * shape.to_window, solid(shape.color));
                        },
                        [&](const Scene::Pictured& picture) {
                            raster::Paint paint = raster::Paint::picture(picture.image);

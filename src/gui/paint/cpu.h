@@ -31,6 +31,8 @@ private:
     SharedMask glyph_mask(const LabelGlyph& glyph, int quarter);
     void prepare_glyphs(const Scene::Glyphs& glyphs, Ready& ready);
     void prepare_glow(const Scene::Glow& glow, Ready& ready);
+    void prepare_panel(const Scene::Panel& panel, const Box& box, Ready& ready);
+    void prepare_shape(const Scene::Shape& shape, const Box& box, Ready& ready);
     void rasterize(const Scene& scene, PixelRect area);
     PixelRect covered(const Box& box) const;  // in whole pixels
 

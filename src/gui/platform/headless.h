@@ -13,7 +13,7 @@ public:
     public:
         HeadlessWindow(HeadlessPlatform& platform, const WindowOptions& options, WindowEvents& events);
 
-        Size size() const override { return size_; }
+        Size content_size() const override { return size_; }
         double scale() const override { return platform_.scale; }
         bool active() const override { return platform_.active == this; }
         bool maximized() const override { return maximized_; }
@@ -23,13 +23,14 @@ public:
         void minimize() override {}
         void zoom() override;
         void activate() override;
+        void start_move() override { moved = true; }
         void ask_for_frame() override { asked = true; }
         void show(const raster::Pixmap& shown, std::span<const PixelRect> changed) override;
         void text_client_changed() override {}
         void resize(Size size);
 
         WindowEvents& events;
-        bool asked = false;
+        bool asked = false, moved = false;
         Cursor cursor = Cursor::arrow;
         raster::Pixmap pixels;
         std::vector<PixelRect> changed;  // by the last frame

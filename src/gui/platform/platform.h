@@ -55,7 +55,7 @@ class PlatformWindow {
 public:
     virtual ~PlatformWindow() = default;
 
-    virtual Size size() const = 0;
+    virtual Size content_size() const = 0;
     virtual double scale() const = 0;
     virtual bool active() const = 0;
     virtual bool maximized() const = 0;
@@ -66,6 +66,7 @@ public:
     virtual void minimize() = 0;
     virtual void zoom() = 0;
     virtual void activate() = 0;
+    virtual void start_move() = 0;  // the window follows the pointer until the button goes up
 
     virtual void ask_for_frame() = 0;
     // The window's pixels, kept between frames. The platform shows the changed ones.
