@@ -28,6 +28,7 @@ struct DocumentJson {
     std::vector<TextStyle> text_styles;
     json::Object extra;
 
+    bool operator==(const DocumentJson&) const = default;
     static const json::Record& record();
 };
 

@@ -154,7 +154,7 @@ std::uint64_t ZipEntry::packing() const { return size <= 1 << 20 ? 1 : size / st
 
 Result<void> ZipWriter::write(std::string_view bytes) {
     at_ += bytes.size();
-    return file_.write(bytes);
+    return out_(bytes);
 }
 
 Result<void> ZipWriter::add(std::string name, std::string_view bytes, ZipMethod method) {

@@ -2,13 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/read_file.h"
 #include "base/result.h"
-#include "base/save_file.h"
 
 enum class ZipMethod : std::uint16_t { stored = 0, deflate = 8, zstandard = 93 };
 
@@ -27,7 +27,8 @@ inline constexpr std::uint64_t tightest_packing = 1000;  // beyond, an archive m
 
 class ZipWriter {
 public:
-    explicit ZipWriter(FileReplacement& file) : file_(file) {}
+    using Out = std::function<Result<void>(std::string_view bytes)>;
+    explicit ZipWriter(Out out) : out_(std::move(out)) {}
 
     // What would pack tighter than readers accept is stored.
     Result<void> add(std::string name, std::string_view bytes, ZipMethod method);
@@ -36,7 +37,7 @@ public:
 private:
     Result<void> write(std::string_view bytes);
 
-    FileReplacement& file_;
+    Out out_;
     std::uint64_t at_ = 0;
     std::vector<ZipEntry> entries_;
 };

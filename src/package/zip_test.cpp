@@ -18,11 +18,13 @@ struct Zip : testing::Test {
         ZipMethod method;
     };
     void write(const std::vector<Entry>& entries) {
-        auto file = FileReplacement::begin(path);
-        ASSERT_TRUE(file);
-        ZipWriter zip(*file);
+        std::ofstream file(path, std::ios::binary);
+        ZipWriter zip([&](std::string_view bytes) -> Result<void> {
+            file << bytes;
+            return {};
+        });
         for (const Entry& entry : entries) ASSERT_TRUE(zip.add(entry.name, entry.bytes, entry.method));
-        ASSERT_TRUE(zip.finish() && file->finish());
+        ASSERT_TRUE(zip.finish());
     }
     Result<ZipReader> open() {
         auto file = InputFile::open(path);
@@ -68,6 +70,7 @@ TEST_F(Zip, DamagedArchivesGiveFailures) {
             damaged.resize(i);
         else
             damaged[i % whole.size()] ^= static_cast<char>(1 + random() % 255);
+        std::filesystem::remove(path);  // writing over a file waits for the disk
         std::ofstream(path, std::ios::binary) << damaged;
         const auto zip = open();
         if (!zip) ++refused;

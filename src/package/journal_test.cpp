@@ -1,0 +1,122 @@
+#include "package/journal.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "base/read_file.h"
+#include "base/temporary_folder.h"
+#include "varied_drawing.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+using testing::UnorderedElementsAre;
+
+struct Journal : testing::Test {
+    TemporaryFolder folder;
+    fs::path session = folder.path / "0123456789abcdef";
+    DocumentTab tab{varied_drawing(50, 1), "Poster.qvec"};
+    Time now = Time() + std::chrono::hours(1);
+
+    void SetUp() override {
+        fs::create_directory(session);
+        tab.number = 10;
+    }
+    void edit(std::string name) {
+        DocumentState state = tab.history.state();
+        state.drawing.artboards[0].name = std::move(name);
+        tab.history.commit("Rename", std::move(state), {}, now);
+    }
+    void write(const fs::path& file, std::string_view text) { std::ofstream(session / file) << text; }
+    std::vector<std::string> files(const fs::path& in) {
+        std::vector<std::string> names;
+        for (const auto& file : fs::directory_iterator(in)) names.push_back(file.path().filename().string());
+        return names;
+    }
+};
+}  // namespace
+
+TEST_F(Journal, KeepsUnsavedWorkForTheNextStart) {
+    EXPECT_EQ(autosave_document(tab, session, now), AutosaveOutcome::unchanged);
+    EXPECT_THAT(files(session), UnorderedElementsAre());
+    edit("Front");
+    EXPECT_EQ(autosave_document(tab, {}, now), AutosaveOutcome::failed);
+    EXPECT_EQ(autosave_document(tab, session, now), AutosaveOutcome::written);
+    EXPECT_THAT(files(session), UnorderedElementsAre("10.json", "10.journal"));
+    EXPECT_FALSE(tab.history.first_change_time);
+
+    const auto entries = scan_document_journal(session);
+    ASSERT_EQ(entries.size(), 1u);
+    EXPECT_EQ(entries[0].info.name, "Poster.qvec");
+    const auto contents = read_journal(entries[0].copy);
+    ASSERT_TRUE(contents) << contents.error().message;
+    const auto recovered = document_from_package(*contents, "Poster");
+    ASSERT_TRUE(recovered);
+    EXPECT_EQ(recovered->history.state(), tab.history.state());
+    entries[0].discard();
+    EXPECT_FALSE(fs::exists(session));
+}
+
+TEST_F(Journal, WritesPicturesOnceAndRemovesThemBehindTheState) {
+    auto journal = *DocumentJournal::open(session, 10);
+    auto contents = write_document_json(tab.history.state(), {});
+    EXPECT_EQ(journal->write(contents, 1)->chunks, 1u);
+    journal = *DocumentJournal::open(session, 10);
+    EXPECT_EQ(journal->write(contents, 3)->chunks, 0u);
+
+    write("10.journal/chunks/stray.txt", "");
+    contents.chunks.clear();
+    contents.document.assets.clear();
+    EXPECT_EQ(journal->write(contents, 2)->bytes, 0u) << "an older state must not replace a newer one";
+    EXPECT_EQ(files(session / "10.journal/chunks").size(), 2u);
+    EXPECT_GT(journal->write(contents, 4)->bytes, 0u);
+    EXPECT_THAT(files(session / "10.journal/chunks"), UnorderedElementsAre("stray.txt"));
+}
+
+TEST_F(Journal, AFailedWriteKeepsTheLastGoodState) {
+    edit("one");
+    ASSERT_EQ(autosave_document(tab, session, now), AutosaveOutcome::written);
+    const auto before = *read_file(session / "10.journal/state.json");
+    fs::permissions(session / "10.journal/state.json", fs::perms(0444));
+    edit("two");
+    EXPECT_EQ(autosave_document(tab, session, now), AutosaveOutcome::failed);
+    EXPECT_EQ(*read_file(session / "10.journal/state.json"), before);
+}
+
+TEST_F(Journal, DamagedJournalsAreRefusedWithTheirReason) {
+    edit("one");
+    ASSERT_EQ(autosave_document(tab, session, now), AutosaveOutcome::written);
+    const fs::path journal = session / "10.journal";
+    const std::string state = *read_file(journal / "state.json");
+    const auto reason = [&](const std::string& text) {
+        std::ofstream(journal / "state.json") << text;
+        const auto contents = read_journal(journal);
+        return contents ? "" : contents.error().message;
+    };
+    EXPECT_EQ(reason(state), "");
+    EXPECT_THAT(reason(state + "x"), testing::StartsWith("damaged: trailing characters at line 1"));
+    EXPECT_THAT(reason(R"({"document":{"drawing":null},)" + state.substr(1)), testing::StartsWith("damaged: "));
+    const fs::path picture = journal / "chunks" / files(journal / "chunks")[0];
+    std::ofstream(picture, std::ios::app) << "more";
+    EXPECT_THAT(reason(state), testing::EndsWith("is not what the manifest says"));
+    fs::remove(picture);
+    EXPECT_EQ(reason(state), "No such file or directory");
+}
+
+TEST_F(Journal, FindsWhatEndedRunsLeft) {
+    const std::string info = R"({"name":"A","saved_at":-1,"more":[]})";
+    for (const char* name : {"7", "+8", "4294967295", "4294967296", "-7", "7a"}) {
+        write(name + std::string(".json"), info);
+        fs::create_directory(session / (name + std::string(".journal")));
+    }
+    write("9.json", info);  // without a copy
+    write("11.json", R"(["B","/b.svg",5])");
+    write("11.pdf", "");
+    write("12.json", R"({"name":"A","saved_at":1.5})");
+    write("12.pdf", "");
+    std::vector<std::string> found;
+    for (const auto& entry : scan_document_journal(session)) found.push_back(entry.copy.filename().string());
+    EXPECT_THAT(found, UnorderedElementsAre("7.journal", "+8.journal", "4294967295.journal", "11.pdf"));
+}

@@ -1,0 +1,7 @@
+// A drawing with every kind of object, paint, stroke, mask, blend mode and text, for tries and measurements.
+#pragma once
+
+#include "document/state.h"
+
+// Exactly this many objects besides the layers, spread evenly over an artboard that grows with them.
+DocumentState varied_drawing(std::uint32_t objects, std::uint32_t seed);
