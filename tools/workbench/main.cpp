@@ -1,4 +1,54 @@
 // The workbench: the program's own code on the command line, for its developers.
-#include <cstdio>
+#include <fmt/format.h>
 
-int main() { std::puts("workbench"); }
+#include <charconv>
+#include <cstdio>
+#include <span>
+
+#include "base/log.h"
+#include "command.h"
+
+namespace {
+const Command* const commands[] = {&new_command, &convert_command, &show_command};
+
+int help(std::FILE* out) {
+    fmt::print(out, "The workbench does what the program does, for its developers.\n\n");
+    for (const Command* command : commands)
+        fmt::print(out, "  workbench {} {}\n      {}\n", command->name, command->usage, command->help);
+    return out == stderr;
+}
+
+Result<Arguments> arguments_of(const Command& command, std::span<const char* const> given) {
+    Arguments arguments;
+    for (std::size_t i = 0; i != given.size(); ++i) {
+        const std::string_view word = given[i];
+        if (!word.starts_with("--")) {
+            arguments.words.emplace_back(word);
+            continue;
+        }
+        const std::string_view value = i + 1 == given.size() ? "" : given[++i];
+        double number = 0;
+        const auto read = std::from_chars(value.data(), value.data() + value.size(), number);
+        if (command.usage.find(fmt::format("[{} ", word)) == command.usage.npos || read.ec != std::errc() ||
+            read.ptr != value.data() + value.size() || !(number >= 0 && number <= 1e9))
+            return fail(fmt::format("{} {} makes no sense here.", word, value));
+        arguments.options.emplace(word, number);
+    }
+    if (arguments.words.size() != command.words)
+        return fail(fmt::format("This command is used so: workbench {} {}", command.name, command.usage));
+    return arguments;
+}
+}  // namespace
+
+int main(int count, char** words) {
+    start_log(log_level_from_environment());
+    if (count < 2 || std::string_view(words[1]) == "--help") return help(stdout);
+    for (const Command* command : commands) {
+        if (command->name != words[1]) continue;
+        const auto arguments = arguments_of(*command, {words + 2, words + count});
+        const Result<void> done = arguments ? command->run(*arguments) : fail(arguments.error());
+        if (!done) fmt::print(stderr, "{}\n", done.error().message);
+        return done ? 0 : 1;
+    }
+    return help(stderr);
+}
