@@ -45,6 +45,17 @@ int crossings(const Segment& segment, Point point) {
 
 }  // namespace
 
+double signed_area(std::span<const PathElement> path) {
+    double area = 0;
+    Point start, at;
+    for (const PathElement& element : path) {
+        if (element.verb == Verb::move) area += cross(at, start), start = at = element.points[0];
+        for (Point point : std::span(element.points, point_count(element.verb)))
+            area += cross(std::exchange(at, point), point);
+    }
+    return (area + cross(at, start)) / 2;
+}
+
 int winding_number(std::span<const PathElement> path, Point point) {
     int sum = 0;
     for (const auto subpath : split_subpaths(path)) {

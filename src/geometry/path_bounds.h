@@ -12,6 +12,9 @@ Rect bounds(std::span<const PathElement> path, const Transform& by);
 // With the stroke, whose width is transformed too.
 Rect stroked_bounds(const Path& path, const StrokeShape& stroke, const Transform& by = {});
 
+// Of the polygon through all points, controls included. Above 0 when the outer subpaths run clockwise on screen.
+double signed_area(std::span<const PathElement> path);
+
 // How often the path runs around the point; open subpaths count as closed.
 int winding_number(std::span<const PathElement> path, Point point);
 bool contains(std::span<const PathElement> path, FillRule rule, Point point);

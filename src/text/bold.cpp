@@ -1,6 +1,9 @@
 #include "text/bold.h"
 
+#include <algorithm>
 #include <span>
+
+#include "geometry/path_bounds.h"
 
 namespace {
 
@@ -37,12 +40,7 @@ void thicken(Path& outline, double by) {
         return contour[(i + step) % contour.size()].at;
     };
 
-    // Outer contours are the larger ones, so the sum tells which way they run.
-    double area = 0;
-    for (const Contour& contour : all)
-        for (std::size_t i = 0; i < contour.size(); ++i) area += cross(contour[i].at, neighbour(contour, i, 1));
-    double outwards = area > 0 ? by / 2 : -by / 2;
-
+    double outwards = signed_area(outline) > 0 ? by / 2 : -by / 2;
     for (Contour& contour : all) {
         if (contour.size() < 3) continue;
         for (std::size_t i = 0; i < contour.size(); ++i) {

@@ -6,6 +6,7 @@
 #include <map>
 #include <mutex>
 
+#include "geometry/path_bounds.h"
 #include "text/bold.h"
 #include "text/fonts.h"
 
@@ -142,10 +143,10 @@ FontInstance::FontInstance(hb_font_t* font, FontSource from, std::string name)
       metrics(read_metrics(font)),
       shaper(font),
       glyph_count_(hb_face_get_glyph_count(hb_font_get_face(font))),
-      outlines_(new std::atomic<const Path*>[glyph_count_]()) {}
+      drawings_(new std::atomic<const Drawing*>[glyph_count_]()) {}
 
 FontInstance::~FontInstance() {
-    for (std::uint32_t i = 0; i < glyph_count_; ++i) delete outlines_[i].load();
+    for (std::uint32_t i = 0; i < glyph_count_; ++i) delete drawings_[i].load();
     hb_font_destroy(shaper);
 }
 
@@ -154,16 +155,17 @@ std::uint32_t FontInstance::glyph(char32_t character) const {
     return hb_font_get_nominal_glyph(shaper, character, &glyph) ? glyph : 0;
 }
 
-const Path& FontInstance::outline(std::uint32_t glyph) const {
-    static const Path nothing;
+const FontInstance::Drawing& FontInstance::drawing(std::uint32_t glyph) const {
+    static const Drawing nothing;
     if (glyph >= glyph_count_) return nothing;
-    if (const Path* known = outlines_[glyph].load(std::memory_order_acquire)) return *known;
+    if (const Drawing* known = drawings_[glyph].load(std::memory_order_acquire)) return *known;
 
-    auto* made = new Path;
-    hb_font_get_glyph_shape(shaper, glyph, outline_writer(), made);
-    if (source.bold) thicken(*made, metrics.units_per_em / 24);
-    const Path* first = nullptr;
-    if (outlines_[glyph].compare_exchange_strong(first, made, std::memory_order_acq_rel)) return *made;
+    auto* made = new Drawing;
+    hb_font_get_glyph_shape(shaper, glyph, outline_writer(), &made->outline);
+    if (source.bold) thicken(made->outline, metrics.units_per_em / 24);
+    made->bounds = bounds(made->outline);
+    const Drawing* first = nullptr;
+    if (drawings_[glyph].compare_exchange_strong(first, made, std::memory_order_acq_rel)) return *made;
     delete made;  // another thread was faster
     return *first;
 }

@@ -87,11 +87,18 @@ public:
     bool has_glyph(char32_t character) const { return glyph(character) != 0; }
 
     // In font units, y downwards, synthetic bold and slant included. Stays as long as the instance.
-    const Path& outline(std::uint32_t glyph) const;
+    const Path& outline(std::uint32_t glyph) const { return drawing(glyph).outline; }
+    Rect outline_bounds(std::uint32_t glyph) const { return drawing(glyph).bounds; }
 
 private:
+    struct Drawing {
+        Path outline;
+        Rect bounds;
+    };
+    const Drawing& drawing(std::uint32_t glyph) const;
+
     const std::uint32_t glyph_count_;
-    const std::unique_ptr<std::atomic<const Path*>[]> outlines_;  // made when first asked for
+    const std::unique_ptr<std::atomic<const Drawing*>[]> drawings_;  // made when first asked for
 };
 using Font = std::shared_ptr<const FontInstance>;
 

@@ -4,6 +4,8 @@
 
 #include <fstream>
 
+#include "text/character_sets.h"
+
 namespace {
 
 TEST(Fonts, answer_requests) {
@@ -53,6 +55,18 @@ TEST(Fonts, have_outlines) {
     EXPECT_NEAR(width_of(bold->outline(bold->glyph('l'))) - width_of(l), plain->metrics.units_per_em / 24, 5);
     EXPECT_TRUE(plain->outline(no_glyph).empty());
     EXPECT_TRUE(plain->outline(plain->glyph(' ')).empty());
+}
+
+TEST(Fonts, offer_their_characters) {
+    Font font = text_layout_context().font_for({"Inter"});
+    std::u32string offered;
+    for (CharRange range{0x10, 0xa3}; auto c = next_glyph_char_in_range(range, *font);) offered += *c;
+    EXPECT_EQ(offered.substr(0, 3), U"!\"#");
+    EXPECT_EQ(offered.substr(offered.size() - 4), U"~¡¢£");
+    EXPECT_THAT(non_whitespace_chars("← →\u00a0"), testing::ElementsAre(U'←', U'→'));
+    std::vector<std::string> families = font_family_names();
+    EXPECT_THAT(families, testing::IsSupersetOf({"Inter", "Liberation Sans", "Noto Sans CJK JP"}));
+    EXPECT_TRUE(std::ranges::is_sorted(families));
 }
 
 TEST(Fonts, may_be_damaged_or_missing) {
