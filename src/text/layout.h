@@ -129,7 +129,8 @@ struct LayoutLine {
     std::size_t paragraph = 0;
     std::size_t start = 0, content_end = 0, next_start = 0;  // the content leaves out spaces at the end
     std::size_t column = 0;
-    double x = 0, width = 0;  // of the room that the line has
+    double x = 0, width = 0;   // of the room that the line has
+    double spaces_behind = 0;  // the width of those after the content
     double baseline = 0, ascent = 0, descent = 0;
     double ratio = 0;  // how far the spaces of a justified line stretch, below 0: shrink
     bool hyphenated = false;

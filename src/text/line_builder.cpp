@@ -70,6 +70,8 @@ public:
     void build(const LineBreak& from, const Span& room) {
         pieces_ = pieces_of(text_.shaped, from.start, from.content_end);
         if (from.hyphenated) add_hyphen(pieces_, from.content_end);
+        const std::vector<double>& offsets = text_.shaped.caret_offsets;
+        line_.spaces_behind = (offsets[from.next_start] - offsets[from.content_end]) * paragraph_.word_spacing;
         bool justified =
             paragraph_.align == LayoutAlign::justify_all || (is_justified(paragraph_.align) && !from.forced);
         std::string_view words = std::string_view(text_.shaped.text).substr(from.start, from.content_end - from.start);

@@ -1,0 +1,128 @@
+#include "document/text_edit.h"
+
+#include <algorithm>
+
+#include "text/characters.h"
+
+namespace {
+
+std::string text_of(const Paragraph& paragraph) {
+    std::string text;
+    for (const TextRun& run : paragraph.runs) text += run.text;
+    return text;
+}
+
+const CharStyle& style_at(const Paragraph& paragraph, std::size_t offset) {
+    static const CharStyle usual{.family = "Inter"};
+    const CharStyle* found = &usual;
+    std::size_t start = 0;
+    for (const TextRun& run : paragraph.runs) {
+        found = &run.style;
+        start += run.text.size();
+        if (offset <= start) break;
+    }
+    return *found;
+}
+
+// Text in the style of the last run joins it.
+void append(std::vector<TextRun>& runs, std::string_view words, const CharStyle& style) {
+    if (words.empty()) return;
+    if (!runs.empty() && runs.back().style == style)
+        runs.back().text += words;
+    else
+        runs.push_back({std::string(words), style});
+}
+
+// The share of [start, end) in a paragraph.
+void append(std::vector<TextRun>& runs, const Paragraph& from, std::size_t start, std::size_t end) {
+    std::size_t run_start = 0;
+    for (const TextRun& run : from.runs) {
+        std::size_t run_end = run_start + run.text.size();
+        std::size_t a = std::max(start, run_start), b = std::min(end, run_end);
+        if (a < b) append(runs, std::string_view(run.text).substr(a - run_start, b - a), run.style);
+        run_start = run_end;
+    }
+}
+
+}  // namespace
+
+std::string plain_text(const TextObject& text) {
+    std::string plain;
+    for (const Paragraph& paragraph : text.paragraphs) {
+        if (&paragraph != &text.paragraphs.front()) plain += '\n';
+        plain += text_of(paragraph);
+    }
+    return plain;
+}
+
+TextPosition position_of_offset(const TextObject& text, std::size_t offset) {
+    for (std::size_t number = 0; number < text.paragraphs.size(); ++number) {
+        std::string words = text_of(text.paragraphs[number]);
+        bool last = number + 1 == text.paragraphs.size();
+        if (offset > words.size() && !last) {
+            offset -= words.size() + 1;
+            continue;
+        }
+        offset = std::min(offset, words.size());
+        while (offset > 0 && offset < words.size() && !starts_character(words[offset])) --offset;
+        return {number, offset};
+    }
+    return {};
+}
+
+std::size_t offset_of_position(const TextObject& text, TextPosition position) {
+    std::size_t offset = position.offset;
+    for (std::size_t number = 0; number < std::min(position.paragraph, text.paragraphs.size()); ++number)
+        offset += text_of(text.paragraphs[number]).size() + 1;
+    return offset;
+}
+
+CharStyle style_at(const TextObject& text, std::size_t offset) {
+    auto [paragraph, at] = position_of_offset(text, offset);
+    return style_at(text.paragraphs.empty() ? Paragraph{} : text.paragraphs[paragraph], at);
+}
+
+std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::string_view words) {
+    if (text.paragraphs.empty()) text.paragraphs.emplace_back();
+    TextPosition start = position_of_offset(text, std::min(a, b)), end = position_of_offset(text, std::max(a, b));
+    const Paragraph &first = text.paragraphs[start.paragraph], &last = text.paragraphs[end.paragraph];
+    CharStyle style = style_at(first, start.offset);
+
+    std::vector<Paragraph> changed{{first.style, {}}};
+    append(changed.back().runs, first, 0, start.offset);
+    std::size_t from = 0;
+    for (std::size_t line_end; (line_end = words.find('\n', from)) != words.npos; from = line_end + 1) {
+        append(changed.back().runs, words.substr(from, line_end - from), style);
+        changed.push_back({first.style, {}});
+    }
+    append(changed.back().runs, words.substr(from), style);
+    append(changed.back().runs, last, end.offset, std::string::npos);
+    for (Paragraph& paragraph : changed)
+        if (paragraph.runs.empty()) paragraph.runs.push_back({"", style});
+
+    std::size_t behind = offset_of_position(text, start) + words.size();
+    auto place = text.paragraphs.erase(text.paragraphs.begin() + static_cast<std::ptrdiff_t>(start.paragraph),
+                                       text.paragraphs.begin() + static_cast<std::ptrdiff_t>(end.paragraph) + 1);
+    text.paragraphs.insert(place, std::make_move_iterator(changed.begin()), std::make_move_iterator(changed.end()));
+    return behind;
+}
+
+void edit_runs_in_range(TextObject& text, std::size_t a, std::size_t b, const std::function<void(CharStyle&)>& change) {
+    TextPosition start = position_of_offset(text, a), end = position_of_offset(text, b);
+    for (std::size_t number = start.paragraph; number <= end.paragraph && number < text.paragraphs.size(); ++number) {
+        Paragraph& paragraph = text.paragraphs[number];
+        std::size_t from = number == start.paragraph ? start.offset : 0;
+        std::size_t to = number == end.paragraph ? end.offset : std::string::npos;
+        if (from >= to) continue;
+        Paragraph within;
+        append(within.runs, paragraph, from, to);
+        if (within.runs.empty()) continue;  // an empty paragraph keeps its style
+        for (TextRun& run : within.runs) change(run.style);
+
+        std::vector<TextRun> runs;
+        append(runs, paragraph, 0, from);
+        append(runs, within, 0, std::string::npos);
+        append(runs, paragraph, to, std::string::npos);
+        paragraph.runs = std::move(runs);
+    }
+}

@@ -1,0 +1,25 @@
+// Changes to the words of a text object. They see it as one text whose paragraphs are divided by line feeds, and count
+// its bytes. Offsets that lie inside a character or behind the end are moved back.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "document/text_object.h"
+#include "text/layout.h"
+
+std::string plain_text(const TextObject& text);
+TextPosition position_of_offset(const TextObject& text, std::size_t offset);
+std::size_t offset_of_position(const TextObject& text, TextPosition position);
+
+// The style that typed text takes: that of the character before it, or of the first one of the paragraph.
+CharStyle style_at(const TextObject& text, std::size_t offset);
+
+// Puts words in the place of all between two offsets, which may come in any order. Gives the offset behind them.
+// New paragraphs take the style of the one that they were split from, joined ones that of the first.
+std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::string_view words);
+
+// Changes the style of the characters between two offsets.
+void edit_runs_in_range(TextObject& text, std::size_t start, std::size_t end,
+                        const std::function<void(CharStyle&)>& change);

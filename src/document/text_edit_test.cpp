@@ -1,0 +1,67 @@
+#include "document/text_edit.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+CharStyle sized(double size) { return {.family = "Inter", .size = size}; }
+
+// "10:ab 20:c | 10:d": sizes and texts of runs, paragraphs divided by bars, each with its indent.
+std::string written(const TextObject& text) {
+    std::string all;
+    for (const Paragraph& paragraph : text.paragraphs) {
+        if (!all.empty()) all += " | ";
+        all += "(" + std::to_string(static_cast<int>(paragraph.style.indent_left)) + ")";
+        for (const TextRun& run : paragraph.runs)
+            all += " " + std::to_string(static_cast<int>(run.style.size)) + ":" + run.text;
+    }
+    return all;
+}
+
+// Three paragraphs, "ab" + "cé", nothing, and "f": the plain text is "abcé\n\nf".
+TextObject sample() {
+    return {.paragraphs = {
+                {{.indent_left = 1}, {{"ab", sized(10)}, {"cé", sized(20)}}},
+                {{.indent_left = 2}, {{"", sized(30)}}},
+                {{.indent_left = 3}, {{"f", sized(40)}}},
+            }};
+}
+
+TEST(TextEdit, replaces_ranges) {
+    const struct {
+        const char* name;
+        std::size_t a, b;
+        const char* words;
+        const char* expected;
+        std::size_t behind;
+    } cases[] = {
+        {"typing takes the style before it", 2, 2, "x", "(1) 10:abx 20:cé | (2) 30: | (3) 40:f", 3},
+        {"or the first one's", 0, 0, "x", "(1) 10:xab 20:cé | (2) 30: | (3) 40:f", 1},
+        {"an empty paragraph has a style too", 6, 6, "x", "(1) 10:ab 20:cé | (2) 30:x | (3) 40:f", 7},
+        {"ends in any order, and never inside a character", 4, 1, "", "(1) 10:a 20:é | (2) 30: | (3) 40:f", 1},
+        {"a split keeps the paragraph's style and all others", 1, 1, "\n",
+         "(1) 10:a | (1) 10:b 20:cé | (2) 30: | (3) 40:f", 2},
+        {"joined paragraphs take the first one's", 5, 6, "", "(1) 10:ab 20:cé | (3) 40:f", 5},
+        {"no text left", 0, 99, "", "(1) 10:", 0},
+        {"several lines", 3, 6, "x\ny", "(1) 10:ab 20:cx | (1) 20:y | (3) 40:f", 6},
+    };
+    for (const auto& c : cases) {
+        TextObject text = sample();
+        EXPECT_EQ(replace_range(text, c.a, c.b, c.words), c.behind) << c.name;
+        EXPECT_EQ(written(text), c.expected) << c.name;
+    }
+    TextObject nothing;
+    EXPECT_EQ(replace_range(nothing, 3, 0, "a"), 1u);
+    EXPECT_EQ(plain_text(nothing), "a");
+}
+
+TEST(TextEdit, changes_styles_of_characters) {
+    auto enlarge = [](CharStyle& style) { style.size = 20; };
+    TextObject text = sample();
+    edit_runs_in_range(text, 1, 8, enlarge);
+    EXPECT_EQ(written(text), "(1) 10:a 20:bcé | (2) 30: | (3) 20:f");
+    edit_runs_in_range(text, 1, 1, enlarge);
+    EXPECT_EQ(written(text), "(1) 10:a 20:bcé | (2) 30: | (3) 20:f");
+}
+
+}  // namespace

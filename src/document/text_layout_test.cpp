@@ -1,0 +1,121 @@
+#include "document/text_layout.h"
+
+#include <gmock/gmock.h>
+
+#include "geometry/path_bounds.h"
+
+namespace {
+
+constexpr double letter = 6.00097656;  // of Liberation Mono at 10 points
+
+TextObject text(TextFrame frame, std::vector<std::string> paragraphs) {
+    TextObject object{.frame = std::move(frame)};
+    for (std::string& words : paragraphs)
+        object.paragraphs.push_back({{}, {{std::move(words), {.family = "Liberation Mono", .size = 10}}}});
+    return object;
+}
+Path line_path(double length) { return {move_to({0, 0}), line_to({length, 0})}; }
+
+TEST(TextLayout, turns_text_into_outlines) {
+    TextObject object = text(PointFrame{{100, 50}}, {"Hi"});
+    object.paragraphs[0].runs.push_back({"no", {.family = "Inter", .size = 10, .underline = true}});
+    auto outlines = text_outline_paths(object);
+    ASSERT_EQ(outlines->outlines.size(), 2u);
+    EXPECT_EQ(outlines->outlines[1].run, 1u);
+    EXPECT_FALSE(outlines->overflowed);
+    EXPECT_NEAR(outlines->bounds.x0, 100, 1);
+    EXPECT_GT(outlines->bounds.y1, 50) << "the underline";
+    EXPECT_EQ(text_outline_paths(object), outlines) << "asked twice";
+
+    // Underlines run like the letters, in fonts of both kinds of outlines, so that they never cut holes into them.
+    for (const char* family : {"Inter", "Liberation Sans"}) {
+        TextObject crossed = text(PointFrame{}, {"g"});
+        crossed.paragraphs[0].runs[0].style = {.family = family, .size = 100, .underline = true, .strikethrough = true};
+        auto made = text_outline_paths(crossed);
+        Path path = outline_path(made->outlines.at(0));
+        const auto& pieces = made->outlines[0].pieces;
+        ASSERT_EQ(pieces.size(), 3u);
+        double letters =
+            signed_area(transformed(pieces[0].place, Path(pieces[0].outline.begin(), pieces[0].outline.end())));
+        double line =
+            signed_area(transformed(pieces[1].place, Path(pieces[1].outline.begin(), pieces[1].outline.end())));
+        EXPECT_GT(letters * line, 0) << family;
+    }
+}
+
+TEST(TextLayout, sets_text_on_paths) {
+    const struct {
+        const char* name;
+        OnPathFrame frame;
+        ParagraphAlign align;
+        double start;
+        bool overflows = false;
+    } cases[] = {
+        {"from its offset", {line_path(100), 0.25}, ParagraphAlign::left, 25},
+        {"centred in what is left", {line_path(100), 0.25}, ParagraphAlign::center, 25 + (75 - 5 * letter) / 2},
+        {"at the end", {line_path(100), 0.25}, ParagraphAlign::right, 100 - 5 * letter},
+        {"past the end", {line_path(20)}, ParagraphAlign::left, 0, true},
+        {"a path without length", {line_path(0)}, ParagraphAlign::left, 0, true},
+    };
+    for (const auto& c : cases) {
+        TextObject object = text(c.frame, {"ii", "ii"});  // one line: "ii ii"
+        object.paragraphs[0].style.align = c.align;
+        auto outlines = text_outline_paths(object);
+        EXPECT_EQ(outlines->overflowed, c.overflows) << c.name;
+        if (outlines->outlines.empty()) continue;
+        EXPECT_NEAR(outlines->bounds.x0, c.start, 1.5) << c.name;
+        EXPECT_EQ(outlines->outlines.back().paragraph, c.overflows ? 0u : 1u) << c.name;
+    }
+    auto flipped = text_outline_paths(text(OnPathFrame{line_path(100), 0, true}, {"i"}));
+    EXPECT_NEAR(flipped->bounds.x1, 100, 1.5);
+    EXPECT_GT(flipped->bounds.y1, 5) << "upside down";
+}
+
+TEST(TextLayout, finds_carets_and_positions) {
+    TextObject object = text(AreaFrame{{0, 0, 40, 100}}, {"abcd ef ", ""});
+    const struct {
+        TextPosition position;
+        double x;
+        int line;
+    } cases[] = {
+        {{0, 0}, 0, 0},          {{0, 2}, 2 * letter, 0}, {{0, 5}, 0, 1},
+        {{0, 7}, 2 * letter, 1}, {{0, 8}, 3 * letter, 1},  // behind a space that was just typed
+        {{1, 0}, 0, 2},
+    };
+    for (const auto& c : cases) {
+        auto caret = text_caret_rect(object, c.position);
+        ASSERT_TRUE(caret);
+        auto [top, bottom] = *caret;
+        EXPECT_NEAR(top.x, c.x, 1e-3) << c.position.offset;
+        EXPECT_NEAR(bottom.y - text_outline_paths(object)->layout.lines[c.line].baseline, 3, 1) << c.position.offset;
+        if (c.position.offset == 8) continue;
+        EXPECT_EQ(text_position_at_point(object, {c.x + 1, midpoint(top, bottom).y}), c.position);
+    }
+    EXPECT_EQ(text_position_at_point(object, {1000, -1000}), (TextPosition{0, 4}));
+    EXPECT_FALSE(text_caret_rect(text(OnPathFrame{line_path(9)}, {"a"}), {}));
+    EXPECT_FALSE(text_position_at_point(text(OnPathFrame{line_path(9)}, {"a"}), {}));
+
+    std::vector<Rect> covered = text_range_rects(object, {1, 0}, {0, 1});
+    ASSERT_EQ(covered.size(), 2u);
+    EXPECT_NEAR(covered[0].x0, letter, 1e-3);
+    EXPECT_NEAR(covered[1].x1, 2 * letter + covered[1].height() / 4, 1e-3) << "with what ends the paragraph";
+    EXPECT_TRUE(text_range_rects(object, {0, 3}, {0, 3}).empty());
+}
+
+TEST(TextLayout, sets_vertical_text) {
+    TextObject object = text(AreaFrame{{0, 0, 100, 100}}, {"a b", ""});
+    object.paragraphs[1].runs[0].style.size = 20;
+    object.vertical = true;
+    auto outlines = text_outline_paths(object);
+    ASSERT_EQ(outlines->cells.size(), 4u);
+    EXPECT_EQ(outlines->cells[2].rect, (Rect{95, 22, 105, 33}));
+    EXPECT_EQ(outlines->cells[3].rect, (Rect{65, 0, 85, 0}));
+    EXPECT_NEAR(outlines->bounds.center().x, 100, 1);
+
+    EXPECT_EQ(text_caret_rect(object, {0, 3}), (std::array{Point{95, 33}, Point{105, 33}}));
+    EXPECT_EQ(text_position_at_point(object, {100, 28}), (TextPosition{0, 3}));
+    EXPECT_EQ(text_position_at_point(object, {70, 50}), (TextPosition{1, 0}));
+    EXPECT_EQ(text_range_rects(object, {0, 1}, {1, 0}).size(), 2u);
+}
+
+}  // namespace

@@ -1,0 +1,123 @@
+// From places in a text to places on the page, and back.
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "document/text_layout.h"
+
+namespace {
+
+double leading_edge(const CaretSpan& span) { return span.right_to_left ? span.x1 : span.x0; }
+double trailing_edge(const CaretSpan& span) { return span.right_to_left ? span.x0 : span.x1; }
+
+double caret_x(const LayoutLine& line, std::size_t offset) {
+    const CaretSpan* before = nullptr;
+    for (const CaretSpan& span : line.carets) {
+        if (span.start <= offset && offset < span.end) return leading_edge(span);
+        if (span.start < span.end && span.end <= offset && (!before || span.end >= before->end)) before = &span;
+    }
+    double x = before ? trailing_edge(*before) : leading_edge(line.carets.front());
+    if (offset <= line.content_end || line.next_start <= line.content_end) return x;
+    // A space at the end of the line moves the caret as soon as it is typed.
+    std::size_t spaces = std::min(offset, line.next_start) - line.content_end;
+    double width =
+        line.spaces_behind * static_cast<double>(spaces) / static_cast<double>(line.next_start - line.content_end);
+    if (line.right_to_left) return std::max(x - width, std::min(x, line.x));
+    return std::min(x + width, std::max(x, line.x + line.width));
+}
+
+const VerticalCell* cell_at(const std::vector<VerticalCell>& cells, Point point) {
+    auto distance = [&](const VerticalCell& cell) {
+        Point center = cell.rect.center();
+        return std::abs(center.y - point.y) +
+               4 * std::abs(center.x - point.x);  // columns count more than places in them
+    };
+    auto nearest = std::ranges::min_element(cells, {}, distance);
+    return nearest == cells.end() ? nullptr : &*nearest;
+}
+
+// The rectangles that cover a selection in one line, side by side.
+void add_range(const LayoutLine& line, std::size_t from, std::size_t to, std::vector<Rect>& rects) {
+    std::vector<std::pair<double, double>> pieces;
+    for (const CaretSpan& span : line.carets)
+        if (from < span.end && span.start < span.end && span.start < to) pieces.push_back({span.x0, span.x1});
+
+    // What ends the line shows as a little more.
+    bool ends = line.content_end < to && (to == std::string::npos || line.content_end < line.next_start);
+    if (ends) {
+        double width = (line.ascent + line.descent) / 4;
+        double edge = line.right_to_left ? line.carets.front().x0 : line.carets.back().x1;
+        pieces.push_back(line.right_to_left ? std::pair(edge - width, edge) : std::pair(edge, edge + width));
+    }
+    std::ranges::sort(pieces);
+    bool first = true;
+    for (auto [x0, x1] : pieces) {
+        if (!std::exchange(first, false) && x0 <= rects.back().x1 + 0.5)
+            rects.back().x1 = std::max(rects.back().x1, x1);
+        else
+            rects.push_back({x0, line.baseline - line.ascent, x1, line.baseline + line.descent});
+    }
+}
+
+}  // namespace
+
+std::optional<std::array<Point, 2>> text_caret_rect(const TextObject& text, TextPosition position) {
+    auto laid_out = text_outline_paths(text);
+    const VerticalCell* last = nullptr;
+    for (const VerticalCell& cell : laid_out->cells) {
+        if (cell.paragraph != position.paragraph) continue;
+        auto [x0, y0, x1, y1] = cell.rect;
+        if (cell.start >= position.offset) return std::array{Point{x0, y0}, Point{x1, y0}};
+        last = &cell;
+    }
+    if (last) return std::array{Point{last->rect.x0, last->rect.y1}, Point{last->rect.x1, last->rect.y1}};
+
+    const LayoutLine* found = nullptr;
+    for (const LayoutLine& line : laid_out->layout.lines)
+        if (line.paragraph == position.paragraph && (!found || line.start <= position.offset)) found = &line;
+    if (!found) return {};
+    double x = caret_x(*found, position.offset);
+    return std::array{Point{x, found->baseline - found->ascent}, Point{x, found->baseline + found->descent}};
+}
+
+std::optional<TextPosition> text_position_at_point(const TextObject& text, Point point) {
+    auto laid_out = text_outline_paths(text);
+    if (const VerticalCell* cell = cell_at(laid_out->cells, point))
+        return TextPosition{cell->paragraph, point.y <= cell->rect.center().y ? cell->start : cell->end};
+
+    const LayoutLine* line = nullptr;
+    auto distance = [&](const LayoutLine& to) {
+        double above = to.baseline - to.ascent - point.y, below = point.y - to.baseline - to.descent;
+        return std::pair(std::max({above, below, 0.0}), std::abs(to.x - point.x));
+    };
+    for (const LayoutLine& other : laid_out->layout.lines)
+        if (!line || distance(other) < distance(*line)) line = &other;
+    if (!line) return {};
+
+    // Beyond the ends of the line, the nearest character counts.
+    double x = std::clamp(point.x, line->carets.front().x0, line->carets.back().x1);
+    for (const CaretSpan& span : line->carets) {
+        if (span.start == span.end || x > span.x1) continue;
+        bool first_half = span.right_to_left ? x > (span.x0 + span.x1) / 2 : x < (span.x0 + span.x1) / 2;
+        return TextPosition{line->paragraph, first_half ? span.start : span.end};
+    }
+    return TextPosition{line->paragraph, line->start};
+}
+
+std::vector<Rect> text_range_rects(const TextObject& text, TextPosition a, TextPosition b) {
+    auto laid_out = text_outline_paths(text);
+    auto [start, end] = std::minmax(a, b);
+    std::vector<Rect> rects;
+    if (start == end) return rects;
+    for (const VerticalCell& cell : laid_out->cells)
+        if (TextPosition{cell.paragraph, cell.start} >= start && TextPosition{cell.paragraph, cell.end} <= end &&
+            cell.start < cell.end)
+            rects.push_back(cell.rect);
+    for (const LayoutLine& line : laid_out->layout.lines) {
+        if (line.paragraph < start.paragraph || line.paragraph > end.paragraph) continue;
+        std::size_t from = line.paragraph == start.paragraph ? start.offset : 0;
+        std::size_t to = line.paragraph == end.paragraph ? end.offset : std::string::npos;
+        if (line.start < to && from < std::max(line.content_end + 1, line.next_start)) add_range(line, from, to, rects);
+    }
+    return rects;
+}
