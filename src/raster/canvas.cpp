@@ -186,7 +186,7 @@ void Canvas::fill(Shape shape, FillRule rule, const Paint& paint, BlendMode blen
     Ink ink(paint, blend);
     if (auto rect = as_rect(shape)) return state_->fill(*rect, ink);
     state_->outline.clear();
-    flatten(shape, as_rect(state_->clip().box), 0, state_->outline);
+    flatten(shape, as_rect(state_->clip().box), state_->outline);
     state_->fill(state_->outline, rule, ink);
 }
 
@@ -205,7 +205,7 @@ void Canvas::fill(const Mask& mask, Point at, const Paint& paint) {
 
 Mask Canvas::coverage(Shape shape, FillRule rule) {
     state_->outline.clear();
-    flatten(shape, as_rect(largest_mask), 0, state_->outline);
+    flatten(shape, as_rect(largest_mask), state_->outline);
     return state_->coverage(state_->outline, rule, largest_mask);
 }
 
@@ -221,7 +221,7 @@ Canvas::Scope Canvas::clip(Shape shape, FillRule rule) {
         }
     }
     state.outline.clear();
-    flatten(shape, as_rect(box), 0, state.outline);
+    flatten(shape, as_rect(box), state.outline);
     state.clip_to(state.coverage(state.outline, rule, box));
     return Scope(this);
 }

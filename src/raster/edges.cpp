@@ -13,6 +13,7 @@ namespace {
 // Positions have 8 bits below the pixel.
 constexpr int one = 256;
 constexpr std::size_t most_areas = 1 << 19;
+constexpr int most_slices = 16;
 
 int fixed(double v) { return _mm_cvtsd_si32(_mm_set_sd(v * one)); }
 
@@ -77,14 +78,13 @@ void Edges::trace() {
     const Point* at = outline_->points().data();
     std::size_t start = 0;
     if (clipped_) {
-        for (const Contour& contour : outline_->contours) {
-            Point from = at[contour.end - 1] - origin;
-            for (std::size_t i = start; i < contour.end; ++i) {
-                Point to = at[i] - origin;
+        for (std::size_t end : outline_->ends()) {
+            Point from = at[end - 1] - origin;
+            for (; start < end; ++start) {
+                Point to = at[start] - origin;
                 add_clipped(from, to);
                 from = to;
             }
-            start = contour.end;
         }
         return;
     }
@@ -94,14 +94,13 @@ void Edges::trace() {
             _mm_cvtsi128_si64(_mm_cvtpd_epi32(_mm_mul_pd(_mm_sub_pd(_mm_loadu_pd(&p.x), corner), scale)));
         return std::pair(static_cast<int>(both), static_cast<int>(both >> 32));
     };
-    for (const Contour& contour : outline_->contours) {
-        auto [x0, y0] = fixed_point(at[contour.end - 1]);
-        for (std::size_t i = start; i < contour.end; ++i) {
-            auto [x1, y1] = fixed_point(at[i]);
+    for (std::size_t end : outline_->ends()) {
+        auto [x0, y0] = fixed_point(at[end - 1]);
+        for (; start < end; ++start) {
+            auto [x1, y1] = fixed_point(at[start]);
             add(x0, y0, x1, y1);
             x0 = x1, y0 = y1;
         }
-        start = contour.end;
     }
 }
 
@@ -213,87 +212,129 @@ void Edges::cover() {
         all |= windings_[row + 1];
     }
     // Areas tell the coverage only while a pixel holds one winding beside the outside.
-    int wrong = even_odd ? above_one : positive | negative;
-    if ((all & wrong) != wrong) return;
+    auto is_mixed = [&](int windings) {
+        return (windings & positive && windings & negative) || windings & (even_odd ? above_one : steep);
+    };
+    if (!is_mixed(all)) return;
     mixed_rows_.clear();
     for (int row = 0; row < height; ++row) {
-        int near = windings_[row] | windings_[row + 1] | windings_[row + 2];
-        if ((near & wrong) == wrong) mixed_rows_.push_back(row);
+        if (is_mixed(windings_[row] | windings_[row + 1] | windings_[row + 2])) mixed_rows_.push_back(row);
     }
     repair();
 }
 
-// Cuts these rows into 16 thin ones, sorts the edges that cross each, and keeps only those where the shape begins or
-// ends.
+// Cuts these rows into slices in which no line begins, ends or crosses another. There only those edges count at which
+// the shape begins or ends.
 void Edges::repair() {
-    constexpr int thin_rows = 16;
-    constexpr std::size_t most_crossings = 4'000'000;
-    int height = box_.height();
-
-    // The lines by row: counted, then filled in.
-    place_of_row_.resize(height + 2);
-    for (int row = 0, place = 0; row < height + 2; ++row) {
-        place_of_row_[row] = place;
-        if (place < static_cast<int>(mixed_rows_.size()) && mixed_rows_[place] == row) ++place;
+    sort_lines_by_row();
+    for (std::size_t i = 0; i < mixed_rows_.size(); ++i) {
+        int row = mixed_rows_[i];
+        std::span<Line> lines{lines_.data() + first_line_[i], lines_.data() + first_line_[i + 1]};
+        std::ranges::sort(lines, {}, &Line::x);  // so that the crossings are nearly sorted
+        cuts_.assign({-0.5f, 0.5f});
+        for (const Line& line : lines)
+            for (float end : {line.top, line.bottom})
+                if (end > -0.5f && end < 0.5f && cuts_.size() <= most_slices) cuts_.push_back(end);
+        if (cuts_.size() > most_slices) {
+            cuts_.clear();
+            for (int cut = 0; cut <= most_slices; ++cut) cuts_.push_back(1.0f * cut / most_slices - 0.5f);
+        }
+        std::ranges::sort(cuts_);
+        touched_[row] = 0;
+        for (std::size_t cut = 1; cut < cuts_.size(); ++cut)
+            if (cuts_[cut] > cuts_[cut - 1]) add_slice(row, lines, cuts_[cut - 1], cuts_[cut]);
+        rows().cover(areas(row), touched_[row], 1 << block_bits_, stride_ - 8, false, coverage(row));
+        areas(row)[stride_ - 8] = 0;
     }
-    auto each_line = [&](auto take) {  // take(line, first place, place behind the last)
-        std::size_t start = 0;
+}
+
+void Edges::add_slice(int row, std::span<const Line> lines, float top, float bottom) {
+    float middle = (top + bottom) / 2;
+    crossings_.clear();
+    std::size_t moves = 0, most_moves = 16 * lines.size();
+    auto is_left = [](const Crossing& a, const Crossing& b) { return a.top + a.bottom < b.top + b.bottom; };
+    for (const Line& line : lines) {
+        if (line.top > middle || line.bottom <= middle) continue;
+        Crossing crossing{line.x + top * line.right_per_down, line.x + bottom * line.right_per_down, line.direction};
+        std::size_t at = crossings_.size();
+        crossings_.push_back(crossing);
+        if (moves > most_moves) continue;
+        for (; at && is_left(crossing, crossings_[at - 1]); --at, ++moves) crossings_[at] = crossings_[at - 1];
+        crossings_[at] = crossing;
+    }
+    if (moves > most_moves) std::ranges::sort(crossings_, is_left);
+
+    // Where two lines cross, the slice is cut once more, unless it is very thin.
+    constexpr float little = 1.0f / one;
+    bool crossed = false;
+    for (std::size_t i = 1; i < crossings_.size() && !crossed; ++i) {
+        float above = crossings_[i].top - crossings_[i - 1].top,
+              below = crossings_[i].bottom - crossings_[i - 1].bottom;
+        crossed = above < -little || below < -little;
+        if (!crossed || bottom - top <= 1.0f / most_slices) continue;
+        float meet = std::round((top + (bottom - top) * (above / (above - below))) * one) / one;
+        float cut = std::clamp(meet, top + little, bottom - little);
+        add_slice(row, lines, top, cut);
+        add_slice(row, lines, cut, bottom);
+        return;
+    }
+    bool even_odd = rule_ == FillRule::even_odd;
+    double y0 = row + 0.5 + top, y1 = row + 0.5 + bottom;
+    int winding = 0;
+    for (const Crossing& crossing : crossings_) {
+        int before = even_odd ? winding & 1 : winding;
+        winding += crossing.direction;
+        int after = even_odd ? winding & 1 : winding;
+        if ((before != 0) == (after != 0)) continue;
+        Point upper{crossing.top, y0}, lower{crossing.bottom, y1};
+        if (crossed) upper.x = lower.x = (upper.x + lower.x) / 2;
+        after ? add_clipped(upper, lower) : add_clipped(lower, upper);
+    }
+}
+
+// Collects the lines that reach the mixed rows: counts them first, then puts each in its place.
+void Edges::sort_lines_by_row() {
+    int height = box_.height();
+    // For each row the first mixed one from there on.
+    next_mixed_.resize(height + 2);
+    for (int row = 0, next = 0; row < height + 2; ++row) {
+        next_mixed_[row] = next;
+        if (next < static_cast<int>(mixed_rows_.size()) && mixed_rows_[next] == row) ++next;
+    }
+    auto each_line = [&](auto take) {  // take(from, to, first mixed row, behind the last one)
+        std::size_t at = 0;
         Point origin{1.0 * box_.x0, 1.0 * box_.y0};
-        for (const Contour& contour : outline_->contours) {
-            Point from = outline_->points()[contour.end - 1] - origin;
-            for (; start < contour.end; ++start) {
-                Point to = outline_->points()[start] - origin;
+        for (std::size_t end : outline_->ends()) {
+            Point from = outline_->points()[end - 1] - origin;
+            for (; at < end; ++at) {
+                Point to = outline_->points()[at] - origin;
                 double top = std::min(from.y, to.y), bottom = std::max(from.y, to.y);
                 if (bottom > 0 && top < height) {
-                    int first = place_of_row_[static_cast<int>(std::max(top, 0.0))];
-                    int end = place_of_row_[static_cast<int>(std::min(bottom, 1.0 * height)) + 1];
-                    if (first < end) take(Line{from, to}, first, end);
+                    int first = next_mixed_[static_cast<int>(std::max(top, 0.0))];
+                    int behind = next_mixed_[static_cast<int>(std::min(bottom, 1.0 * height)) + 1];
+                    if (first < behind) take(from, to, first, behind);
                 }
                 from = to;
             }
         }
     };
     first_line_.assign(mixed_rows_.size() + 2, 0);
-    each_line([&](const Line&, int first, int end) {
-        for (; first < end; ++first) ++first_line_[first + 2];
+    each_line([&](Point, Point, int first, int behind) {
+        for (; first < behind; ++first) ++first_line_[first + 2];
     });
     for (std::size_t i = 2; i < first_line_.size(); ++i) first_line_[i] += first_line_[i - 1];
-    if (first_line_.back() > most_crossings) return;  // less exact, but ready in time
     lines_.resize(first_line_.back());
-    each_line([&](const Line& line, int first, int end) {
-        for (; first < end; ++first) lines_[first_line_[first + 1]++] = line;
-    });
-
-    bool even_odd = rule_ == FillRule::even_odd;
-    auto is_inside = [&](int winding) { return even_odd ? winding % 2 != 0 : winding != 0; };
-    double width = box_.width();
-    for (std::size_t place = 0; place < mixed_rows_.size(); ++place) {
-        int row = mixed_rows_[place];
-        touched_[row] = 0;
-        for (int thin = 0; thin < thin_rows; ++thin) {
-            double y = row + (thin + 0.5) / thin_rows;
-            crossings_.clear();
-            for (std::size_t i = first_line_[place]; i < first_line_[place + 1]; ++i) {
-                auto [a, b] = lines_[i];
-                if ((a.y <= y) == (b.y <= y)) continue;
-                crossings_.push_back({a.x + (y - a.y) * (b.x - a.x) / (b.y - a.y), a.y < b.y ? 1 : -1});
-            }
-            std::ranges::sort(crossings_, {}, &Crossing::x);
-            int winding = 0;
-            for (const Crossing& crossing : crossings_) {
-                bool before = is_inside(winding);
-                winding += crossing.direction;
-                bool after = is_inside(winding);
-                if (before == after) continue;
-                if (crossing.x >= width) break;
-                int x = fixed(std::max(crossing.x, 0.0));
-                add_to_pixel(areas(row) + x / one, (after ? one : -one) / thin_rows, 2 * (x % one));
-                mark(row, x / one, x / one + 1);
-            }
+    each_line([&](Point from, Point to, int first, int behind) {
+        int direction = from.y < to.y ? 1 : -1;
+        if (from.y > to.y) std::swap(from, to);
+        double right_per_down = to.y > from.y ? (to.x - from.x) / (to.y - from.y) : 0;
+        for (; first < behind; ++first) {
+            double middle = mixed_rows_[first] + 0.5;
+            lines_[first_line_[first + 1]++] = {static_cast<float>(from.x + (middle - from.y) * right_per_down),
+                                                static_cast<float>(right_per_down), static_cast<float>(from.y - middle),
+                                                static_cast<float>(to.y - middle), direction};
         }
-        rows().cover(areas(row), touched_[row], 1 << block_bits_, stride_ - 8, false, coverage(row));
-        areas(row)[stride_ - 8] = 0;
-    }
+    });
 }
 
 }  // namespace raster

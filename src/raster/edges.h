@@ -36,11 +36,14 @@ public:
     void each_part(Take take);
 
 private:
+    // The part of an edge that may cross a row to repair. Heights count from the middle of the row.
     struct Line {
-        Point from, to;
+        float x, right_per_down;  // x: in the middle
+        float top, bottom;
+        int direction;
     };
     struct Crossing {
-        double x;
+        float top, bottom;  // where the line enters and leaves a slice of a row
         int direction;
     };
 
@@ -51,6 +54,8 @@ private:
     void mark(int row, int from, int to);
     void cover();
     void repair();
+    void add_slice(int row, std::span<const Line> lines, float top, float bottom);
+    void sort_lines_by_row();
 
     std::uint8_t* coverage(int row) { return coverage_.data() + static_cast<std::size_t>(row) * stride_; }
     std::int32_t* areas(int row) { return areas_.data() + static_cast<std::size_t>(row) * stride_; }
@@ -66,10 +71,11 @@ private:
 
     // For the rows to repair.
     std::vector<std::uint8_t> windings_;
-    std::vector<int> mixed_rows_, place_of_row_;
+    std::vector<int> mixed_rows_, next_mixed_;
     std::vector<std::size_t> first_line_;
     std::vector<Line> lines_;
     std::vector<Crossing> crossings_;
+    std::vector<float> cuts_;
 };
 
 template <class Take>

@@ -7,20 +7,15 @@
 
 namespace raster {
 
-struct Contour {
-    std::size_t end;  // behind its last point
-    bool closed;      // leads back to its first point, which is not repeated
-};
-
 // Keeps its memory from one shape to the next.
 class Outline {
 public:
-    std::vector<Contour> contours;
-
     void clear();
     bool empty() const { return count_ == 0; }
     std::span<const Point> points() const { return {points_.data(), count_}; }
     std::span<Point> points() { return {points_.data(), count_}; }
+    // Behind the last point of each polygon.
+    std::span<const std::size_t> ends() const { return ends_; }
 
     void add(Point p) { *room(1) = p; }
     // For that many more points, all to be written at once.
@@ -29,17 +24,17 @@ public:
         count_ += more;
         return points_.data() + count_ - more;
     }
-    void end_contour(bool closed);
+    void end_polygon() { ends_.push_back(count_); }
 
 private:
     std::vector<Point> points_;
     std::size_t count_ = 0;
+    std::vector<std::size_t> ends_;
 };
 
 Rect bounds(const Outline& outline);
 
-// Adds the shape with its curves as lines, never more than 0.1 pixels off. Curves that cannot reach `near` become one
-// line. `pen` is half the width of the stroke that will follow the lines: wide ones need more of them.
-void flatten(Shape shape, const Rect& near, double pen, Outline& outline);
+// Adds the shape. Curves that cannot reach `near` become single lines.
+void flatten(Shape shape, const Rect& near, Outline& outline);
 
 }  // namespace raster

@@ -11,7 +11,12 @@ namespace raster {
 constexpr int full_area = 256 * 512;
 
 // What the running sums of a row show of the shape's windings.
-enum Windings : int { positive = 1, negative = 2, above_one = 4 };
+enum Windings : int {
+    positive = 1,
+    negative = 2,
+    above_one = 4,
+    steep = 8,  // from below one to above it within two pixels
+};
 
 // A picture as the rows read it. The transform takes pixels of the target to those of the picture.
 struct PictureSource {

@@ -55,6 +55,7 @@ INLINE Bits running_sum(Bits v) {
     return _mm256_add_epi32(v, _mm256_shuffle_epi32(_mm256_permute2x128_si256(v, v, 0x08), 0xff));
 }
 INLINE Bits last32(Bits v) { return _mm256_permutevar8x32_epi32(v, all32(7)); }
+INLINE int signs(Bits v) { return _mm256_movemask_ps(reinterpret_cast<__m256>(v)); }
 INLINE bool any(Bits v) { return !_mm256_testz_si256(v, v); }
 #else
 using Bits = __m128i;
@@ -98,6 +99,7 @@ INLINE Bits running_sum(Bits v) {
     return _mm_add_epi32(v, _mm_slli_si128(v, 8));
 }
 INLINE Bits last32(Bits v) { return _mm_shuffle_epi32(v, 0xff); }
+INLINE int signs(Bits v) { return _mm_movemask_ps(reinterpret_cast<__m128>(v)); }
 INLINE bool any(Bits v) { return _mm_movemask_epi8(v) != 0; }
 #endif
 
@@ -160,23 +162,29 @@ INLINE Ints covered(Ints area) {
 
 template <bool even_odd>
 INLINE int cover(std::int32_t* areas, std::uint64_t touched, int block, int width, std::uint8_t* coverage) {
-    constexpr int some = full_area / 8;
-    Ints up{}, down{}, more{};
+    constexpr int some = full_area / 32, much = full_area / 8;
+    Ints up{}, down{};
     Bits sum{};
+    int steep_steps = 0, below = 3, above = 0;  // a bit for each pixel, behind two from before
+    bool more = false;
     for (; touched; touched &= touched - 1) {
         int from = __builtin_ctzll(touched) * block, end = from + block < width ? from + block : width;
         for (int x = from; x < end; x += lanes) {
             Bits area = running_sum(load(areas + x));
             store(areas + x, Bits{});
-            Ints now = ints(area) + ints(sum);
+            Ints now = ints(area) + ints(sum), size = now < 0 ? -now : now;
             sum = last32(bits(now));
             up |= now > some;
             down |= now < -some;
-            more |= (now < 0 ? -now : now) > full_area + some;
+            above = above >> lanes | signs(bits(size > full_area + much)) << 2;
+            below = below >> lanes | signs(bits(size < full_area - much)) << 2;
+            steep_steps |= (above & (below << 1 | below << 2)) | (below & (above << 1 | above << 2));
+            more |= above != 0;
             store_bytes(coverage + x, bits(covered<even_odd>(now)));
         }
     }
-    return (any(bits(up)) ? positive : 0) | (any(bits(down)) ? negative : 0) | (any(bits(more)) ? above_one : 0);
+    return (any(bits(up)) ? positive : 0) | (any(bits(down)) ? negative : 0) | (more ? above_one : 0) |
+           (steep_steps & ((1 << (lanes + 2)) - 1) ? steep : 0);
 }
 int cover_any(std::int32_t* areas, std::uint64_t touched, int block, int width, bool even_odd, std::uint8_t* coverage) {
     return even_odd ? cover<true>(areas, touched, block, width, coverage)

@@ -4,14 +4,15 @@
 #include <cmath>
 #include <numbers>
 
+#include "raster/trace.h"
+
 namespace raster {
 namespace {
 
-// Lines shorter than this have no direction.
-constexpr double shortest = 1e-5;
 constexpr double most_dashes = 1'000'000;
 
-Point turned(Point p) { return {p.y, -p.x}; }
+// To the left of a line that runs to the right while y runs down.
+Point normal_of(Point along) { return {along.y, -along.x}; }
 
 // Whether circles stay circles.
 bool keeps_circles(const Transform& t) {
@@ -19,7 +20,75 @@ bool keeps_circles(const Transform& t) {
     return std::abs(x - y) <= 1e-9 * (x + y) && std::abs(t.a * t.c + t.b * t.d) <= 1e-9 * (x + y);
 }
 
+double angle_between(Pair a, Pair b) { return std::abs(std::atan2(a[0] * b[1] - a[1] * b[0], dot(a, b))); }
+
 }  // namespace
+
+// Collects a line's vertices and passes them on when it ends.
+struct Stroker::Tracer {
+    Stroker& stroker;
+    const StrokeStyle& style;
+    Rect near;  // beyond which curves need no care
+    Pair start{}, at{};
+    bool moved = false;  // more than a first point was given
+
+    void begin(Pair from) {
+        stroker.line_.clear();
+        start = at = from;
+        moved = false;
+    }
+    void line(Pair from, Pair end) {
+        moved = true;
+        at = end;
+        Pair along = end - from;
+        double length = std::sqrt(raster::dot(along, along));
+        if (!(length > 0)) return;
+        Point normal = normal_of(point(along / length));
+        stroker.line_.push_back({point(from), normal});
+        stroker.line_.push_back({point(end), normal});
+    }
+    void cubic(Pair a, Pair b, Pair c, Pair d) {
+        moved = true;
+        at = d;
+        cut_curve({a, b, c, d}, near, [this](const Cubic& curve, int lines) { add(curve, lines); });
+    }
+    void add(const Cubic& curve, int lines) {
+        auto [a, b, c, d] = curve;
+        // The outer side of a wide stroke turns as far as its curve does, on a larger circle.
+        if (double half = stroker.half_; half > 1) {
+            double turn = angle_between(b - a, c - b) + angle_between(c - b, d - c);
+            lines = std::max(lines, static_cast<int>(std::min(turn * std::sqrt(half / (8 * tolerance)), 500.0)) + 1);
+        }
+        Pair linear = 3 * (b - a), square = 3 * (c - b) - linear, cube = d - a - linear - square;
+        auto add_vertex = [&](Pair at, Pair along) {
+            double length = std::sqrt(raster::dot(along, along));
+            if (length > 1e-9) stroker.line_.push_back({point(at), normal_of(point(along / length))});
+        };
+        auto first_not_zero = [](Pair a, Pair b, Pair c) {
+            return raster::dot(a, a) > 1e-12 ? a : raster::dot(b, b) > 1e-12 ? b : c;
+        };
+        add_vertex(a, first_not_zero(b - a, c - a, d - a));
+        Pair last = a;
+        for (int i = 1; i < lines; ++i) {
+            double t = 1.0 * i / lines;
+            Pair at = ((cube * t + square) * t + linear) * t + a, moved = at - last;
+            if (raster::dot(moved, moved) < tolerance * tolerance) continue;  // where the curve turns back, points crowd
+            add_vertex(at, (3 * cube * t + 2 * square) * t + linear);
+            last = at;
+        }
+        add_vertex(d, first_not_zero(d - c, d - b, d - a));
+    }
+    void end(bool closed) {
+        if (closed) line(at, start);
+        if (stroker.line_.empty()) {
+            if (moved) stroker.dot(point(start), stroker.flat_normal_);
+        } else if (style.dashes.empty()) {
+            stroker.line(stroker.line_, closed);
+        } else {
+            stroker.dashed(stroker.line_, closed, style);
+        }
+    }
+};
 
 void Stroker::outline(Shape shape, const StrokeStyle& style, const Rect& near, Outline& result) {
     out_ = &result;
@@ -28,163 +97,157 @@ void Stroker::outline(Shape shape, const StrokeStyle& style, const Rect& near, O
     start_cap_ = style.start_cap;
     end_cap_ = style.end_cap;
     for (const Piece& piece : shape) {
-        const Transform& t = piece.to_pixels;
+        Transform t = piece.to_pixels;
         double scale = std::sqrt(std::abs(t.determinant()));
         half_ = style.width / 2 * scale;
         if (!(half_ > 0) || !(half_ < 1e9)) continue;
-        // A slanted pen draws in coordinates where it is round; `slant` leads from there to the pixels.
-        bool slanted = !keeps_circles(t);
+        // A slanted pen draws where it is round; `slant` leads from there to the pixels.
         Transform slant{t.a / scale, t.b / scale, t.c / scale, t.d / scale, 0, 0};
-        flat_direction_ = slanted ? Point{1, 0} : Point{slant.a, slant.b};
-
-        double stretch = slanted ? std::hypot(slant.a, slant.b, std::hypot(slant.c, slant.d)) : 1;
-        double reach = half_ * stretch * (join_ == StrokeJoin::miter ? std::max(miter_limit_, 1.5) : 1.5) + 2;
-        near_ = grown(near, reach);
-        lines_.clear();
-        // Dashes need the length of all that comes before them.
-        Rect curves = style.dashes.empty() ? near_ : Rect{-1e13, -1e13, 1e13, 1e13};
-        flatten({&piece, 1}, curves, half_ * stretch, lines_);
+        bool slanted = !keeps_circles(t);
+        double reach = half_ * (join_ == StrokeJoin::miter ? std::max(miter_limit_, 1.5) : 1.5) + 2;
         if (slanted) {
             Transform back = *inverse(slant);
-            for (Point& p : lines_.points()) p = back * p;
-            near_ = transformed(back, near_);
+            t = back * t;
+            near_ = grown(transformed(back, near), reach);
+            flat_normal_ = {0, -1};
+        } else {
+            near_ = grown(near, reach);
+            flat_normal_ = normal_of({slant.a, slant.b});
         }
-
-        std::size_t first_out = result.points().size(), start = 0;
-        for (const Contour& contour : lines_.contours) {
-            std::span<const Point> points = lines_.points().subspan(start, contour.end - start);
-            start = contour.end;
-            style.dashes.empty() ? line(points, contour.closed) : dashed(points, contour.closed, style);
-        }
+        // Dashes need the length of all that comes before them.
+        Tracer tracer{*this, style, style.dashes.empty() ? near_ : Rect{-1e13, -1e13, 1e13, 1e13}};
+        std::size_t first = result.points().size();
+        trace({piece.path, t}, tracer);
         if (slanted)
-            for (Point& p : result.points().subspan(first_out)) p = slant * p;
+            for (Point& p : result.points().subspan(first)) p = slant * p;
     }
 }
 
-void Stroker::dashed(std::span<const Point> points, bool closed, const StrokeStyle& style) {
-    const std::vector<double>& dashes = style.dashes;
+void Stroker::dashed(std::span<const Vertex> line, bool closed, const StrokeStyle& style) {
     double scale = 2 * half_ / style.width, pattern = 0, length = 0;
-    for (double dash : dashes) pattern += std::max(dash, 0.0) * scale;
-    for (std::size_t i = 1; i < points.size(); ++i) length += distance(points[i - 1], points[i]);
-    if (closed) length += distance(points.back(), points.front());
-    if (!(pattern > 0) || !(length / pattern * dashes.size() < most_dashes)) return line(points, closed);
+    auto dash_length = [&](std::size_t i) { return std::max(style.dashes[i], 0.0) * scale; };
+    for (std::size_t i = 0; i < style.dashes.size(); ++i) pattern += dash_length(i);
+    for (std::size_t i = 1; i < line.size(); ++i) length += distance(line[i - 1].at, line[i].at);
+    if (!(pattern > 0) || !(length / pattern * style.dashes.size() < most_dashes)) return this->line(line, closed);
 
-    // Where in the pattern the line starts.
-    double left = std::fmod(style.dash_offset * scale, pattern);
-    if (!std::isfinite(left)) left = 0;
-    if (left < 0) left += pattern;
+    // Where in the pattern the line starts: `left` remains of the dash or gap `at`.
+    double passed = std::fmod(style.dash_offset * scale, pattern);
+    passed = passed < 0 ? passed + pattern : passed >= 0 ? passed : 0;
     std::size_t at = 0;
-    while (left >= std::max(dashes[at], 0.0) * scale) {
-        left -= std::max(dashes[at], 0.0) * scale;
-        at = (at + 1) % dashes.size();
-        if (at == 0 && left <= 0) break;
-    }
-    left = std::max(dashes[at], 0.0) * scale - left;
+    while (at + 1 < style.dashes.size() && passed >= dash_length(at)) passed -= dash_length(at++);
+    double left = std::max(dash_length(at) - passed, 0.0);
 
     bool drawn = at % 2 == 0, first = closed && drawn;
     first_dash_.clear();
     dash_.clear();
-    if (drawn) dash_.push_back(points[0]);
-    Point direction = flat_direction_;
+    if (drawn) dash_.push_back(line[0]);
     auto end_dash = [&] {
         if (first)
             first_dash_ = dash_;  // the last dash may run into it
-        else if (dash_.size() == 1)
-            dot(dash_[0], direction);
+        else if (distance(dash_.front().at, dash_.back().at) == 0 && dash_.size() <= 2)
+            dot(dash_[0].at, dash_[0].normal);
         else
-            line(dash_, false);
+            this->line(dash_, false);
         first = false;
         dash_.clear();
     };
-    std::size_t count = points.size() + closed;
-    for (std::size_t i = 1; i < count; ++i) {
-        Point from = points[i - 1], to = points[i % points.size()];
-        double whole = distance(from, to), done = 0;
-        if (!(whole > 0)) continue;
-        direction = (to - from) / whole;
-        while (whole - done >= left) {
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const Vertex &from = line[i - 1], &to = line[i];
+        double whole = distance(from.at, to.at), done = 0;
+        while (whole - done > left) {
             done += left;
-            Point edge = lerp(from, to, std::min(done / whole, 1.0));
-            if (drawn) {
-                if (left > 0 || dash_.empty()) dash_.push_back(edge);
-                end_dash();
-            } else {
-                dash_.push_back(edge);
-            }
+            Point normal = lerp(from.normal, to.normal, done / whole);
+            dash_.push_back({lerp(from.at, to.at, done / whole), normal / std::max(::length(normal), 1e-9)});
+            if (drawn) end_dash();
             drawn = !drawn;
-            at = (at + 1) % dashes.size();
-            left = std::max(dashes[at], 0.0) * scale;
+            at = (at + 1) % style.dashes.size();
+            left = dash_length(at);
         }
         left -= whole - done;
         if (drawn) dash_.push_back(to);
     }
-    if (first) return line(points, true);  // one dash that never ended
+    if (first) return this->line(line, true);  // one dash that never ended
     if (!drawn) dash_.clear();
     dash_.insert(dash_.end(), first_dash_.begin(), first_dash_.end());
-    if (!dash_.empty()) line(dash_, false);
+    if (dash_.size() > 1) this->line(dash_, false);
 }
 
-void Stroker::line(std::span<const Point> given, bool closed) {
-    if (!closed && given.size() == 1) return;  // a move alone
-    points_.clear();
-    Rect room{given[0].x, given[0].y, given[0].x, given[0].y};
-    for (Point p : given) {
-        if (!points_.empty() && std::abs(p.x - points_.back().x) + std::abs(p.y - points_.back().y) < shortest)
-            continue;
-        points_.push_back(p);
+void Stroker::line(std::span<const Vertex> line, bool closed) {
+    Rect room{line[0].at.x, line[0].at.y, line[0].at.x, line[0].at.y};
+    for (const Vertex& vertex : line) {
+        Point p = vertex.at;
         room = {std::min(room.x0, p.x), std::min(room.y0, p.y), std::max(room.x1, p.x), std::max(room.y1, p.y)};
     }
     if (!touch(room, near_)) return;
-    if (closed && points_.size() > 1 && distance(points_.front(), points_.back()) < shortest) points_.pop_back();
-    std::size_t count = points_.size();
-    if (count == 1) return dot(points_[0], flat_direction_);
 
-    sides_.resize(count);
-    for (std::size_t i = 0; i < count; ++i) {
-        Point along = points_[i + 1 == count ? 0 : i + 1] - points_[i];
-        double length = std::sqrt(::dot(along, along));
-        sides_[i] = {turned(along) / length, length};
+    other_side_.clear();
+    if (!closed) cap({line[0].at, -line[0].normal}, start_cap_);
+    std::size_t count = line.size();
+    auto length_before = [&](std::size_t i) { return i ? distance(line[i - 1].at, line[i].at) : 0; };
+    bool at_corner = true;  // there, a join or a cap adds the sides
+    for (std::size_t i = 0; i + 1 < count; ++i) {
+        const Vertex &from = line[i], &to = line[i + 1];
+        bool corner = from.at == to.at;
+        if (corner) {
+            join(from, to, join_, std::min(length_before(i), i + 2 < count ? length_before(i + 2) : 0));
+        } else {
+            if (!at_corner) add_sides(from);
+            strip(from, to);
+        }
+        at_corner = corner;
     }
-    left_.clear();
     if (closed) {
-        for (std::size_t i = 0; i < count; ++i) join(points_[i], sides_[i ? i - 1 : count - 1], sides_[i]);
-        out_->end_contour(true);
+        join(line.back(), line.front(), join_, std::min(length_before(count - 1), length_before(1)));
+        out_->end_polygon();
     } else {
-        Point start = sides_[0].normal, end = sides_[count - 2].normal;
-        cap(points_[0], -start, start_cap_);
-        for (std::size_t i = 1; i + 1 < count; ++i) join(points_[i], sides_[i - 1], sides_[i]);
-        cap(points_.back(), end, end_cap_);
+        cap(line.back(), end_cap_);
     }
-    std::reverse_copy(left_.begin(), left_.end(), out_->room(left_.size()));
-    out_->end_contour(true);
+    std::reverse_copy(other_side_.begin(), other_side_.end(), out_->room(other_side_.size()));
+    out_->end_polygon();
 }
 
-void Stroker::dot(Point at, Point direction) {
+void Stroker::add_sides(const Vertex& vertex) {
+    out_->add(vertex.at + vertex.normal * half_);
+    other_side_.push_back(vertex.at - vertex.normal * half_);
+}
+
+// What the sides need between two vertices: nothing, unless they turn so much that the inner one would run backwards.
+void Stroker::strip(const Vertex& from, const Vertex& to) {
+    Point along = to.at - from.at;
+    double length = ::dot(along, along), cosine = ::dot(from.normal, to.normal);
+    bool gentle = cosine > 0 && half_ * (1 - cosine) < 0.5;
+    if (gentle && half_ * std::abs(::dot(along, to.normal - from.normal)) < length) return;
+    Point normal = normal_of(along / std::sqrt(length));
+    join(from, {from.at, normal}, StrokeJoin::round, 0);
+    join({to.at, normal}, to, StrokeJoin::round, 0);
+}
+
+void Stroker::dot(Point at, Point normal) {
     if (start_cap_ == StrokeCap::butt) return;
-    cap(at, -turned(direction), start_cap_);
-    cap(at, turned(direction), start_cap_);
-    out_->end_contour(true);
+    cap({at, -normal}, start_cap_);
+    cap({at, normal}, start_cap_);
+    out_->end_polygon();
 }
 
-// From one side of the line's end to the other.
-void Stroker::cap(Point at, Point normal, StrokeCap cap) {
-    Point side = normal * half_, ahead = Point{-side.y, side.x};
+// Leads from one side of the line's end to the other.
+void Stroker::cap(const Vertex& end, StrokeCap cap) {
+    Point side = end.normal * half_, ahead{-side.y, side.x};
     switch (cap) {
         case StrokeCap::butt:
-            out_->add(at + side);
-            out_->add(at - side);
+            out_->add(end.at + side);
+            out_->add(end.at - side);
             break;
         case StrokeCap::square:
-            out_->add(at + side + ahead);
-            out_->add(at - side + ahead);
+            out_->add(end.at + side + ahead);
+            out_->add(end.at - side + ahead);
             break;
-        case StrokeCap::round: arc(at, side, -side, std::numbers::pi, [this](Point p) { out_->add(p); }); break;
+        case StrokeCap::round: arc(end.at, side, -side, std::numbers::pi, [this](Point p) { out_->add(p); }); break;
     }
 }
 
-// With both ends. Its lines leave the circle by 0.1 pixels at most.
+// With both ends.
 void Stroker::arc(Point centre, Point from, Point to, double angle, auto add) {
-    int steps = static_cast<int>(std::min(std::abs(angle) * std::sqrt(1.25 * half_), 1000.0)) + 1;
+    int steps = static_cast<int>(std::min(std::abs(angle) * std::sqrt(half_ / (8 * tolerance)), 1000.0)) + 1;
     double c = std::cos(angle / steps), s = std::sin(angle / steps);
     add(centre + from);
     for (int i = 1; i < steps; ++i) {
@@ -194,42 +257,38 @@ void Stroker::arc(Point centre, Point from, Point to, double angle, auto add) {
     add(centre + to);
 }
 
-void Stroker::join(Point at, const Side& before, const Side& after) {
-    Point a = before.normal * half_, b = after.normal * half_;
+// `room` is the length of the shorter line beside the corner.
+void Stroker::join(const Vertex& before, const Vertex& after, StrokeJoin kind, double room) {
+    Point at = before.at, a = before.normal * half_, b = after.normal * half_;
     double cosine = ::dot(before.normal, after.normal), sine = cross(before.normal, after.normal);
-    Point corner = (a + b) / (1 + cosine);               // where the sides meet
-    double cut = half_ * std::abs(sine) / (1 + cosine);  // how much of both lines it takes
-    bool fits = 2 * cut <= std::min(before.length, after.length);
-    // So flat that no kind of join could be told from another; curves consist of such corners.
-    bool smooth = cosine > 0.5 && half_ * (1 - cosine) < 0.5;
-    if (smooth && fits) {
-        out_->add(at + corner);
-        left_.push_back(at - corner);
-        return;
-    }
-    auto right = [this](Point p) { out_->add(p); };
-    auto left = [this](Point p) { left_.push_back(p); };
-    auto outside = [&](Point from, Point to, Point tip, auto add) {
-        if (smooth || (join_ == StrokeJoin::miter && (1 + cosine) * miter_limit_ * miter_limit_ >= 2))
+    Point corner = (a + b) / (1 + cosine);  // where the sides meet
+    // So flat that no kind of join could be told from another.
+    bool flat = cosine > 0.5 && half_ * (1 - cosine) < 0.5;
+    auto outside = [&](Point from, Point to, Point tip, double angle, auto add) {
+        if (flat || (kind == StrokeJoin::miter && (1 + cosine) * miter_limit_ * miter_limit_ >= 2))
             add(at + tip);
-        else if (join_ == StrokeJoin::round)
-            arc(at, from, to, std::atan2(sine, cosine), add);
+        else if (kind == StrokeJoin::round)
+            arc(at, from, to, angle, add);
         else
             add(at + from), add(at + to);
     };
     // Lines that are too short for a corner overlap instead, by way of the point itself.
+    bool fits = 2 * half_ * std::abs(sine) <= room * (1 + cosine);
     auto inside = [&](Point from, Point to, Point tip, auto add) {
         if (fits)
             add(at + tip);
         else
             add(at + from), add(at), add(at + to);
     };
-    if (sine > 0) {
-        outside(a, b, corner, right);
-        inside(-a, -b, -corner, left);
+    auto one_side = [this](Point p) { out_->add(p); };
+    auto other_side = [this](Point p) { other_side_.push_back(p); };
+    double angle = flat ? 0 : std::atan2(std::abs(sine), cosine);
+    if (sine >= 0) {
+        outside(a, b, corner, angle, one_side);
+        inside(-a, -b, -corner, other_side);
     } else {
-        inside(a, b, corner, right);
-        outside(-a, -b, -corner, left);
+        inside(a, b, corner, one_side);
+        outside(-a, -b, -corner, -angle, other_side);
     }
 }
 

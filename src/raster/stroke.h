@@ -15,16 +15,20 @@ public:
     void outline(Shape shape, const StrokeStyle& style, const Rect& near, Outline& result);
 
 private:
-    struct Side {
-        Point normal;  // one unit long, to the right where y runs down
-        double length;
+    // A point of the line with the direction that its sides lie in, one unit long. Where the line has a corner, two
+    // vertices follow each other at the same point.
+    struct Vertex {
+        Point at, normal;
     };
+    struct Tracer;
 
-    void dashed(std::span<const Point> line, bool closed, const StrokeStyle& style);
-    void line(std::span<const Point> points, bool closed);
-    void dot(Point at, Point direction);
-    void join(Point at, const Side& before, const Side& after);
-    void cap(Point at, Point normal, StrokeCap cap);
+    void dashed(std::span<const Vertex> line, bool closed, const StrokeStyle& style);
+    void line(std::span<const Vertex> line, bool closed);
+    void add_sides(const Vertex& vertex);
+    void strip(const Vertex& from, const Vertex& to);
+    void dot(Point at, Point normal);
+    void join(const Vertex& before, const Vertex& after, StrokeJoin kind, double room);
+    void cap(const Vertex& end, StrokeCap cap);
     void arc(Point centre, Point from, Point to, double angle, auto add);
 
     Rect near_;
@@ -32,12 +36,11 @@ private:
     StrokeJoin join_ = StrokeJoin::miter;
     double miter_limit_ = 10;
     StrokeCap start_cap_ = StrokeCap::butt, end_cap_ = StrokeCap::butt;
-    Point flat_direction_;  // of a line without length
+    Point flat_normal_;  // of a line without length
 
     Outline* out_ = nullptr;
-    Outline lines_;
-    std::vector<Side> sides_;
-    std::vector<Point> points_, left_, dash_, first_dash_;
+    std::vector<Vertex> line_, dash_, first_dash_;
+    std::vector<Point> other_side_;
 };
 
 }  // namespace raster
