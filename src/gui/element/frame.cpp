@@ -139,6 +139,7 @@ void Frame::expand(Element& element, std::uint64_t scope, std::uint64_t key) {
 
 void Frame::lay_out() {
     root->at = {0, 0, float(size.width), float(size.height)};
+    layout_.passes = 0;
     layout_.arrange(*root);
     place(*root, 0, 0, root->at, 0);
     // The lowest first; among equals, the one that was placed first.

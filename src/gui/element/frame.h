@@ -48,6 +48,7 @@ struct Frame {
     Element* find_focus(Focus focus) const;
     std::shared_ptr<void> kept(std::uint64_t id, TypeId type, const std::function<std::shared_ptr<void>()>& make);
     double progress(std::uint64_t id, double milliseconds);
+    int layout_passes() const { return layout_.passes; }
     bool plays() const { return plays_; }  // an animation that wants another frame
 
     std::uint64_t scope = 0;           // of the component that renders

@@ -18,93 +18,124 @@ float margin(Length length, float parent) {
 bool fixed(Length length) { return length.unit != Length::Unit::unset; }
 }  // namespace
 
-Extent Layout::measure(Element& element, float width, float height, float room) {
-    if (known(height)) return lay_out(element, width, height, room, false);
-    // Without this, each level of the tree would measure the ones below it several times.
-    if (!known(element.natural.w)) element.natural = lay_out(element, unknown, unknown, unlimited, false);
-    const bool fits = known(width) ? width >= element.natural.w - slack : element.natural.w <= room + slack;
-    if (fits && (!element.follows_width || !known(width)))
-        return {known(width) ? width : element.natural.w, element.natural.h};
-
-    auto& last = element.measured;
-    const float asked = known(width) ? width : -2;
-    if (last.width != asked || last.room != room) last = {asked, room, lay_out(element, width, unknown, room, false)};
-    return last.size;
+Extent Layout::natural_size(Element& element) {
+    if (!known(element.natural.w)) element.natural = lay_out(element, unknown, unknown, false);
+    return element.natural;
 }
 
-void Layout::arrange(Element& element) { lay_out(element, element.at.w, element.at.h, element.at.w, true); }
+// What may clip or says how small it may get, may get that small inside others too.
+float Layout::least_as_child(Element& child) {
+    const float least = resolved(child.min_width, unknown), width = resolved(child.width, unknown);
+    if (known(least)) return least;
+    if (known(width) && child.shrink == 0) return width;
+    if (child.clips != Clips::no) return child.frame_x();
+    return known(width) ? std::min(width, least_width(child)) : least_width(child);
+}
 
-Extent Layout::lay_out(Element& element, float width, float height, float room, bool place) {
+float Layout::least_width(Element& element) {
+    if (known(element.least)) return element.least;
+    ++passes;
+    float widest = 0, sum = 0;
+    int count = 0;
+    if (element.is_text) {
+        const Label& label = *element.label;
+        widest = element.one_line ? (element.cut ? 0 : label.width) : label.wrapped(0).width;
+    }
+    for (Element* child = element.first; child; child = child->next) {
+        if (child->absolute) continue;
+        const float margins = margin(child->margin.left, unknown) + margin(child->margin.right, unknown);
+        const float width = least_as_child(*child) + margins;
+        widest = std::max(widest, width);
+        sum += width;
+        ++count;
+    }
+    if (element.flow == Flow::grid)
+        widest = widest * float(element.columns) + element.gap_x * float(element.columns - 1);
+    const bool in_line = element.flow == Flow::row && !element.wraps && count > 0;
+    return element.least = (in_line ? sum + element.gap_x * float(count - 1) : widest) + element.frame_x();
+}
+
+// As wide as it wants, but no wider than the room, unless its content needs more.
+float Layout::width_within(Element& element, float room) {
+    const float natural = natural_size(element).w;
+    return natural <= room + slack ? natural : std::min(natural, std::max(room, least_width(element)));
+}
+
+float Layout::height_at(Element& element, float width) {
+    if (width >= natural_size(element).w - slack && !element.follows_width) return element.natural.h;
+    auto& [latest, before] = element.measured;
+    if (latest.width != width) {
+        std::swap(latest, before);
+        if (latest.width != width) latest = {width, lay_out(element, width, unknown, false).h};
+    }
+    return latest.height;
+}
+
+void Layout::arrange(Element& element) { lay_out(element, element.at.w, element.at.h, true); }
+
+Extent Layout::lay_out(Element& element, float width, float height, bool place) {
     ++passes;
     Extent size;
     if (element.is_text)
-        size = text_size(element, width, room);
+        size = lay_out_text(element, width);
     else if (element.flow == Flow::grid)
-        size = lay_out_grid(element, width, height, room, place);
+        size = lay_out_grid(element, width, height, place);
     else
-        size = lay_out_flexbox(element, width, height, room, place);
-    if (known(width)) size.w = width;
-    if (known(height)) size.h = height;
+        size = lay_out_flexbox(element, width, height, place);
     if (place)
         for (Element* child = element.first; child; child = child->next)
             if (child->absolute && !child->late) place_absolute(element, *child);
     return size;
 }
 
-Extent Layout::text_size(Element& element, float width, float room) {
+Extent Layout::lay_out_text(Element& element, float width) {
     const Label& label = *element.label;
-    const float space = std::max(0.f, (known(width) ? width : room) - element.frame_x());
-    Extent size{label.width, element.font.line * float(label.paragraphs)};
-    if (element.one_line) {
-        if (element.cut) size.w = std::min(size.w, space);
-    } else if (label.width > space + slack || label.paragraphs > 1) {
-        const auto lines = label.wrapped(space);
-        size = {lines.width, element.font.line * float(lines.count)};
-    }
-    return {size.w + element.frame_x(), size.h + element.frame_y()};
+    std::size_t lines = element.one_line ? 1 : label.paragraphs;
+    if (!element.one_line && known(width) && label.width > width - element.frame_x() + slack)
+        lines = label.wrapped(width - element.frame_x()).count;
+    return {label.width + element.frame_x(), element.font.line * float(lines) + element.frame_y()};
 }
 
-Extent Layout::lay_out_grid(Element& element, float width, float height, float room, bool place) {
+Extent Layout::lay_out_grid(Element& element, float width, float height, bool place) {
     const float left = element.padding[3] + element.border[3], top = element.padding[0] + element.border[0];
     const float gaps = element.gap_x * float(element.columns - 1);
-    float column = (known(width) ? width : room) - element.frame_x() - gaps;
-    column = std::max(0.f, column / float(element.columns));
-    if (!known(width)) {
-        float widest = 0;
+    float column = 0;
+    if (known(width)) {
+        column = std::max(0.f, width - element.frame_x() - gaps) / float(element.columns);
+    } else {
         for (Element* child = element.first; child; child = child->next)
-            if (!child->absolute)
-                widest = std::max(widest, measure(*child, resolved(child->width, column), unknown, column).w);
-        column = std::min(column, widest);
+            if (!child->absolute) {
+                const float own = resolved(child->width, unknown);
+                column = std::max(column, known(own) ? own : natural_size(*child).w);
+            }
     }
 
-    float y = 0, row_height = 0;
-    int in_row = 0;
-    Element* row_start = element.first;
-    const auto end_row = [&](Element* next) {
-        if (in_row == 0) return;
-        int at = 0;
-        for (Element* child = row_start; place && child != next; child = child->next) {
+    float y = 0;
+    Element* child = element.first;
+    while (child) {
+        Element* const row_start = child;
+        float row_height = 0;
+        for (int in_row = 0; child && in_row < element.columns; child = child->next) {
             if (child->absolute) continue;
-            const float own = resolved(child->height, row_height);
-            const float high = known(own) ? own : row_height;
-            child->at = {left + float(at++) * (column + element.gap_x), top + y, column, high};
-            arrange(*child);
+            const float own = resolved(child->height, unknown);
+            row_height = std::max(
+                row_height, bounded(known(own) ? own : height_at(*child, column), resolved(child->min_height, unknown),
+                                    resolved(child->max_height, unknown)));
+            ++in_row;
         }
-        y += row_height + (next ? element.gap_y : 0);
-        row_height = 0, in_row = 0, row_start = next;
-    };
-    for (Element* child = element.first; child; child = child->next) {
-        if (child->absolute) continue;
-        if (in_row == element.columns) end_row(child);
-        float high = resolved(child->height, unknown);
-        if (!known(high)) high = measure(*child, column, unknown, column).h;
-        row_height = std::max(
-            row_height, bounded(high, resolved(child->min_height, unknown), resolved(child->max_height, unknown)));
-        ++in_row;
+        float x = left;
+        for (Element* placed = row_start; place && placed != child; placed = placed->next) {
+            if (placed->absolute) continue;
+            const float own = resolved(placed->height, row_height);
+            placed->at = {x, top + y, column, known(own) ? own : row_height};
+            arrange(*placed);
+            x += column + element.gap_x;
+        }
+        y += row_height + (child ? element.gap_y : 0);
     }
-    end_row(nullptr);
-    return {column * float(element.columns) + gaps + element.frame_x(),
-            (known(height) ? height : y + element.frame_y())};
+    element.content_height = y + element.frame_y();
+    return {known(width) ? width : column * float(element.columns) + gaps + element.frame_x(),
+            known(height) ? height : y + element.frame_y()};
 }
 
 // Sizes are named along the direction of the element (main) and across it (cross).
@@ -113,7 +144,6 @@ struct Layout::Flexbox {
     Element& element;
     const bool column;
     const float inner_width, inner_height;  // unknown where the content decides
-    const float room;                       // for texts, without padding and border
     const bool scrolls;
     const std::size_t base;  // of its items among those of the layout
     std::vector<Line> lines{};
@@ -126,11 +156,10 @@ struct Layout::Flexbox {
     // Measuring a child adds items, so that references to them don't last.
     Item& item(std::size_t i) const { return layout.items_[base + i]; }
     Align alignment(const Element& child) const { return child.align.value_or(element.items); }
-    float across(const Extent& size) const { return column ? size.w : size.h; }
-    float along(const Extent& size) const { return column ? size.h : size.w; }
 
     void collect();
     float base_size(Element& child, float margins_across) const;
+    float width_across(Element& child, float margins) const;
     void break_lines();
     void resolve_main(Line line);
     float least_size(const Item& item) const;
@@ -171,21 +200,26 @@ float Layout::Flexbox::base_size(Element& child, float margins_across) const {
         if (known(width) && !known(height)) height = width / child.aspect;
         if (known(height) && !known(width)) width = height * child.aspect;
     }
-    const float given = column ? height : width;
-    if (known(given)) return given;
-    if (column && alignment(child) == Stretch && known(inner_width) && !known(width))
-        width = bounded(inner_width - margins_across, resolved(child.min_width, inner_width),
-                        resolved(child.max_width, inner_width));
-    if (column && child.aspect > 0 && known(width)) return width / child.aspect;
-    float child_room = room - (column ? margins_across : 0);
-    const float most = resolved(child.max_width, inner_width);
-    if (known(most)) child_room = std::min(child_room, most);
-    return along(layout.measure(child, width, height, child_room));
+    if (!column) return known(width) ? width : layout.natural_size(child).w;
+    if (known(height)) return height;
+    if (!known(width)) width = width_across(child, margins_across);
+    return child.aspect > 0 ? width / child.aspect : layout.height_at(child, width);
+}
+
+// Of a column's child that names no width.
+float Layout::Flexbox::width_across(Element& child, float margins) const {
+    const float least = resolved(child.min_width, inner_width), most = resolved(child.max_width, inner_width);
+    float width = inner_width - margins;
+    if (!known(width))
+        width = layout.natural_size(child).w;
+    else if (alignment(child) != Stretch)
+        width = layout.width_within(child, known(most) ? std::min(most, width) : width);
+    return bounded(width, least, most);
 }
 
 void Layout::Flexbox::break_lines() {
     std::size_t first = 0;
-    const float space = column ? inner_height : room;
+    const float space = main_space();
     do {
         std::size_t last = first;
         float used = 0;
@@ -210,10 +244,9 @@ float Layout::Flexbox::length(Line line) const {
 // Nothing shrinks below its content, unless it clips or says how small it may get.
 float Layout::Flexbox::least_size(const Item& item) const {
     Element& child = *item.element;
-    if (known(item.least) || child.clips != Clips::no || child.cut) return item.least;
+    if (known(item.least) || child.clips != Clips::no) return item.least;
     const float main = item.main;
-    return std::min(main, along(layout.measure(child, column && known(inner_width) ? cross_size(item) : unknown,
-                                               unknown, column ? room : 0)));
+    return std::min(main, column ? layout.height_at(child, cross_size(item)) : layout.least_width(child));
 }
 
 // Shares the free or missing space out; whoever meets a limit keeps to it, and the others share again.
@@ -224,7 +257,7 @@ void Layout::Flexbox::resolve_main(Line line) {
     if (known(main_space())) {
         const float free = main_space() - length(line);
         const bool grows = free > 0;
-        if (!grows && scrolls) return each([](Item& i) { i.main = bounded(i.main, i.least, i.most); });
+        if (!grows && scrolls && column) return each([](Item& i) { i.main = bounded(i.main, i.least, i.most); });
         if (free < -slack)
             for (std::size_t i = line.first; i < line.last; ++i)
                 if (item(i).element->shrink > 0) {
@@ -244,9 +277,9 @@ void Layout::Flexbox::resolve_main(Line line) {
                 if (i.frozen || weight(i) <= 0) return;
                 const float wanted = i.main + left * weight(i) / weights;
                 const float given = bounded(wanted, i.least, i.most);
-                if (given != wanted) i.frozen = again = true;
-                // Only those that met a limit are settled; the rest is shared out anew.
-                if (given != wanted) i.main = given;
+                if (given == wanted) return;
+                i.main = given;
+                i.frozen = again = true;
             });
             if (!again) each([&, weights, left](Item& i) { i.main += left * weight(i) / weights; });
         }
@@ -256,24 +289,27 @@ void Layout::Flexbox::resolve_main(Line line) {
 
 float Layout::Flexbox::cross_size(const Item& item) const {
     Element& child = *item.element;
-    const float space = cross_space(), main = item.main, margins = item.over + item.under;
-    const float least = resolved(column ? child.min_width : child.min_height, space);
-    const float most = resolved(column ? child.max_width : child.max_height, space);
-    float size = resolved(column ? child.width : child.height, space);
-    if (!known(size) && child.aspect > 0) size = column ? main * child.aspect : main / child.aspect;
-    if (!known(size) && alignment(child) == Stretch && known(space) && !element.wraps) size = space - margins;
-    if (!known(size)) {
-        const float child_room = known(most) ? std::min(most, room - margins) : room - margins;
-        size = across(layout.measure(child, column ? unknown : main, unknown, column ? child_room : main));
+    const float main = item.main, margins = item.over + item.under;
+    if (column) {
+        const float width = resolved(child.width, inner_width);
+        if (!known(width) && child.aspect > 0 && alignment(child) != Stretch) return main * child.aspect;
+        return known(width)
+                   ? bounded(width, resolved(child.min_width, inner_width), resolved(child.max_width, inner_width))
+                   : width_across(child, margins);
     }
-    return bounded(size, least, most);
+    float height = resolved(child.height, inner_height);
+    if (!known(height) && child.aspect > 0) height = main / child.aspect;
+    if (!known(height) && alignment(child) == Stretch && known(inner_height) && !element.wraps)
+        height = inner_height - margins;
+    if (!known(height)) height = layout.height_at(child, main);
+    return bounded(height, resolved(child.min_height, inner_height), resolved(child.max_height, inner_height));
 }
 
 void Layout::Flexbox::place(Extent size) {
     const float left = element.padding[3] + element.border[3], top = element.padding[0] + element.border[0];
     const float inner_main = (column ? size.h - element.frame_y() : size.w - element.frame_x());
     const float inner_cross = (column ? size.w - element.frame_x() : size.h - element.frame_y());
-    if (lines.size() == 1) lines[0].cross = inner_cross;
+    if (lines.size() == 1) lines[0].cross = scrolls ? std::max(lines[0].cross, inner_cross) : inner_cross;
 
     float line_at = 0;
     for (const Line& line : lines) {
@@ -285,7 +321,7 @@ void Layout::Flexbox::place(Extent size) {
         }
         const float spring = automatic_margins ? std::max(0.f, free) / float(automatic_margins) : 0;
         float at = 0, between = gap();
-        if (!automatic_margins && !(scrolls && free < 0)) {
+        if (!automatic_margins && !(scrolls && column && free < 0)) {
             if (element.justify == Center) at = free / 2;
             if (element.justify == End) at = free;
             if (element.justify == Between && line.last - line.first > 1)
@@ -316,19 +352,18 @@ void Layout::Flexbox::place(Extent size) {
         }
         line_at += line.cross + line_gap();
     }
-    if (scrolls) element.content_height = length(lines[0]) + element.frame_y();
+    element.content_height = (column ? length(lines[0]) : line_at - line_gap()) + element.frame_y();
 }
 
-Extent Layout::lay_out_flexbox(Element& element, float width, float height, float room, bool place) {
+Extent Layout::lay_out_flexbox(Element& element, float width, float height, bool place) {
     const float frame_x = element.frame_x(), frame_y = element.frame_y();
-    const float inner_width = known(width) ? std::max(0.f, width - frame_x) : unknown;
+    const bool scrolls = element.clips == Clips::scrolls;
     Flexbox box{*this,
                 element,
                 element.flow == Flow::column,
-                inner_width,
-                known(height) ? std::max(0.f, height - frame_y) : unknown,
-                known(width) ? inner_width : std::max(0.f, room - frame_x),
-                element.clips == Clips::scrolls && element.flow == Flow::column,
+                known(width) ? std::max(0.f, width - frame_x) : unknown,
+                known(height) && !(scrolls && element.flow == Flow::row) ? std::max(0.f, height - frame_y) : unknown,
+                scrolls,
                 items_.size()};
     box.collect();
     box.break_lines();
@@ -376,9 +411,9 @@ Extent Layout::absolute_size(const Element& parent, Element& child) {
         h = std::max(0.f, space.h - top - bottom - space.margins.y - space.margins.h);
 
     const float most = resolved(child.max_width, space.w);
-    if (!known(w)) w = measure(child, unknown, h, known(most) ? std::min(most, space.w) : space.w).w;
+    if (!known(w)) w = width_within(child, known(most) ? std::min(most, space.w) : space.w);
     w = bounded(w, resolved(child.min_width, space.w), most);
-    if (!known(h)) h = child.aspect > 0 ? w / child.aspect : measure(child, w, unknown, w).h;
+    if (!known(h)) h = child.aspect > 0 ? w / child.aspect : height_at(child, w);
     return {w, bounded(h, resolved(child.min_height, space.h), resolved(child.max_height, space.h))};
 }
 

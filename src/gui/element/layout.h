@@ -7,11 +7,10 @@
 
 namespace gui {
 
+// An element is measured in three ways, each remembered: with all the room it wants, as narrow as it gets, and how high
+// it is at a width. So the time for a tree grows with its elements, not with its depth.
 class Layout {
 public:
-    // The size that the element wants, with its padding and border. `width` and `height` are known where the parent
-    // has fixed them. `room` is how wide it may get before its texts wrap; 0 asks for the narrowest.
-    Extent measure(Element& element, float width, float height, float room);
     // Places all that is in an element whose size is final.
     void arrange(Element& element);
     // For elements out of the flow.
@@ -35,13 +34,20 @@ private:
         std::size_t first, last;
         float cross = 0;
     };
-    // The children of one element while it is laid out. Axes are along its direction and across it.
+    // The children of one element while it is laid out.
     struct Flexbox;
 
-    Extent lay_out(Element& element, float width, float height, float room, bool place);
-    Extent text_size(Element& element, float width, float room);
-    Extent lay_out_grid(Element& element, float width, float height, float room, bool place);
-    Extent lay_out_flexbox(Element& element, float width, float height, float room, bool place);
+    Extent natural_size(Element& element);
+    float least_width(Element& element);
+    float least_as_child(Element& child);
+    float width_within(Element& element, float room);
+    float height_at(Element& element, float width);
+
+    // `width` and `height` are unknown where the content decides.
+    Extent lay_out(Element& element, float width, float height, bool place);
+    Extent lay_out_text(Element& element, float width);
+    Extent lay_out_grid(Element& element, float width, float height, bool place);
+    Extent lay_out_flexbox(Element& element, float width, float height, bool place);
 
     std::vector<Item> items_;  // of all elements that are being laid out, each after its parent's
 };

@@ -86,8 +86,8 @@ struct Rare {
     Accessible accessible;
 
     bool feels_pointer() const {
-        return first_listener || first_look || group || focusable || occludes || dragged || tooltip || cursor ||
-               scroll || area != Area::none;
+        return first_listener || first_look || group || focusable || occludes || modal || dragged || tooltip ||
+               cursor || scroll || area != Area::none;
     }
 };
 
@@ -129,11 +129,11 @@ struct Element {
     Box window_at, shown;      // in the window; the part that is not clipped
     float content_height = 0;  // of a scroll area
     const Label* label = nullptr;
-    Extent natural{unknown, unknown};
+    Extent natural{unknown, unknown};  // with all the room it wants
+    float least = unknown;             // width, below which its content sticks out
     struct {
-        float width = -1, room = -1;
-        Extent size;
-    } measured;
+        float width = unknown, height = 0;
+    } measured[2];               // the latest heights for given widths
     bool follows_width = false;  // its height depends on its width beyond the wrapping of text
 
     float frame_x() const { return padding[1] + padding[3] + border[1] + border[3]; }

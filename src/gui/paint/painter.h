@@ -11,7 +11,9 @@
 namespace gui {
 
 class Window;
+namespace detail {
 struct Scene;
+}
 
 class Painter {
 public:
@@ -22,7 +24,7 @@ public:
         Hsla border_color{};
     };
 
-    explicit Painter(Window& window, Scene& scene) : window(window), scene_(scene) {}
+    explicit Painter(Window& window, detail::Scene& scene) : window(window), scene_(scene) {}
 
     Window& window;
 
@@ -37,18 +39,18 @@ public:
     // What is painted while the scope lives shows inside the rectangle alone; scopes nest.
     class [[nodiscard]] Clip {
     public:
-        Clip(Scene& scene, Rect inside);
+        Clip(detail::Scene& scene, Rect inside);
         ~Clip();
         Clip(const Clip&) = delete;
 
     private:
-        Scene& scene_;
+        detail::Scene& scene_;
         std::uint32_t before_;
     };
     Clip clip(Rect inside) { return Clip(scene_, inside); }
 
 private:
-    Scene& scene_;
+    detail::Scene& scene_;
 };
 
 }  // namespace gui

@@ -11,6 +11,8 @@
 
 namespace gui {
 
+namespace detail {
+
 struct Scene {
     // Where things show. Round corners count for what reaches into them.
     struct Clip {
@@ -80,6 +82,10 @@ struct Scene {
     // Clips what follows, until `clip` is set back to what this gives.
     std::uint32_t clip_to(Box inside, float radius = 0);
 };
+
+}  // namespace detail
+
+using detail::Scene;
 
 // Equal for items that look the same.
 std::uint64_t hash_of(const Scene& scene, const Scene::Item& item);

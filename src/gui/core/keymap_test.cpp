@@ -1,0 +1,52 @@
+#include "gui/core/keymap.h"
+
+#include <gtest/gtest.h>
+
+using namespace gui;
+
+namespace {
+struct Command {
+    static constexpr auto name = "test::Command";
+    std::string what;
+    bool operator==(const Command&) const = default;
+};
+}  // namespace
+
+TEST(Keymap, TheDeepestContextWinsThenTheLatestBinding) {
+    const std::vector<KeyBinding> bindings = {
+        {"ctrl-y", Command{"outline"}, "Editor"},
+        {"ctrl-y", Command{"redo"}, "Canvas"},
+        {"ctrl-shift-]", Command{"front"}, "Canvas"},
+        {"ctrl-+", Command{"zoom"}, "Editor"},
+        {"ctrl-=", Command{"zoom"}, "Editor"},
+        {"ctrl-/", Command{"keys"}, "Editor"},
+        {"ctrl-q", Command{"quit"}},
+        {"v", Command{"select"}, "Canvas"},
+        {"v", Command{"move"}, "Canvas"},
+    };
+    const auto press = [](std::string_view keys, std::string character = {}) {
+        Key key = parse_keys(keys);
+        key.character = character.empty() ? key.key : character;
+        return key;
+    };
+    const struct {
+        const char* name;
+        Key key;
+        std::vector<std::string_view> contexts;
+        std::string expected;
+    } cases[] = {
+        {"on the canvas", press("ctrl-y"), {"Editor", "Canvas"}, "redo"},
+        {"in a panel", press("ctrl-y"), {"Editor"}, "outline"},
+        {"the latest of equals", press("v"), {"Editor", "Canvas"}, "move"},
+        {"without a context, everywhere", press("ctrl-q"), {}, "quit"},
+        {"shift hides the bracket", press("ctrl-shift-]", "}"), {"Editor", "Canvas"}, "front"},
+        {"plus behind shift", press("ctrl-shift-=", "+"), {"Editor"}, "zoom"},
+        {"a German slash", press("ctrl-shift-7", "/"), {"Editor"}, "keys"},
+        {"another modifier", press("ctrl-alt-y"), {"Editor", "Canvas"}, ""},
+        {"a capital is no small letter", press("shift-v", "V"), {"Editor", "Canvas"}, ""},
+    };
+    for (const auto& c : cases) {
+        const AnyAction* found = bound_action(bindings, c.key, c.contexts);
+        EXPECT_EQ(found ? static_cast<const Command*>(found->value())->what : "", c.expected) << c.name;
+    }
+}

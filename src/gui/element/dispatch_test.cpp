@@ -1,0 +1,239 @@
+#include <gtest/gtest.h>
+
+#include "gui/element/window_parts.h"
+#include "gui/platform/headless.h"
+#include "gui/test/stage.h"
+
+using namespace gui;
+
+namespace {
+
+// Shows what a test describes, and writes down what it hears.
+struct Listener : View {
+    Fn<El(Listener&, Window&)> describe;
+    std::string heard;
+
+    explicit Listener(Fn<El(Listener&, Window&)> describe) : describe(std::move(describe)) {}
+    El render(Window& window) override { return describe(*this, window); }
+    void hear(std::string what) { heard += what + ' '; }
+    auto hears(std::string what) { return bind(&Listener::hear, std::move(what)); }
+};
+
+struct Card {
+    std::string name;
+    El render(Window&) const { return row().id("preview").add(name); }
+};
+struct Paste {
+    static constexpr auto name = "test::Paste";
+    bool operator==(const Paste&) const = default;
+};
+
+}  // namespace
+
+TEST(Dispatch, ClicksGoFromTheFrontBackwards) {
+    Stage t({200, 100});
+    const auto view = t.open<Listener>([](Listener& s, Window&) {
+        return row()
+            .id("back")
+            .on_click(s.hears("back"))
+            .add(row().id("plain").size(50).on_click(s.hears("plain")),
+                 row().id("stops").size(50).on_click([](Click& click) { click.stop(); }),
+                 row().id("blocks").size(50).occlude(),
+                 row().id("counts").size(50).on_click([hear = s.hears("x")](Click& click) {
+                     click.stop();
+                     for (int i = 0; i < click.clicks; ++i) hear();
+                 }));
+    });
+    t.click("plain");
+    t.click("stops");
+    t.click("blocks");
+    EXPECT_EQ(view->heard, "plain back ");
+    t.double_click("counts");
+    EXPECT_EQ(view->heard, "plain back x x x ");
+    // A press that leaves the element clicks only what lies around both places.
+    t.press(t.window().pointer());
+    t.move({10, 90});
+    t.release();
+    EXPECT_EQ(view->heard, "plain back x x x back ");
+}
+
+TEST(Dispatch, KeysGoToTheFocusAndTabMovesIt) {
+    Stage t({200, 100});
+    const auto view = t.open<Listener>([](Listener& s, Window&) {
+        const auto button = [&](const char* id) { return row().id(id).size(30).focusable().on_click(s.hears(id)); };
+        return row()
+            .on_key_capture([hear = s.hears("capture")](Key& key) {
+                if (key.key == "x") hear();
+            })
+            .on_key([hear = s.hears("bubble")](Key& key) {
+                if (key.key == "x") hear();
+            })
+            .add(button("a"), button("b").on_key([](Key& key) {
+                if (key.key == "x") key.stop();
+            }),
+                 button("c").focusable(false));
+    });
+    t.key("tab");
+    t.key("enter");
+    t.key("x");
+    EXPECT_EQ(view->heard, "a capture bubble ");
+    view->heard.clear();
+    t.key("tab");
+    t.key("x");
+    t.key("space");
+    t.key("ctrl-space");
+    EXPECT_EQ(view->heard, "capture b ");
+    t.key("tab");  // past the one that is no tab stop
+    t.key("shift-tab");
+    t.key("enter");
+    EXPECT_EQ(view->heard, "capture b b ");
+}
+
+TEST(Dispatch, APressMovesTheFocusBeforeTheClickActs) {
+    Stage t({200, 100});
+    Subscription left;
+    const auto view = t.open<Listener>([](Listener& s, Window&) {
+        return row().focusable().id("panel").add(
+            row().id("field").size(50).focusable(), row().id("apply").size(50).focusable().on_click(s.hears("apply")),
+            row().id("tool").size(50).on_mouse_down([](Mouse& mouse) { mouse.prevent_default(); }));
+    });
+    t.click("field");
+    const Focus field = t.window().focused();
+    EXPECT_TRUE(field);
+    left = t.window().on_focus(field, [&](bool has_it) { view->hear(has_it ? "back" : "left"); });
+    t.click("tool");
+    EXPECT_EQ(t.window().focused(), field);
+    t.click("apply");
+    EXPECT_EQ(view->heard, "left apply ");
+}
+
+TEST(Dispatch, AModalLayerKeepsPointerAndTabToItself) {
+    Stage t({200, 100});
+    bool open = false;
+    const auto view = t.open<Listener>([&](Listener& s, Window&) {
+        El all = row().add(row().id("under").size(50).focusable().on_click(s.hears("under")));
+        if (open)
+            all.add(row().id("dialog").late().cover().modal().center().add(
+                row().id("ok").size(20).focusable().on_click(s.hears("ok")).add("OK")));
+        return all;
+    });
+    open = true;
+    view->notify();
+    EXPECT_THROW(t.click("under"), std::runtime_error);
+    t.key("tab");
+    t.key("tab");
+    t.key("enter");
+    t.answer("OK");
+    EXPECT_EQ(view->heard, "ok ok ");
+}
+
+TEST(Dispatch, DragsCarryTheirValueToWhoeverTakesIt) {
+    Stage t({200, 100});
+    const auto view = t.open<Listener>([](Listener& s, Window&) {
+        return row().add(row().id("from").size(50).on_drag(Card{"Queen"}).on_click(s.hears("click")),
+                         row().id("wrong").size(50).on_drop<int>(s.hears("int")),
+                         row()
+                             .id("to")
+                             .size(50)
+                             .on_drop<Card>([hear = s.bind(&Listener::hear)](const Card& card) { hear(card.name); })
+                             .on_drop<DroppedFiles>([hear = s.bind(&Listener::hear)](const DroppedFiles& files) {
+                                 hear(files.paths[0].string());
+                             }));
+    });
+    const Point from{25, 25}, to{125, 25};
+    t.move(from);
+    t.press(from);
+    t.move({60, 30});
+    EXPECT_EQ(t.text("preview"), "Queen");
+    t.release();
+    EXPECT_FALSE(t.shows("preview"));
+    EXPECT_EQ(view->heard, "");
+    t.drag(from, to);
+    t.drop_files("to", {"/a.svg"});
+    EXPECT_EQ(view->heard, "Queen /a.svg ");
+    EXPECT_THROW(t.drop_files("wrong", {"/a.svg"}), std::runtime_error);
+}
+
+TEST(Dispatch, WindowListenersFollowAPressBeyondItsElement) {
+    Stage t({200, 100});
+    double seen = 0;
+    t.open<Listener>([&](Listener&, Window&) {
+        const auto listen = [&](Rect, Window& window) {
+            window.listen(Phase::capture, [&](Mouse& mouse) {
+                if (mouse.kind == Mouse::move && mouse.held == MouseButton::left) seen = mouse.at.x;
+            });
+        };
+        return row().add(row().id("track").size(50).add(canvas(listen).cover()));
+    });
+    t.move({150, 50});
+    EXPECT_EQ(seen, 0);
+    t.press({20, 20});
+    t.move({190, 90});
+    t.release();
+    t.move({30, 50});
+    EXPECT_EQ(seen, 190);
+}
+
+TEST(Dispatch, ActionsTravelFromTheFocusToTheRoot) {
+    Stage t({200, 100});
+    const auto view = t.open<Listener>([](Listener& s, Window&) {
+        return row()
+            .on<Paste>(s.hears("window"))
+            .add(row().id("canvas").size(50).focusable().key_context("Canvas").on<Paste>(s.hears("canvas")),
+                 row().id("panel").size(50).focusable());
+    });
+    bind_keys({{"ctrl-v", Paste{}, "Canvas"}});
+    EXPECT_EQ(keys_of(Paste{}), "ctrl-v");
+    t.click("canvas");
+    const Focus canvas = t.window().focused();
+    t.key("ctrl-v");
+    t.click("panel");
+    t.key("ctrl-v");  // bound on the canvas alone
+    t.window().dispatch(Paste{});
+    t.window().dispatch(Paste{}, canvas);  // as menus do
+    EXPECT_EQ(view->heard, "canvas window canvas ");
+}
+
+TEST(Dispatch, ScrollsByWheelAndByItsBar) {
+    Stage t({200, 100});
+    State<double> offset;
+    t.open<Listener>([&](Listener&, Window&) {
+        return col().id("area").scroll_y(offset).add(row().id("top").h(20).shrink(0), row().h(380).shrink(0));
+    });
+    t.wheel("area", {0, 50});
+    EXPECT_EQ(*offset, 50);
+    EXPECT_FALSE(t.shows("top"));
+    t.wheel("area", {0, 9999});
+    EXPECT_EQ(*offset, 300);
+    offset.set(0);
+    t.drag({195, 10}, {195, 95});
+    EXPECT_EQ(*offset, 300);
+}
+
+TEST(Dispatch, ATitleBarMovesAndClosesTheWindow) {
+    Stage t({200, 100});
+    t.open<Listener>([](Listener&, Window&) {
+        return row()
+            .h(40)
+            .area(Area::drag)
+            .id("bar")
+            .add(row().id("menu").size(40).occlude(), row().fill(), row().id("zoom").size(40).area(Area::maximize),
+                 row().id("close").size(40).area(Area::close));
+    });
+    auto& window = *t.platform().windows[0];
+    t.drag("menu", "zoom");
+    EXPECT_FALSE(window.moved);
+    t.drag({80, 20}, {90, 60});
+    EXPECT_TRUE(window.moved);
+    t.double_click("bar");
+    EXPECT_TRUE(window.maximized());
+    t.click("zoom");
+    EXPECT_FALSE(window.maximized());
+    bool may = false;
+    t.window().on_close([&] { return may; });
+    t.click("close");
+    EXPECT_EQ(windows().size(), 1);
+    may = true;
+    t.click("close");
+    EXPECT_TRUE(windows().empty());
+}
