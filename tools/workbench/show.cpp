@@ -1,4 +1,4 @@
-#include <fmt/format.h>
+#include <cstdio>
 
 #include "command.h"
 #include "formats.h"
@@ -7,7 +7,7 @@ static Result<void> show(const Arguments& arguments) {
     const auto drawing = open_drawing(arguments.words[0]);
     if (!drawing) return fail(drawing.error());
     const auto contents = write_document_json(drawing->history.state(), {});
-    fmt::print("{}\n", json::write(contents.document, json::native));
+    std::puts(json::write(contents.document, json::native).c_str());
     return {};
 }
 

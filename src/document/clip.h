@@ -1,0 +1,21 @@
+// Copied objects on the clipboard, with the pictures that they show.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "document/node.h"
+
+struct Clip {
+    std::uint32_t format = 1;
+    Nodes nodes;
+    std::map<std::string, Shared<Asset>> assets;
+
+    bool operator==(const Clip&) const = default;
+    static const json::Record& record();
+};
+
+// Other programs' texts fail. The payload may nest as deep as a drawing.
+json::Result<Clip> read_clipboard_payload(std::string_view bytes);
