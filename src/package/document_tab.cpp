@@ -44,7 +44,8 @@ void repair(TextStyle& style) {
         bring_into(*length, -10'000.0, 10'000.0);
 }
 
-Result<DocumentState> read_state(DocumentJson document, const std::map<Hash, Chunk>& chunks) {
+// Leaves the chunks that are no pictures of the drawing.
+Result<DocumentState> read_state(DocumentJson document, std::map<Hash, Chunk>& chunks) {
     // First, as normalizing would drop artboards that are too many.
     if (auto fits = check_limits(document); !fits) return fail(fits.error());
     DocumentState state(std::move(document.drawing));
@@ -58,6 +59,7 @@ Result<DocumentState> read_state(DocumentJson document, const std::map<Hash, Chu
         if (chunk == chunks.end()) return fail("an image's data is missing");
         state.drawing.assets[key] = Asset{asset.mime, chunk->second.bytes};
     }
+    for (const auto& [key, asset] : document.assets) chunks.erase(asset.chunk);
     repair(state.settings.edit());
     for (Swatch& swatch : state.swatches.edit()) repair(swatch);
     for (TextStyle& style : state.text_styles.edit()) repair(style);
@@ -78,6 +80,7 @@ Result<DocumentTab> document_from_package(PackageContents contents, std::string 
     }
     DocumentTab tab(std::move(*state), std::move(title));
     tab.package_extras = std::move(contents.extras);
+    tab.package_extras.chunks = std::move(contents.chunks);
     return tab;
 }
 

@@ -68,7 +68,7 @@ Result<DocumentJournal::Written> DocumentJournal::write(const PackageContents& c
     auto manifest = build_manifest(contents);
     if (!manifest) return fail(manifest.error());
     const std::string state =
-        json::write(JournalState{std::move(*manifest), contents.document, contents.parts}, json::native);
+        json::write(JournalState{std::move(*manifest), contents.document, contents.extras.parts}, json::native);
     if (auto saved = write_file_replacing(folder_ / "state.json", state); !saved) return fail(saved.error());
     written.bytes += state.size();
     written_revision_ = revision;

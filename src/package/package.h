@@ -25,7 +25,9 @@ struct PackageExtras {
     std::optional<std::int64_t> created;            // seconds since 1970
     std::optional<FormatVersion> previous_version;  // of a file in a newer format
     json::Object manifest_extra;
+    std::map<std::string, json::Value> parts;
     std::map<std::string, json::Object> part_extra;
+    std::map<Hash, Chunk> chunks;  // that none of the drawing's pictures uses
     std::map<Hash, json::Object> chunk_extra;
     std::map<std::string, std::string> preserved;  // whole entries, by name
 };
@@ -33,7 +35,6 @@ struct PackageExtras {
 struct PackageContents {
     PackageExtras extras;
     DocumentJson document;
-    std::map<std::string, json::Value> parts;
     std::map<Hash, Chunk> chunks;
     std::string thumbnail;  // a PNG; none when empty
 };

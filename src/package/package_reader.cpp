@@ -124,7 +124,7 @@ PackageResult<PackageContents> check_package(PackageManifest manifest, DocumentJ
     for (auto& [name, info] : manifest.parts) {
         const auto part = parts.find(name);
         if (part == parts.end()) return damaged("part " + in_quotes(name) + " is missing");
-        contents.parts[name] = std::move(part->second);
+        extras.parts[name] = std::move(part->second);
         if (!info.extra.members.empty()) extras.part_extra[name] = std::move(info.extra);
     }
     for (auto& [key, info] : manifest.chunks) {

@@ -97,15 +97,13 @@ TEST_F(Package, WhatNewerProgramsWroteSurvives) {
                                 R"(":{"kind":"bin","size":11,"dpi":300}},"origin":{"b":1,"a":2}})";
     write({{"mimetype", mimetype},
            {"manifest.json", newer.substr(0, newer.size() - 1) + members},
-           {"document.json", replaced(document, R"({"drawing")",
-                                      R"({"future":[1],"assets":{"k":{"mime":"x/y","chunk":")" +
-                                          std::string(picture_id) + R"("}},"drawing")")},
+           {"document.json", replaced(document, R"({"drawing")", R"({"future":[1],"drawing")")},
            {"parts/notes.json", "{}"},
            {chunk, "hello world"},
            {"plan/readme.txt", "read me"}});
-    const auto contents = read_package(path);
-    ASSERT_TRUE(contents) << contents.error().message;
-    ASSERT_TRUE(write_document_package(path, *contents, false));
+    const auto opened = open_package(path);
+    ASSERT_TRUE(opened) << opened.error().message;
+    ASSERT_EQ(save(*opened), "");
     const auto again = entries();
     ASSERT_EQ(again.size(), 6u);
     EXPECT_THAT(again[1].bytes, HasSubstr("\"version\": 5,\n  \"min_reader\": 2,"));

@@ -38,7 +38,7 @@ struct Entry {
     ZipMethod method;
 };
 
-Result<void> check_limits(std::span<const Entry> entries) {
+Result<void> check_entries(std::span<const Entry> entries) {
     if (entries.size() > most_entries) return fail(fmt::format("{} entries", entries.size()));
     EntryLimits limits;
     for (const Entry& entry : entries) {
@@ -52,8 +52,7 @@ Result<void> check_limits(std::span<const Entry> entries) {
 }  // namespace
 
 PackageContents write_document_json(const DocumentState& state, const PackageExtras& extras) {
-    PackageContents contents;
-    contents.extras = extras;
+    PackageContents contents{.extras = extras, .document = {}, .chunks = extras.chunks, .thumbnail = {}};
     DocumentJson& document = contents.document;
     document = {.drawing = state.drawing,
                 .settings = *state.settings,
@@ -82,7 +81,7 @@ Result<PackageManifest> build_manifest(const PackageContents& contents) {
     manifest.app_version = app_version;
     manifest.created = extras.created.value_or(now);
     manifest.modified = now;
-    for (const auto& [name, part] : contents.parts) {
+    for (const auto& [name, part] : contents.extras.parts) {
         if (!is_part_name(name)) return fail("damaged: bad part name " + in_quotes(name));
         manifest.parts[name] = {json::write(part, json::native).size(), kept(extras.part_extra, name)};
     }
@@ -103,7 +102,7 @@ Result<void> write_document_package(const fs::path& path, const PackageContents&
     const std::string manifest_text = json::write(*manifest, json::pretty);
     const std::string document = json::write(contents.document, json::native);
     std::map<std::string, std::string> parts;
-    for (const auto& [name, part] : contents.parts) parts[name] = json::write(part, json::native);
+    for (const auto& [name, part] : contents.extras.parts) parts[name] = json::write(part, json::native);
 
     std::vector<Entry> entries = {{"mimetype", "application/x-suite-vector+zip", ZipMethod::stored},
                                   {"manifest.json", manifest_text, ZipMethod::deflate},
@@ -115,7 +114,7 @@ Result<void> write_document_package(const fs::path& path, const PackageContents&
     if (!contents.thumbnail.empty()) entries.push_back({"thumbnail.png", contents.thumbnail, ZipMethod::stored});
     for (const auto& [name, bytes] : contents.extras.preserved) entries.push_back({name, bytes, ZipMethod::deflate});
 
-    if (auto fits = check_limits(entries); !fits) return fits;
+    if (auto fits = check_entries(entries); !fits) return fits;
     ZipWriter zip([&](std::string_view bytes) { return file->write(bytes); });
     for (const Entry& entry : entries)
         if (auto added = zip.add(entry.name, entry.bytes, entry.method); !added) return added;
