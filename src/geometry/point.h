@@ -26,7 +26,7 @@ constexpr double dot(Point a, Point b) { return a.x * b.x + a.y * b.y; }
 constexpr double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
 constexpr Point lerp(Point a, Point b, double t) { return a + (b - a) * t; }
 constexpr Point midpoint(Point a, Point b) { return lerp(a, b, 0.5); }
-inline double length(Point a) { return std::hypot(a.x, a.y); }
+inline double length(Point a) { return std::sqrt(dot(a, a)); }
 inline double distance(Point a, Point b) { return length(b - a); }
 
 // Two opposite corners.

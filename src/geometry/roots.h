@@ -80,6 +80,9 @@ private:
     // False position, which halves the weight of an end that stays, so that both close in.
     static double crossing(const Coefficients& c, double accuracy) {
         double low = 0, high = 1, at_low = c[0], at_high = c[Degree];
+        // An end that is zero itself counts as positive, and would draw every step to it.
+        if (at_low == 0) at_low = -at_high;
+        if (at_high == 0) at_high = -at_low;
         int stayed = 0;
         for (int i = 0; i != 60 && high - low > accuracy; ++i) {
             const double t = low + (high - low) * (at_low / (at_low - at_high));

@@ -1,0 +1,256 @@
+#include "geometry/stroke_outline.h"
+
+#include <numbers>
+#include <numeric>
+
+#include "geometry/arc.h"
+#include "geometry/band.h"
+#include "geometry/combine.h"
+#include "geometry/curve.h"
+#include "geometry/dashes.h"
+#include "geometry/path_bounds.h"
+
+// ---- Plain strokes
+
+StrokeStyle stroke_style(const StrokeShape& stroke, std::span<const PathElement> path) {
+    StrokeStyle style{std::max(stroke.width, 0.0),
+                      stroke.join,
+                      std::clamp(stroke.miter_limit, 1.0, 500.0),
+                      stroke.cap,
+                      stroke.cap,
+                      {},
+                      stroke.dash_offset};
+    const bool usable =
+        std::ranges::all_of(stroke.dashes, [](double dash) { return dash >= 0 && std::isfinite(dash); });
+    const double sum = std::accumulate(stroke.dashes.begin(), stroke.dashes.end(), 0.0);
+    if (!usable || !(sum > 0.001 * std::max(style.width, 0.001))) return style;
+
+    // Millions of dashes would take minutes to draw and look like a solid line.
+    double length = 0;
+    for_each_segment(path, [&](const Segment& segment) {
+        for (int i = 0; i != segment.degree; ++i) length += distance(segment.points[i], segment.points[i + 1]);
+    });
+    style.dashes = stroke.dashes;
+    if (style.dashes.size() % 2 != 0)
+        style.dashes.insert(style.dashes.end(), stroke.dashes.begin(), stroke.dashes.end());
+    const double pattern = std::accumulate(style.dashes.begin(), style.dashes.end(), 0.0);
+    if (!(length / pattern * static_cast<double>(style.dashes.size()) <= 100000)) style.dashes.clear();
+    return style;
+}
+
+Path stroke_path(std::span<const PathElement> path, const StrokeStyle& style, double tolerance) {
+    const double radius = style.width / 2;
+    const PenStyle pen{style.join, style.miter_limit, style.start_cap, style.end_cap, tolerance};
+    Path outline;
+    std::vector<PenSegment> line;
+    const auto draw = [&](std::span<const Segment> segments, bool closed) {
+        line.clear();
+        for (const Segment& segment : segments) line.push_back({segment, radius, radius});
+        append_band(outline, line, closed, pen);
+    };
+    std::vector<Segment> segments;
+    for (const auto subpath : split_subpaths(path)) {
+        segments.clear();
+        for_each_segment(subpath, [&](const Segment& segment) {
+            const Rect box = control_box(segment);
+            if (std::max(box.width(), box.height()) > tolerance / 1000) segments.push_back(segment);
+        });
+        const bool closed = is_closed(subpath);
+        if (segments.empty()) {
+            if (subpath.size() > 1) append_dot(outline, subpath.front().points[0], {1, 0}, radius, pen);
+        } else if (style.dashes.empty()) {
+            draw(segments, closed);
+        } else {
+            for (const Dash& dash : dashes(segments, closed, style.dashes, style.dash_offset, tolerance / 10)) {
+                const Segment& first = dash.segments.front();
+                if (dash.has_length) {
+                    draw(dash.segments, dash.closed);
+                } else {
+                    append_dot(outline, first.start(), first.end() - first.start(), radius, pen);
+                }
+            }
+        }
+    }
+    return outline;
+}
+
+// ---- Strokes of changing width
+
+namespace {
+
+// The width's factor along the path, in straight pieces.
+class WidthFactors {
+public:
+    explicit WidthFactors(const WidthProfile& profile) {
+        for (const auto& [position, factor] : profile.points)
+            if (std::isfinite(position) && std::isfinite(factor)) points_.push_back({position, factor});
+        std::ranges::stable_sort(points_, {}, &Point::x);
+        for (std::size_t i = 1; i < points_.size(); ++i) {
+            const Point a = points_[i - 1], b = points_[i];
+            if (a.y * b.y < 0) points_.insert(points_.begin() + i, {lerp(a, b, a.y / (a.y - b.y)).x, 0});
+        }
+        for (Point& point : points_) point.y = std::max(point.y, 0.0);
+        if (points_.empty()) points_.push_back({0, 1});
+    }
+
+    // Positions where the factor changes its course, in order.
+    const std::vector<Point>& turns() const { return points_; }
+
+    // At both ends of a part that no turn divides.
+    std::array<double, 2> between(double from, double to) const {
+        const auto after = std::ranges::upper_bound(points_, (from + to) / 2, {}, &Point::x);
+        if (after == points_.begin()) return {points_.front().y, points_.front().y};
+        if (after == points_.end()) return {points_.back().y, points_.back().y};
+        const Point a = after[-1], b = *after;
+        const auto at = [&](double position) { return std::lerp(a.y, b.y, (position - a.x) / (b.x - a.x)); };
+        return {at(from), at(to)};
+    }
+
+private:
+    std::vector<Point> points_;  // x: position, y: factor
+};
+
+bool changes_width(const StrokeShape& stroke) {
+    return stroke.profile && std::ranges::any_of(stroke.profile->points,
+                                                 [](const auto& point) { return !(std::abs(point[1] - 1) < 1e-9); });
+}
+
+Path stroke_with_profile(std::span<const PathElement> path, double width, const WidthProfile& profile,
+                         double tolerance) {
+    const PenStyle pen{StrokeJoin::bevel, 1, StrokeCap::butt, StrokeCap::butt, tolerance};
+    const double accuracy = tolerance / 10;
+    const WidthFactors factors(profile);
+    Path outline;
+    for (const auto subpath : split_subpaths(path)) {
+        const double whole = arc_length(subpath, accuracy);
+        if (whole <= 1e-9) continue;
+        std::vector<PenSegment> line;
+        double passed = 0;
+        for_each_segment(subpath, [&](const Segment& segment) {
+            const double length = arc_length(segment, accuracy);
+            if (length <= tolerance / 1000) return;
+            double from = 0, start = passed / whole;
+            const auto draw_until = [&](double to, double end) {
+                if (to <= from) return;
+                const auto [first, last] = factors.between(start, end);
+                line.push_back({piece(segment, from, to), first * width / 2, last * width / 2});
+                from = to;
+                start = end;
+            };
+            passed += length;
+            const double end = passed / whole;
+            for (const Point turn : factors.turns())
+                if (turn.x > start && turn.x < end)
+                    draw_until(parameter_at_length(segment, (turn.x - start) * whole, accuracy, from), turn.x);
+            draw_until(1, end);
+        });
+        append_band(outline, line, is_closed(subpath), pen);
+    }
+    return outline;
+}
+
+// ---- Alignment and arrowheads
+
+// Some outlines, such as those of ellipses, end where they start and have no close element.
+Path closed_where_it_meets(const Path& path) {
+    Path result;
+    for (const auto subpath : split_subpaths(path)) {
+        result.insert(result.end(), subpath.begin(), subpath.end());
+        const Point start = subpath.front().points[0];
+        if (subpath.size() > 1 && !is_closed(subpath) &&
+            distance(start, end_of(subpath.back())) <= 1e-9 * (1 + std::abs(start.x) + std::abs(start.y)))
+            result.push_back(close_path());
+    }
+    return result;
+}
+
+void append(Path& path, const Path& other) { path.insert(path.end(), other.begin(), other.end()); }
+
+// Small enough not to be seen, large enough to be quick.
+double outline_tolerance(const Path& path, double width) {
+    const Rect box = bounds(path);
+    const double size = std::max(box.width(), box.height());
+    const double base = std::isfinite(size) && size > 0 ? std::clamp(size * 1e-4, 1e-4, 0.05) : 0.01;
+    return std::max(std::min(base, 0.05 * width), 1e-4);
+}
+
+}  // namespace
+
+Path arrowhead_outline(Point end, Point direction, const Arrowhead& head, double stroke_width) {
+    const double w = std::max(stroke_width, 0.5), size = 3 * w * std::clamp(head.scale, 0.1, 20.0);
+    const auto polygon = [](std::initializer_list<Point> corners) {
+        Path path;
+        for (const Point corner : corners) path.push_back(path.empty() ? move_to(corner) : line_to(corner));
+        path.push_back(close_path());
+        return path;
+    };
+    const auto shape = [&]() -> Path {
+        const double half = size / 2, near = 0.4 * size, bar = stroke_width / 2;
+        switch (head.kind) {
+            case ArrowKind::triangle: return polygon({{size, 0}, {0, -half}, {0, half}});
+            case ArrowKind::open:
+                return polygon({{size, 0}, {0, -half}, {0, w - half}, {size - 1.8 * w, 0}, {0, half - w}, {0, half}});
+            case ArrowKind::circle: return circle({near, 0}, near);
+            case ArrowKind::square: return polygon({{0, -near}, {2 * near, -near}, {2 * near, near}, {0, near}});
+            case ArrowKind::bar: return polygon({{-bar, -half}, {bar, -half}, {bar, half}, {-bar, half}});
+            case ArrowKind::diamond: return polygon({{size, 0}, {half, -near}, {0, 0}, {half, near}});
+        }
+        return {};
+    };
+    return transformed(translation(end) * rotation(std::atan2(direction.y, direction.x)), shape());
+}
+
+Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke) {
+    const std::optional<Path> source = sanitize_path(path);
+    if (!source || source->empty() || !(stroke.width > 0) || !std::isfinite(stroke.width)) return {};
+    const double tolerance = outline_tolerance(*source, stroke.width);
+
+    Path line = *source;
+    bool aligned = stroke.align != StrokeAlign::center;
+    if (aligned) {
+        line = closed_where_it_meets(line);
+        aligned = std::ranges::all_of(split_subpaths(line), is_closed);
+        if (!aligned) line = *source;
+    }
+    const double width = aligned ? 2 * stroke.width : stroke.width;  // half of it is cut away
+    FilledPath body;
+    if (changes_width(stroke)) {
+        body.path = stroke_with_profile(line, width, *stroke.profile, tolerance);
+    } else {
+        StrokeStyle style = stroke_style(stroke, line);
+        style.width = width;
+        body.path = stroke_path(line, style, tolerance);
+    }
+    if (aligned) {
+        const CombineOp op = stroke.align == StrokeAlign::inside ? CombineOp::intersect : CombineOp::minus_front;
+        body.path = boolean_paths(op, std::vector{body, FilledPath{line, rule}});
+    }
+
+    FilledPath starts, ends;
+    if (stroke.start_arrow || stroke.end_arrow) {
+        for (const auto subpath : split_subpaths(*source)) {
+            const std::vector<Segment> parts = segments(subpath);
+            if (is_closed(subpath) || parts.empty()) continue;
+            const Segment &first = parts.front(), &last = parts.back();
+            if (stroke.start_arrow)
+                append(starts.path, arrowhead_outline(first.start(), -segment_unit_tangent(first, 0),
+                                                      *stroke.start_arrow, stroke.width));
+            if (stroke.end_arrow)
+                append(ends.path,
+                       arrowhead_outline(last.end(), segment_unit_tangent(last, 1), *stroke.end_arrow, stroke.width));
+        }
+    }
+    if (aligned && starts.path.empty() && ends.path.empty()) return body.path;
+    return boolean_paths(CombineOp::unite, std::vector{body, starts, ends});
+}
+
+Path offset_path(const Path& path, FillRule rule, double distance, StrokeJoin join, double miter_limit) {
+    const std::optional<Path> source = sanitize_path(path);
+    if (!source) return {};
+    if (!std::isfinite(distance) || std::abs(distance) < 1e-12) return *source;
+    const double width = std::abs(distance);
+    const StrokeStyle style{.width = 2 * width, .join = join, .miter_limit = std::clamp(miter_limit, 1.0, 500.0)};
+    const Path band = stroke_path(*source, style, outline_tolerance(*source, width));
+    const CombineOp op = distance > 0 ? CombineOp::unite : CombineOp::minus_front;
+    return boolean_paths(op, std::vector{FilledPath{*source, rule}, FilledPath{band, FillRule::non_zero}});
+}
