@@ -414,6 +414,7 @@ void BandTracer::join(const Stance& in, const Stance& out, double shortest, bool
     outer.line_to(in.edge(outer.side));
     if (pointed) outer.line_to(in.at + tip * outer.side);
     if (kind == StrokeJoin::round) add_arc(outer, in.at, -outer.side * std::abs(std::atan2(turn, straight)));
+    outer.line_to(out.edge(outer.side));
 }
 
 void BandTracer::add_arc(Edge& edge, Point center, double angle) const {

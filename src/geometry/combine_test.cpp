@@ -8,8 +8,9 @@ namespace {
 
 constexpr std::string_view low_square = "M0,0 L10,0 L10,10 L0,10 Z", high_square = "M5,5 L15,5 L15,15 L5,15 Z",
                            far_square = "M20,0 L25,0 L25,5 L20,5 Z",
-                           circle = "M10,0 C10,5.522847498 5.522847498,10 0,10 C-5.522847498,10 -10,5.522847498 -10,0 "
-                                    "C-10,-5.522847498 -5.522847498,-10 0,-10 C5.522847498,-10 10,-5.522847498 10,0 Z";
+                           circle =
+                               "M10,0 C10,5.522847498 5.522847498,10 0,10 C-5.522847498,10 -10,5.522847498 -10,0 "
+                               "C-10,-5.522847498 -5.522847498,-10 0,-10 C5.522847498,-10 10,-5.522847498 10,0 Z";
 
 std::vector<FilledPath> filled(std::initializer_list<std::string_view> texts) {
     std::vector<FilledPath> shapes;
@@ -107,8 +108,7 @@ TEST(Combine, CutsAlongALine) {
         {"along an edge", low_square, "M-5,0 L15,0", 1},
         {"no line", low_square, "", 1},
     };
-    for (const auto& c : cases)
-        EXPECT_EQ(cut_path({path_of(c.shape)}, path_of(c.line)).size(), c.parts) << c.name;
+    for (const auto& c : cases) EXPECT_EQ(cut_path({path_of(c.shape)}, path_of(c.line)).size(), c.parts) << c.name;
     EXPECT_EQ(text_of(cut_path({path_of(circle)}, path_of("M0,-20 L0,20")).front()),
               "M10,0 C10,5.5228 5.5228,10 0,10 L0,-10 C5.5228,-10 10,-5.5228 10,0 Z");
 }

@@ -30,7 +30,11 @@ Point derivative_at(const Segment& segment, double t) {
 }
 
 Point segment_unit_tangent(const Segment& segment, double t) {
-    for (const Point along : {derivative_at(segment, t), segment.end() - segment.start()})
+    // Where a handle has no length, the curve leaves towards the next control point.
+    const Point* p = segment.points;
+    const bool near_end = t > 0.5;
+    const Point next = segment.is_line() ? Point{} : near_end ? segment.end() - p[segment.degree - 2] : p[2] - p[0];
+    for (const Point along : {derivative_at(segment, t), next, segment.end() - segment.start()})
         if (const double size = length(along); size >= 1e-12) return along / size;
     return {1, 0};
 }

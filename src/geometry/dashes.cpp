@@ -8,7 +8,7 @@ std::vector<Dash> dashes(std::span<const Segment> segments, bool closed, std::sp
     offset = std::fmod(offset, whole);
     if (offset < 0) offset += whole;
     std::size_t part = 0;
-    for (; part + 1 < pattern.size() && offset >= pattern[part]; ++part) offset -= pattern[part];
+    for (; part + 1 < pattern.size() && offset > 0 && offset >= pattern[part]; ++part) offset -= pattern[part];
     double left = pattern[part] - offset;  // of this dash or gap
 
     std::vector<Dash> result;

@@ -1,0 +1,148 @@
+#include "geometry/stroke_outline.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "geometry/curve.h"
+#include "geometry/path_bounds.h"
+#include "geometry/path_testing.h"
+
+namespace {
+
+const char *const line = "M0,0 L100,0", *const box = "M0,0 L100,0 L100,100 L0,100 Z";
+constexpr std::optional<Arrowhead> arrow = Arrowhead{};
+
+TEST(Strokes, BecomeOutlines) {
+    const struct {
+        const char* name;
+        const char* path;
+        StrokeShape stroke;
+        const char* expected;
+    } cases[] = {
+        {"a line", line, {.width = 10}, "M0,-5 L100,-5 L100,5 L0,5 L0,-5 Z"},
+        {"round caps",
+         line,
+         {.width = 10, .cap = StrokeCap::round},
+         "M0,-5 L100,-5 C102.7614,-5 105,-2.7614 105,0 C105,2.7614 102.7614,5 100,5 L0,5 "
+         "C-2.7614,5 -5,2.7614 -5,0 C-5,-2.7614 -2.7614,-5 0,-5 Z"},
+        {"a dot", "M5,5 Z", {.width = 10, .cap = StrokeCap::square}, "M5,0 L10,0 L10,10 L5,10 L0,10 L0,0 L5,0 Z"},
+        {"a dot without caps", "M5,5 Z", {.width = 10}, ""},
+        {"a ring", box, {.width = 10}, "M-5,-5 L105,-5 L105,105 L-5,105 L-5,-5 Z M5,5 L5,95 L95,95 L95,5 L5,5 Z"},
+        {"mitres beyond the limit are cut",
+         "M0,0 L10,0 L0,1",
+         {.width = 2, .miter_limit = 2},
+         "M0,-1 L10,-1 L10.0995,0.995 L0.0995,1.995 L-0.0995,0.005 L0,-0.005 L0,-1 Z"},
+        {"inside",
+         box,
+         {.width = 10, .align = StrokeAlign::inside},
+         "M0,0 L100,0 L100,100 L0,100 L0,0 Z M10,10 L10,90 L90,90 L90,10 L10,10 Z"},
+        {"open lines have no inside",
+         line,
+         {.width = 10, .align = StrokeAlign::inside},
+         "M0,-5 L100,-5 L100,5 L0,5 L0,-5 Z"},
+        {"arrowheads",
+         line,
+         {.width = 2, .start_arrow = arrow, .end_arrow = arrow},
+         "M0,-1 L100,-1 L100,-3 L106,0 L100,3 L100,1 L0,1 L0,3 L-6,0 L0,-3 L0,-1 Z"},
+        {"a taper",
+         line,
+         {.width = 10, .profile = WidthProfile{{{0, 0}, {0.5, 1}, {1, 0}}}},
+         "M0,0 L50,-5 L100,0 L50,5 L0,0 Z"},
+        {"a step",
+         line,
+         {.width = 10, .profile = WidthProfile{{{0.5, 1}, {0.5, 0.2}}}},
+         "M0,-5 L50,-5 L50,-1 L100,-1 L100,1 L50,1 L50,5 L0,5 L0,-5 Z"},
+        {"no width", line, {.width = 0}, ""},
+        {"no number", line, {.width = std::nan("")}, ""},
+        {"too far away", "M0,0 L1e10,0", {}, ""},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(text_of(outline_stroke(path_of(c.path), FillRule::non_zero, c.stroke)), c.expected) << c.name;
+}
+
+TEST(Strokes, HaveDashes) {
+    const struct {
+        const char* name;
+        const char* path;
+        StrokeShape stroke;
+        std::vector<std::array<double, 2>> expected;  // from, to
+    } cases[] = {
+        {"dashes and gaps", line, {.width = 10, .dashes = {30, 10}}, {{0, 30}, {40, 70}, {80, 100}}},
+        {"one length for both", line, {.width = 10, .dashes = {20}}, {{0, 20}, {40, 60}, {80, 100}}},
+        {"an offset", line, {.width = 10, .dashes = {30, 10}, .dash_offset = 5}, {{0, 25}, {35, 65}, {75, 100}}},
+        {"an offset backwards",
+         line,
+         {.width = 10, .dashes = {30, 10}, .dash_offset = -35},
+         {{0, 25}, {35, 65}, {75, 100}}},
+        {"dots", line, {.width = 2, .cap = StrokeCap::round, .dashes = {0, 40}}, {{-1, 1}, {39, 41}, {79, 81}}},
+        {"negative dashes are ignored", line, {.width = 10, .dashes = {5, -1}}, {{0, 100}}},
+        {"so are those too small to see", line, {.width = 10, .dashes = {0.001, 0.001}}, {{0, 100}}},
+        {"and those too many to draw", line, {.width = 0.5, .dashes = {0.0009, 0.0009}}, {{0, 100}}},
+        {"a closed line is dashed across its start",
+         "M0,0 L50,0 L50,0 Z",
+         {.width = 2, .dashes = {40, 20}},
+         {{0, 40}}},
+    };
+    for (const auto& c : cases) {
+        const Path path = path_of(c.path);
+        const Path outline = stroke_path(path, stroke_style(c.stroke, path), 0.01);
+        std::vector<std::array<double, 2>> found;
+        for (const auto subpath : split_subpaths(outline)) found.push_back({bounds(subpath).x0, bounds(subpath).x1});
+        ASSERT_EQ(found.size(), c.expected.size()) << c.name;
+        for (std::size_t i = 0; i != found.size(); ++i)
+            for (int k : {0, 1}) EXPECT_NEAR(found[i][k], c.expected[i][k], 1e-9) << c.name;
+    }
+}
+
+// A round pen covers what lies within its radius, however tight the curves are.
+TEST(Strokes, CoverWhatIsNear) {
+    std::mt19937 random(7);
+    const auto any = [&](double from, double to) { return std::uniform_real_distribution(from, to)(random); };
+    const auto point = [&] { return Point{any(0, 100), any(0, 100)}; };
+    for (int i = 0; i != 500; ++i) {
+        Path path{move_to(point())};
+        for (int k = i % 3; k >= 0; --k) {
+            const Point from = end_of(path.back()), to = point();
+            // Some handles have no length.
+            const Point first = i % 7 ? point() : from, second = i % 5 ? point() : to;
+            path.push_back(i % 11 ? cubic_to(first, second, to) : line_to(to));
+        }
+        if (i % 4 == 0) path.push_back(close_path());
+        const double radius = std::exp(any(-1, 4.5));
+        const StrokeStyle style{
+            .width = 2 * radius, .join = StrokeJoin::round, .start_cap = StrokeCap::round, .end_cap = StrokeCap::round};
+        const Path outline = stroke_path(path, style, 0.01);
+        const Rect area = grown(bounds(outline), 5);
+        for (int k = 0; k != 60; ++k) {
+            const Point at{any(area.x0, area.x1), any(area.y0, area.y1)};
+            double squared = HUGE_VAL;
+            for (const Segment& segment : segments(path))
+                squared = std::min(squared, nearest_point(segment, at, 1e-6).distance_squared);
+            const double beyond = std::sqrt(squared) - radius;
+            if (std::abs(beyond) < 0.02) continue;
+            EXPECT_EQ(winding_number(outline, at) > 0, beyond < 0)
+                << text_of(path) << ", radius " << radius << " at " << at.x << ", " << at.y;
+        }
+    }
+}
+
+TEST(Strokes, OffsetFilledPaths) {
+    const struct {
+        const char* name;
+        double distance;
+        StrokeJoin join;
+        const char* expected;
+    } cases[] = {
+        {"larger", 2, StrokeJoin::miter, "M-2,-2 L102,-2 L102,102 L-2,102 L-2,-2 Z"},
+        {"larger without corners", 2, StrokeJoin::bevel,
+         "M0,-2 L100,-2 L102,0 L102,100 L100,102 L0,102 L-2,100 L-2,0 L0,-2 Z"},
+        {"smaller", -2, StrokeJoin::round, "M98,98 L2,98 L2,2 L98,2 L98,98 Z"},
+        {"smaller than nothing", -60, StrokeJoin::miter, ""},
+        {"the same", 1e-13, StrokeJoin::miter, box},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(text_of(offset_path(path_of(box), FillRule::non_zero, c.distance, c.join, 4)), c.expected) << c.name;
+}
+
+}  // namespace
