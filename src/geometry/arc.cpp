@@ -15,7 +15,8 @@ void append_arc(Path& path, const Arc& arc, double tolerance) {
     // The error of a piece shrinks with the sixth power of its angle.
     const double size = 1.1163 * std::max(arc.rx, arc.ry) / tolerance;
     const double for_full_turn = std::isfinite(size) ? std::max(3.999999, std::pow(size, 1.0 / 6)) : 3.999999;
-    const int count = static_cast<int>(std::min(std::ceil(for_full_turn * std::abs(arc.sweep) / (2 * pi)), 1000.0));
+    const double wanted = std::ceil(for_full_turn * std::abs(arc.sweep) / (2 * pi));
+    const int count = wanted > 0 ? static_cast<int>(std::min(wanted, 1000.0)) : 0;
     const double step = arc.sweep / count;
     const double arm = 4.0 / 3 * std::tan(step / 4);
     for (int i = 0; i != count; ++i) {
