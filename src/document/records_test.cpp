@@ -145,7 +145,7 @@ TEST(Records, DamagedTextsNeverBreakTheReader) {
     std::mt19937 random(7);
     const auto below = [&](std::size_t limit) { return random() % limit; };
     int readable = 0;
-    for (int run = 0; run != 20'000; ++run) {
+    for (int run = 0; run != 100'000; ++run) {
         std::string text(sound[below(std::size(sound))]);
         for (std::size_t changes = 1 + below(4); changes; --changes) {
             const std::size_t at = below(text.size());

@@ -10,14 +10,13 @@
 
 namespace json {
 
-// Records take three to eleven times the room of their text; what is far beyond that is no drawing.
 Reader::Reader(std::string_view text, const Form& form)
     : form(form),
       place(form.place),
       begin_(text.data()),
       at_(begin_),
       end_(begin_ + text.size()),
-      memory_(4 * text.size() + (std::size_t{1} << 30)),
+      memory_(computer_memory() / 3),
       passed_to_(begin_) {}
 
 // ---- Failures

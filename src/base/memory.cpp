@@ -1,10 +1,17 @@
-#include "base/room.h"
+#include "base/memory.h"
 
 #include <cstdint>
+
+#include <unistd.h>
 
 #ifdef __linux__
 #include <sys/mman.h>
 #endif
+
+std::size_t computer_memory() {
+    static const auto bytes = static_cast<std::size_t>(sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGESIZE));
+    return bytes;
+}
 
 void make_room(std::string& text, std::size_t size) {
     text.reserve(size);
