@@ -114,6 +114,41 @@ TEST(Records, DrawingsAndWhatBelongsToThem) {
               "invalid type: integer `1`, expected a boolean");
 }
 
+// The history adds a step only when something differs.
+TEST(Records, EqualityIsExact) {
+    const auto path = [](PathElement element) {
+        Node node;
+        node.kind = PathObject{{move_to({0, 0}), element}, {}, {}};
+        return Nodes{node};
+    };
+    PathElement closing = close_path();
+    closing.points[0] = {5, 5};
+    EXPECT_EQ(path(line_to({0, 1})), path(line_to({-0.0, 1})));
+    EXPECT_EQ(path(close_path()), path(closing));
+    EXPECT_NE(path(line_to({0, 1})), path(line_to({0, 2})));
+    const Nodes broken = path(line_to({NAN, 0})), copy = broken;
+    EXPECT_NE(broken, copy);
+
+    const Fill red{.paint = Solid{{1, 0, 0, 1}}}, black{.paint = Solid{}};
+    EXPECT_EQ((Appearance{{red, black}}), (Appearance{{red, black}}));
+    EXPECT_NE((Appearance{{red, black}}), (Appearance{{black, red}}));
+
+    const auto picture = [](std::string mime) {
+        Document drawing;
+        drawing.assets["k"] = Asset{std::move(mime), std::string("bytes")};
+        return drawing;
+    };
+    EXPECT_EQ(picture("image/png"), picture("image/png"));
+    EXPECT_NE(picture("image/png"), picture("image/jpeg"));
+
+    Swatch first, second;
+    first.extra = {{{"a", 1}, {"b", 2}}};
+    second.extra = {{{"b", 2}, {"a", 1}}};
+    EXPECT_EQ(first, second);
+    second.extra.set("b", 2.0);
+    EXPECT_NE(first, second);
+}
+
 // Sorted members put each kind behind its children: looking ahead must not take the square of the depth.
 TEST(Records, DeepAndBackwardsDrawingsReadQuickly) {
     const auto nested = [](int groups) {

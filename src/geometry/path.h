@@ -16,13 +16,16 @@ struct PathElement {
     // Controls first, then the end; a close element has none.
     Point points[3];
 
-    bool operator==(const PathElement&) const = default;
+    constexpr bool operator==(const PathElement& other) const;  // points that are not used don't matter
 };
 
 // Points that an element of this kind uses.
 constexpr int point_count(Verb verb) {
     constexpr int counts[] = {1, 1, 2, 3, 0};
     return counts[static_cast<int>(verb)];
+}
+constexpr bool PathElement::operator==(const PathElement& other) const {
+    return verb == other.verb && std::equal(points, points + point_count(verb), other.points);
 }
 // Where the element leads. Not for close.
 constexpr Point end_of(const PathElement& element) { return element.points[point_count(element.verb) - 1]; }
