@@ -335,17 +335,18 @@ bool Input::key(Key& key) {
         return true;
     }
     if (key.plain() && (key.key == "enter" || key.key == "space") && !path.empty() &&
-        frame_.find_focus(focused) == path[0] && click_by_key(*path[0], key))
+        frame_.find_focus(focused) == path[0] && (key.repeat ? hears(*path[0], Hears::click) : click(*path[0], key)))
         return true;
     return window_.parts().insert_text(key.typed);
 }
 
-bool Input::click_by_key(Element& element, const Key& key) {
+bool Input::click(Element& element, Modifiers modifiers) {
     if (!hears(element, Hears::click)) return false;
     Click click;
+    static_cast<Modifiers&>(click) = modifiers;
     click.keyboard = true;
     click.at = rect(element.window_at).center();
-    if (!key.repeat) tell(element, Hears::click, click, window_);
+    tell(element, Hears::click, click, window_);
     return true;
 }
 

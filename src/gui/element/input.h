@@ -32,6 +32,7 @@ public:
     void focus(Focus focus);
     void move_focus(int by);
     bool dispatch(const AnyAction& action, Focus from);
+    bool click(Element& element, Modifiers modifiers);  // without the pointer; false where nobody listens
     bool handles(const AnyAction& action) const;
 
     bool hovers(const Element& element) const;
@@ -63,7 +64,6 @@ private:
     void release_area(Area area);
     void scroll(const Wheel& wheel, const std::vector<Element*>& elements);
     void tell_window(Phase phase, Mouse& mouse);
-    bool click_by_key(Element& element, const Key& key);
     bool grab_scroll_bar(const Mouse& mouse, const std::vector<Element*>& elements);
     void drag_scroll_bar(const Mouse& mouse);
     void looks_changed();

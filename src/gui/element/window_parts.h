@@ -49,6 +49,8 @@ struct Window::Parts : WindowEvents {
     void files_left() override;
     TextClient* text_client(Rect* area) override;
     Area area_at(Point point) override;
+    std::vector<AccessiblePart> accessible() override;
+    bool activate(std::uint64_t part) override;
 
 private:
     void update_cursor();

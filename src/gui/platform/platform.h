@@ -8,6 +8,7 @@
 #include "gui/core/app.h"
 #include "gui/element/element.h"
 #include "gui/element/event.h"
+#include "gui/platform/accessible.h"
 #include "raster/canvas.h"
 
 namespace gui {
@@ -49,6 +50,10 @@ public:
 
     virtual TextClient* text_client(Rect* area) = 0;  // null: nobody takes text
     virtual Area area_at(Point point) = 0;
+
+    // For assistive technology: the parts of the window in reading order, and a click on one of them.
+    virtual std::vector<AccessiblePart> accessible() = 0;
+    virtual bool activate(std::uint64_t part) = 0;
 };
 
 class PlatformWindow {

@@ -1,7 +1,6 @@
-// The desktop, through Qt. No other file includes its headers.
+// The desktop, through Qt. Only the files beside this one that are named after it include its headers.
 #include <xcb/xcb.h>
 
-#include <QAccessible>
 #include <QApplication>
 #include <QBackingStore>
 #include <QClipboard>
@@ -26,6 +25,7 @@
 #include "gui/element/window.h"
 #include "gui/platform/keyboard.h"
 #include "gui/platform/platform.h"
+#include "gui/platform/qt_accessible.h"
 #include "platform/system.h"
 
 namespace gui {
@@ -121,6 +121,9 @@ public:
     void appearance_changed() { events_.state_changed(); }
 
 private:
+    QAccessibleInterface* accessibleRoot() const override {
+        return const_cast<AccessibleBridge&>(accessible_).interface(0);
+    }
     bool event(QEvent* event) override;
     void exposeEvent(QExposeEvent*) override { draw(); }
     void resizeEvent(QResizeEvent*) override { events_.resized(); }
@@ -143,6 +146,7 @@ private:
     WindowEvents& events_;
     const Keyboard& keyboard_;
     QBackingStore store_{this};
+    AccessibleBridge accessible_{*this, events_};
     raster::Pixmap pixels_;
     bool own_edges_;  // without the desktop's frame, we resize the window ourselves
     Cursor cursor_ = Cursor::arrow;
@@ -185,6 +189,7 @@ void DesktopWindow::show(const raster::Pixmap& pixels, std::span<const PixelRect
         region +=
             QRect(from, QPoint(static_cast<int>(std::ceil(at.x1 / ratio)), static_cast<int>(std::ceil(at.y1 / ratio))));
     }
+    accessible_.frame_drawn();
     if (region.isEmpty()) return;
     QImage image(reinterpret_cast<const uchar*>(pixels.px), pixels.width, pixels.height, pixels.stride * 4,
                  QImage::Format_RGB32);

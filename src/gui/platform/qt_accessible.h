@@ -1,0 +1,39 @@
+// The bridge from a window to assistive technology.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "gui/platform/accessible.h"
+
+class QAccessibleInterface;
+class QWindow;
+
+namespace gui {
+
+class WindowEvents;
+
+// One for each window. Qt asks it for the parts of the window, as they are now.
+class AccessibleBridge {
+public:
+    AccessibleBridge(QWindow& window, WindowEvents& events);
+    ~AccessibleBridge();
+    AccessibleBridge(const AccessibleBridge&) = delete;
+
+    QWindow& window;
+    WindowEvents& events;
+
+    void frame_drawn();  // tells where the focus is
+    const std::vector<AccessiblePart>& parts();
+    const AccessiblePart* find(std::uint64_t key);
+    std::vector<std::uint64_t> children(std::uint64_t of);  // 0: of the window
+    QAccessibleInterface* interface(std::uint64_t key);     // 0: the window's own
+
+private:
+    std::vector<AccessiblePart> parts_;
+    bool fresh_ = false;
+    std::map<std::uint64_t, unsigned> interfaces_;  // Qt's numbers for them
+    std::uint64_t focused_ = 0;
+};
+
+}  // namespace gui
