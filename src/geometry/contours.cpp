@@ -10,29 +10,29 @@ namespace {
 
 constexpr int most_edges_per_segment = 512;
 
-void flatten(const Segment& segment, int shape, ContourSet& set, std::vector<Point>& points) {
-    const int index = static_cast<int>(set.segments.size());
-    set.segments.push_back({segment, shape});
+void flatten(const Segment& segment, int shape, ContourSet& set) {
     const int count = std::min(chord_count(segment, set.tolerance), most_edges_per_segment);
+    const int first = static_cast<int>(set.points.size());
     for (int i = 0; i != count; ++i) {
-        const double t = static_cast<double>(i) / count;
-        points.push_back(i == 0 ? segment.start() : point_at(segment, t));
-        set.edges.push_back({index, static_cast<int>(points.size()), t, static_cast<double>(i + 1) / count});
+        const Point p = (point_at(segment, static_cast<double>(i) / count) - set.center) * set.scale;
+        set.points.push_back({static_cast<int>(std::lrint(p.x)), static_cast<int>(std::lrint(p.y))});
     }
+    set.sources.resize(set.points.size(), static_cast<int>(set.segments.size()));
+    set.segments.push_back({segment, shape, first, count, first + count});
 }
 
-void place_on_grid(std::span<const Point> points, ContourSet& set) {
-    if (points.empty()) return;
-    Rect box = spanned(points[0], points[0]);
-    for (const Point p : points) box = united(box, spanned(p, p));
-    set.center = box.center();
-    const double half = std::max(box.width(), box.height()) / 2;
-    if (half > 0) set.scale = std::ldexp(1, 29 - std::max(static_cast<int>(std::ceil(std::log2(half))), -900));
-    set.points.reserve(points.size());
-    for (const Point p : points) {
-        const Point at = (p - set.center) * set.scale;
-        set.points.push_back({static_cast<int>(std::lrint(at.x)), static_cast<int>(std::lrint(at.y))});
+void add_outline(std::span<const PathElement> subpath, int shape, bool is_open, ContourSet& set) {
+    const std::size_t first = set.segments.size();
+    for_each_segment(subpath, [&](const Segment& segment) { flatten(segment, shape, set); });
+    if (set.segments.size() == first) return;
+    const Point start = set.segments[first].segment.start(), end = set.segments.back().segment.end();
+    if (is_open) {
+        flatten(line(end, end), shape, set);
+    } else {
+        if (end != start) flatten(line(end, start), shape, set);
+        set.segments.back().end = set.segments[first].first_edge;
     }
+    set.outlines.push_back({static_cast<int>(set.points.size()), is_open ? no_shape : shape});
 }
 
 }  // namespace
@@ -44,35 +44,19 @@ ContourSet paths_to_contours(std::span<const FilledPath> shapes, std::span<const
     std::optional<Rect> box;
     for (const Path& path : paths)
         if (!path.empty()) box = box ? united(*box, bounds(path)) : bounds(path);
-    const double extent = box ? std::max(box->width(), box->height()) : 0;
 
     ContourSet set;
+    for (const FilledPath& shape : shapes) set.rules.push_back(shape.rule);
+    if (!box) return set;
+    const double extent = std::max(box->width(), box->height());
     set.tolerance = extent > 0 ? std::clamp(extent * 1e-4, 1e-4, 0.05) : 0.01;
     set.eps = std::max(std::ldexp(extent, -22), 1e-9);
-    for (const FilledPath& shape : shapes) set.rules.push_back(shape.rule);
-    std::vector<Point> points;
-    for (std::size_t i = 0; i != paths.size(); ++i) {
-        const int shape = static_cast<int>(i);
-        const bool is_cutter = i == shapes.size();
-        for (const auto subpath : split_subpaths(paths[i])) {
-            const std::size_t first = points.size();
-            Point end;
-            for_each_segment(subpath, [&](const Segment& segment) {
-                flatten(segment, shape, set, points);
-                end = segment.end();
-            });
-            if (points.size() == first) continue;
-            if (is_cutter) {
-                points.push_back(end);
-                set.edges.push_back({});
-            } else {
-                if (end != points[first]) flatten(line(end, points[first]), shape, set, points);
-                set.edges.back().end = static_cast<int>(first);
-            }
-            set.outlines.push_back({static_cast<int>(points.size()), is_cutter ? no_shape : shape});
-        }
-    }
-    place_on_grid(points, set);
+    set.center = box->center();
+    // The larger half of the box fills half the grid or more.
+    if (extent > 0) set.scale = std::ldexp(1, 29 - std::max(static_cast<int>(std::ceil(std::log2(extent / 2))), -900));
+    for (std::size_t i = 0; i != paths.size(); ++i)
+        for (const auto subpath : split_subpaths(paths[i]))
+            add_outline(subpath, static_cast<int>(i), i == shapes.size(), set);
     return set;
 }
 
@@ -87,22 +71,23 @@ std::uint64_t key(GridPoint p) {
 }  // namespace
 
 std::vector<Run> CurveRestoration::contour_to_runs(const GridRing& ring, bool end_at_junctions) {
-    const auto& [points, outlines, rules, edges, segments, tolerance, eps, center, scale] = contours_;
-    const auto parameter = [&](const SourceEdge& edge, GridPoint from, GridPoint at) {
-        const GridPoint to = points[edge.end];
-        if (at == from) return edge.t0;
-        if (at == to) return edge.t1;
-        const Point way{double(to.x) - from.x, double(to.y) - from.y}, part{double(at.x) - from.x, double(at.y) - from.y};
-        return std::lerp(edge.t0, edge.t1, std::clamp(dot(part, way) / dot(way, way), 0.0, 1.0));
+    const auto parameter = [&](int edge, GridPoint at) {
+        const auto& [segment, shape, first, count, end] = contours_.segments[contours_.sources[edge]];
+        const bool is_last = edge + 1 == first + count;
+        const GridPoint from = contours_.points[edge], to = contours_.points[is_last ? end : edge + 1];
+        const Point way{double(to.x) - from.x, double(to.y) - from.y},
+            part{double(at.x) - from.x, double(at.y) - from.y};
+        const double done = at == from ? 0 : at == to ? 1 : std::clamp(dot(part, way) / dot(way, way), 0.0, 1.0);
+        return (edge - first + done) / count;
     };
     const auto goes_on = [&](const Run& run, const Run& next) {
         return continues(run, next) && !(end_at_junctions && places_.contains(key(run.to)));
     };
     std::vector<Run> runs;
     for (std::size_t i = 0; i != ring.size(); ++i) {
-        const SourceEdge& edge = edges[ring[i].edge];
-        const GridPoint start = points[ring[i].edge], from = ring[i].at, to = ring[i + 1 == ring.size() ? 0 : i + 1].at;
-        const Run next{edge.segment, parameter(edge, start, from), parameter(edge, start, to), from, to, {}, {}};
+        const auto [from, edge] = ring[i];
+        const GridPoint to = ring[i + 1 == ring.size() ? 0 : i + 1].at;
+        const Run next{contours_.sources[edge], parameter(edge, from), parameter(edge, to), from, to, {}, {}};
         if (!runs.empty() && goes_on(runs.back(), next)) {
             runs.back().t1 = next.t1;
             runs.back().to = next.to;
@@ -138,7 +123,8 @@ std::optional<Crossing> find_crossing(const Segment& a, double u, const Segment&
         if (length(apart) < 1e-12) break;
         const Point along_a = derivative_at(a, u), along_b = derivative_at(b, v);
         const double turn = cross(along_a, along_b);
-        const bool parallel = std::abs(turn) < std::max(length(along_a), 1e-12) * std::max(length(along_b), 1e-12) * 1e-12;
+        const bool parallel =
+            std::abs(turn) < std::max(length(along_a), 1e-12) * std::max(length(along_b), 1e-12) * 1e-12;
         if (parallel) return std::nullopt;
         u = std::clamp(u - cross(apart, along_b) / turn, 0.0, 1.0);
         v = std::clamp(v + cross(along_a, apart) / turn, 0.0, 1.0);

@@ -7,22 +7,21 @@
 #include "geometry/curve.h"
 #include "geometry/overlay.h"
 
+// Where a segment went: into edges of equal steps in t.
 struct SourceSegment {
     Segment segment;
     int shape = 0;
-};
-// The part of a segment that an edge replaces.
-struct SourceEdge {
-    int segment = 0;
-    int end = 0;  // the point that the edge leads to
-    double t0 = 0, t1 = 0;
+    int first_edge = 0, edge_count = 0;
+    int end = 0;  // the point that the last edge leads to
 };
 
 struct ContourSet {
+    // What the overlay takes. Each point starts an edge.
     std::vector<GridPoint> points;
     std::vector<GridOutline> outlines;
     std::vector<FillRule> rules;
-    std::vector<SourceEdge> edges;  // one for each point
+
+    std::vector<int> sources;  // the segment of each edge
     std::vector<SourceSegment> segments;
     double tolerance = 0;  // how far edges may stray from their curves
     double eps = 0;        // how far the grid may move a point, generously

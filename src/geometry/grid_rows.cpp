@@ -32,7 +32,8 @@ void GridRows::choose_rows(const GridLines& lines) {
         spanned += static_cast<double>(std::abs(rank(stretches[i].last) - rank(stretches[i].first)));
 
     const double samples = static_cast<double>(heights.size());
-    const double fitting = samples * samples / (spanned + 1), least = std::sqrt(static_cast<double>(stretches.size())) / 4;
+    const double fitting = samples * samples / (spanned + 1),
+                 least = std::sqrt(static_cast<double>(stretches.size())) / 4;
     const std::size_t rows = static_cast<std::size_t>(std::clamp(std::max(fitting, least), 1.0, samples));
     row_bounds_.push_back(-largest_grid_coordinate);
     for (std::size_t i = 1; i < rows; ++i)
@@ -61,7 +62,8 @@ GridRows::GridRows(const GridLines& lines) {
         double x = corners[first].at.x;
         while (row != last_row) {
             // Up to the edge that leaves the row. Rows overlap by a step, as an edge may pass a point half a step away.
-            const int inside = rising ? row_bounds_[row + 1] - 1 : row_bounds_[row], outside = inside + (rising ? 1 : -1);
+            const int inside = rising ? row_bounds_[row + 1] - 1 : row_bounds_[row],
+                      outside = inside + (rising ? 1 : -1);
             int last = first + 1;
             while (rising ? corners[last].at.y < outside : corners[last].at.y > outside) ++last;
             const GridPoint a = corners[last - 1].at, b = corners[last].at;
@@ -74,7 +76,9 @@ GridRows::GridRows(const GridLines& lines) {
     }
 
     std::sort(placed.begin(), placed.end(), [](const Placed& a, const Placed& b) {
-        return a.row != b.row ? a.row < b.row : a.part.x0 != b.part.x0 ? a.part.x0 < b.part.x0 : a.part.first < b.part.first;
+        return a.row != b.row           ? a.row < b.row
+               : a.part.x0 != b.part.x0 ? a.part.x0 < b.part.x0
+                                        : a.part.first < b.part.first;
     });
     parts_.reserve(placed.size());
     reaches_.reserve(placed.size());

@@ -27,7 +27,8 @@ GridLines split_at_turns(std::span<const GridPoint> points, std::span<const Grid
                     lines.corners.back().edge = edge;
                     continue;
                 }
-                if ((at.x > before.x ? left : at.x < before.x && right) || (at.y > before.y ? down : at.y < before.y && up)) {
+                if ((at.x > before.x ? left : at.x < before.x && right) ||
+                    (at.y > before.y ? down : at.y < before.y && up)) {
                     const int turn = static_cast<int>(lines.corners.size()) - 1;
                     lines.stretches.push_back({first, turn, outline.shape});
                     first = turn;
@@ -116,8 +117,9 @@ private:
     // Rounds exactly; halves go up, as of the square around a grid point only the lower sides belong to it.
     static GridPoint crossing(GridPoint a, GridPoint b, std::int64_t a_side, std::int64_t b_side) {
         const auto part_of = [&](int from, int to) {
-            const double guess = static_cast<double>(to - from) *
-                                 (static_cast<double>(a_side) / (static_cast<double>(a_side) - static_cast<double>(b_side)));
+            const double guess =
+                static_cast<double>(to - from) *
+                (static_cast<double>(a_side) / (static_cast<double>(a_side) - static_cast<double>(b_side)));
             const double rounded = std::floor(guess + 0.5);
             if (std::abs(std::abs(guess - rounded) - 0.5) > 1e-5) return from + static_cast<int>(rounded);
             __int128 whole = __int128{a_side} - b_side, part = __int128{to - from} * a_side;
@@ -149,7 +151,8 @@ private:
         } else if (p == b) {
             hot_[edge + 1] = true;
         } else {
-            const std::uint64_t along = static_cast<std::uint64_t>(std::abs(std::int64_t{p.x - a.x}) + std::abs(std::int64_t{p.y - a.y}));
+            const std::uint64_t along =
+                static_cast<std::uint64_t>(std::abs(std::int64_t{p.x - a.x}) + std::abs(std::int64_t{p.y - a.y}));
             cuts_.push_back({static_cast<std::uint64_t>(edge) << 32 | along, p});
         }
     }

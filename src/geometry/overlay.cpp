@@ -5,8 +5,8 @@
 
 #include "geometry/grid_rows.h"
 
-// Snapped stretches are the lines of a map. Each has two sides: side 2s runs along stretch s, side 2s + 1 runs back, and
-// both have their face on the left. A walk from face to face keeps count of the outlines around the place it is at.
+// Snapped stretches are the lines of a map. Each has two sides: side 2s runs along stretch s, side 2s + 1 runs back,
+// and both have their face on the left. A walk from face to face keeps count of the outlines around the place it is at.
 
 int Cover::top(std::size_t limit) const {
     std::size_t i = std::min(words_.size(), limit / 64 + 1);
@@ -204,8 +204,8 @@ int Map::loop_left_of(const GridRows& rows, GridPoint p) const {
     rows.for_each_left_of(p, -2 * largest_grid_coordinate, [&](const GridRows::Part& part, int limit) {
         const bool rising = corners_[part.last].at.y > corners_[part.first].at.y;
         const auto begin = corners_.begin() + part.first, end = corners_.begin() + part.last + 1;
-        const auto to = std::partition_point(
-            begin, end, [&](const GridCorner& corner) { return (corner.at.y <= p.y) == rising; });
+        const auto to =
+            std::partition_point(begin, end, [&](const GridCorner& corner) { return (corner.at.y <= p.y) == rising; });
         if (to == begin || to == end || !stands_for_edge(part.stretch)) return limit;
         const Edge edge = rising ? Edge{to[-1].at, to->at} : Edge{to->at, to[-1].at};
         const auto& [low, high] = edge;
@@ -279,7 +279,8 @@ void Map::find_borders() {
         if (!stands_for_edge(i)) continue;
         const int left = region(face(2 * i)), right = region(face(2 * i + 1));
         bool is_open = false;
-        for (int side = 2 * i; side != none; side = sides_[side].same) is_open |= stretches_[side / 2].shape == no_shape;
+        for (int side = 2 * i; side != none; side = sides_[side].same)
+            is_open |= stretches_[side / 2].shape == no_shape;
         if (loops_[left].label != loops_[right].label) {
             borders_[i] = true;
         } else if (is_open) {
