@@ -14,7 +14,7 @@ std::span<const FilledPath> usable(std::span<const FilledPath> shapes) {
 }
 
 std::vector<GridRegion> find_regions(const ContourSet& contours, const std::function<int(const Cover&)>& label) {
-    return overlay(contours.points, contours.outlines, contours.rules, label);
+    return overlay(contours.points, contours.outlines, contours.rules, label).value_or(std::vector<GridRegion>());
 }
 
 template <class Key>
@@ -50,10 +50,9 @@ std::vector<GridRegion> divide_faces(const ContourSet& contours) {
 
 }  // namespace
 
-Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes) {
+std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> shapes) {
     assert(op <= CombineOp::exclude);
     shapes = usable(shapes);
-    if (shapes.empty()) return {};
     const ContourSet contours = paths_to_contours(shapes);
     const auto is_inside = [&, count = static_cast<int>(shapes.size())](const Cover& cover) {
         switch (op) {
@@ -64,13 +63,19 @@ Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes) {
             default: return cover.count() % 2 == 1;
         }
     };
+    const auto regions = overlay(contours.points, contours.outlines, contours.rules, is_inside);
+    if (!regions) return std::nullopt;
     CurveRestoration restoration(contours);
     Path result;
-    for (const GridRegion& region : find_regions(contours, is_inside)) {
+    for (const GridRegion& region : *regions) {
         const Path path = restoration.contours_to_paths(region.rings);
         result.insert(result.end(), path.begin(), path.end());
     }
     return result;
+}
+
+Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes) {
+    return try_boolean_paths(op, shapes).value_or(Path());
 }
 
 Path resolve_path_fill(const Path& path, FillRule rule) {

@@ -113,4 +113,21 @@ TEST(Combine, CutsAlongALine) {
               "M10,0 C10,5.5228 5.5228,10 0,10 L0,-10 C5.5228,-10 10,-5.5228 10,0 Z");
 }
 
+TEST(Combine, BearsExtremes) {
+    // Thousands of equal outlines take no longer than one.
+    const Path one = path_of(circle);
+    Path pile;
+    for (int i = 0; i != 3000; ++i) pile.insert(pile.end(), one.begin(), one.end());
+    EXPECT_EQ(resolve_path_fill(pile, FillRule::non_zero).size(), 6);
+    EXPECT_EQ(resolve_path_fill(pile, FillRule::even_odd).size(), 0);
+
+    for (const double size : {1e-9, 1e-3, 5e7}) {
+        std::vector<FilledPath> shapes = filled({low_square, high_square});
+        for (FilledPath& shape : shapes) transform(shape.path, scaling(size, size));
+        Path result = boolean_paths(CombineOp::intersect, shapes);
+        transform(result, scaling(1 / size, 1 / size));
+        EXPECT_EQ(text_of(result), "M10,5 L10,10 L5,10 L5,5 L10,5 Z") << size;
+    }
+}
+
 }  // namespace

@@ -1,5 +1,6 @@
 #include "geometry/grid_snap.h"
 
+#include <bit>
 #include <cmath>
 
 #include "geometry/grid_rows.h"
@@ -48,7 +49,9 @@ GridLines split_at_turns(std::span<const GridPoint> points, std::span<const Grid
     return lines;
 }
 
-bool within(int value, int a, int b) { return a < b ? value >= a && value <= b : value >= b && value <= a; }
+bool within(int value, int a, int b, int margin = 0) {
+    return a < b ? value >= a - margin && value <= b + margin : value >= b - margin && value <= a + margin;
+}
 bool boxes_touch(GridPoint a, GridPoint b, GridPoint c, GridPoint d) {
     const auto [ax0, ax1] = std::minmax(a.x, b.x);
     const auto [ay0, ay1] = std::minmax(a.y, b.y);
@@ -59,33 +62,62 @@ bool boxes_touch(GridPoint a, GridPoint b, GridPoint c, GridPoint d) {
 
 class Snapping {
 public:
-    explicit Snapping(GridLines lines) : lines_(std::move(lines)), rows_(lines_), hot_(lines_.corners.size()) {}
+    explicit Snapping(GridLines lines) : lines_(std::move(lines)), hot_(lines_.corners.size()) { find_equals(); }
 
-    GridLines run() {
+    std::optional<GridLines> run() {
         for (const GridStretch& stretch : lines_.stretches) hot_[stretch.first] = hot_[stretch.last] = true;
-        rows_.for_each_pair([&](GridRows::Row row, const GridRows::Part& a, const GridRows::Part& b) {
-            meet(row, a.first, a.last, b.first, b.last);
-        });
-        std::sort(crossings_.begin(), crossings_.end());
-        crossings_.erase(std::unique(crossings_.begin(), crossings_.end()), crossings_.end());
-        for (const GridPoint p : crossings_)
-            rows_.for_each_left_of(p, p.x, [&](const GridRows::Part& part, int limit) {
-                lead_through(p, part.first, part.last);
-                return limit;
+        const GridRows rows(lines_.corners, distinct_);
+        for (std::size_t i = 0; i != rows.size(); ++i) {
+            const GridRows::Row row = rows[i];
+            for_each_pair(row, budget_, [&](const GridRows::Part& a, const GridRows::Part& b) {
+                meet(row, a.first, a.last, b.first, b.last);
             });
-        return cut();
+        }
+        if (budget_ >= 0) lead_neighbours();
+        return budget_ >= 0 ? cut() : std::nullopt;
     }
 
 private:
-    struct Cut {
-        std::uint64_t order;  // by edge, then along the edge
+    // A place on an edge where another one touches, crosses or nearly touches it. At a hot one the edge is cut.
+    struct Meeting {
+        std::uint64_t place;  // the edge, then how far along it
         GridPoint at;
+        int other;
+        bool is_hot;
     };
+    static constexpr int none = -1;
+    // Comparing two edges costs 1. The whole is a few seconds' work, and less than a gigabyte.
+    static constexpr std::int64_t cost_of_meeting = 400;
 
-    GridPoint at(int corner) const { return lines_.corners[static_cast<std::size_t>(corner)].at; }
+    GridPoint at(int corner) const { return lines_.corners[corner].at; }
 
-    // Finds where edges of two stretches touch or cross in a row. Halves them until their boxes lie apart.
-    void meet(GridRows::Row row, int a, int a_end, int b, int b_end) {
+    // Where many shapes share an outline, the first one stands for all.
+    void find_equals() {
+        const auto& [corners, stretches] = lines_;
+        const auto equal = [&](const GridStretch& a, const GridStretch& b) {
+            return std::equal(corners.begin() + a.first, corners.begin() + a.last + 1, corners.begin() + b.first,
+                              corners.begin() + b.last + 1,
+                              [](const GridCorner& c, const GridCorner& d) { return c.at == d.at; });
+        };
+        std::vector<int> table(std::bit_ceil(2 * stretches.size()), none);
+        for (int i = 0; i != static_cast<int>(stretches.size()); ++i) {
+            const GridStretch& stretch = stretches[i];
+            std::uint64_t hash = 0;
+            for (int k = stretch.first; k <= stretch.last; ++k)
+                hash = (hash ^ static_cast<std::uint64_t>(at(k).x) ^ static_cast<std::uint64_t>(at(k).y) << 32) *
+                       0x9E3779B97F4A7C15;
+            std::size_t slot = hash >> 32;
+            while (table[slot &= table.size() - 1] != none && !equal(stretches[table[slot]], stretch)) ++slot;
+            if (table[slot] == none) {
+                table[slot] = i;
+                distinct_.push_back(stretch);
+            }
+            same_as_.push_back(table[slot]);
+        }
+    }
+
+    // Finds where edges of two stretches meet in a row. Halves the stretches until their boxes lie apart.
+    void meet(const GridRows::Row& row, int a, int a_end, int b, int b_end) {
         if (!boxes_touch(at(a), at(a_end), at(b), at(b_end))) return;
         if (a_end - a == 1 && b_end - b == 1) return meet_edges(row, a, b);
         if (a_end - a >= b_end - b) {
@@ -99,19 +131,33 @@ private:
         }
     }
 
-    void meet_edges(GridRows::Row row, int s, int t) {
+    void meet_edges(const GridRows::Row& row, int s, int t) {
         const GridPoint a = at(s), b = at(s + 1), c = at(t), d = at(t + 1);
-        const std::int64_t a_side = side(c, d, a), b_side = side(c, d, b);
-        const std::int64_t reach = std::int64_t{std::abs(d.x - c.x)} + std::abs(d.y - c.y);
-        if ((a_side > reach && b_side > reach) || (a_side < -reach && b_side < -reach)) return;
+        const std::int64_t a_side = side(c, d, a), b_side = side(c, d, b), near = 2 * reach(t);
+        if (std::min(a_side, b_side) > near || std::max(a_side, b_side) < -near) return;
         const std::int64_t c_side = side(a, b, c), d_side = side(a, b, d);
-        if (row.has(a)) pass(s, t, a_side);
-        if (row.has(b)) pass(s + 1, t, b_side);
-        if (row.has(c)) pass(t, s, c_side);
-        if (row.has(d)) pass(t + 1, s, d_side);
         const auto apart = [](std::int64_t x, std::int64_t y) { return (x > 0 && y < 0) || (x < 0 && y > 0); };
-        if (!apart(a_side, b_side) || !apart(c_side, d_side)) return;
-        if (const GridPoint p = crossing(a, b, a_side, b_side); row.has(p)) crossings_.push_back(p);
+        const bool cross = apart(a_side, b_side) && apart(c_side, d_side);
+        if (cross)
+            if (const GridPoint p = crossing(a, b, a_side, b_side); row.has(p)) {
+                cut_at(p, s, t);
+                cut_at(p, t, s);
+            }
+        const auto touch = [&](int corner, std::int64_t corner_side, int edge, int other) {
+            const GridPoint p = at(corner);
+            if (p.y < row.y0 - 2 || p.y > row.y1 + 2 || !is_near(edge, p, corner_side)) return;
+            if (passes(edge, p, corner_side)) {
+                hot_[corner] = true;
+                cut_at(p, edge, none);
+            }
+            if (cross) return;
+            add_meeting(p, edge, other, false);
+            add_meeting(p, other, edge, false);
+        };
+        touch(s, a_side, t, s);
+        touch(s + 1, b_side, t, s);
+        touch(t, c_side, s, t);
+        touch(t + 1, d_side, s, t);
     }
 
     // Rounds exactly; halves go up, as of the square around a grid point only the lower sides belong to it.
@@ -131,79 +177,128 @@ private:
     }
 
     // Whether an edge passes through the square around a point, of which the lower sides belong to it.
-    static bool passes(GridPoint a, GridPoint b, GridPoint p, std::int64_t p_side) {
-        if (!within(p.x, a.x, b.x) || !within(p.y, a.y, b.y)) return false;
-        const int dx = b.x - a.x, dy = b.y - a.y;
-        const std::int64_t away = 2 * std::abs(p_side) - std::abs(std::int64_t{dx}) - std::abs(std::int64_t{dy});
-        return away < 0 || (away == 0 && (dx > 0) != (dy > 0) && (p_side > 0) == (dx > 0));
-    }
-
-    void pass(int corner, int edge, std::int64_t corner_side) {
-        if (!passes(at(edge), at(edge + 1), at(corner), corner_side)) return;
-        hot_[corner] = true;
-        lead_through(at(corner), edge);
-    }
-
-    void lead_through(GridPoint p, int edge) {
+    bool passes(int edge, GridPoint p, std::int64_t p_side) const {
         const GridPoint a = at(edge), b = at(edge + 1);
-        if (p == a) {
-            hot_[edge] = true;
-        } else if (p == b) {
-            hot_[edge + 1] = true;
-        } else {
-            const std::uint64_t along =
-                static_cast<std::uint64_t>(std::abs(std::int64_t{p.x - a.x}) + std::abs(std::int64_t{p.y - a.y}));
-            cuts_.push_back({static_cast<std::uint64_t>(edge) << 32 | along, p});
-        }
+        if (!within(p.x, a.x, b.x) || !within(p.y, a.y, b.y)) return false;
+        const std::int64_t away = 2 * std::abs(p_side) - reach(edge);
+        const bool rises_right = b.x > a.x;
+        return away < 0 || (away == 0 && rises_right != (b.y > a.y) && (p_side > 0) == rises_right);
     }
 
-    void lead_through(GridPoint p, int first, int last) {
-        const GridPoint a = at(first), b = at(last);
-        if (!within(p.x, a.x, b.x) || !within(p.y, a.y, b.y)) return;
-        if (last - first == 1) {
-            if (passes(a, b, p, side(a, b, p))) lead_through(p, first);
-            return;
-        }
-        const int middle = (first + last) / 2;
-        lead_through(p, first, middle);
-        lead_through(p, middle, last);
+    bool is_near(int edge, GridPoint p, std::int64_t p_side) const {
+        const GridPoint a = at(edge), b = at(edge + 1);
+        return std::abs(p_side) <= 2 * reach(edge) && within(p.x, a.x, b.x, 2) && within(p.y, a.y, b.y, 2);
     }
 
-    GridLines cut() {
-        std::sort(cuts_.begin(), cuts_.end(), [](const Cut& a, const Cut& b) { return a.order < b.order; });
+    std::int64_t reach(int edge) const {
+        const GridPoint a = at(edge), b = at(edge + 1);
+        return std::int64_t{std::abs(b.x - a.x)} + std::abs(b.y - a.y);
+    }
+
+    void add_meeting(GridPoint p, int edge, int other, bool is_hot) {
+        const GridPoint a = at(edge);
+        const std::int64_t along = std::int64_t{std::abs(p.x - a.x)} + std::abs(p.y - a.y);
+        const std::uint64_t place = static_cast<std::uint64_t>(edge) << 32 | static_cast<std::uint64_t>(along);
+        meetings_.push_back({place, p, other, is_hot});
+        budget_ -= cost_of_meeting;
+    }
+    void cut_at(GridPoint p, int edge, int other) {
+        if (p == at(edge)) hot_[edge] = true;
+        if (p == at(edge + 1)) hot_[edge + 1] = true;
+        add_meeting(p, edge, other, true);
+    }
+
+    // Where two edges come near each other, each may also pass the hot points that the other is led through.
+    void lead_neighbours() {
+        const auto is_before = [](const Meeting& a, const Meeting& b) { return a.place < b.place; };
+        std::sort(meetings_.begin(), meetings_.end(), is_before);
+        const std::size_t count = meetings_.size();
+        std::vector<Meeting> crossings;  // on the present edge, each point once
+        for (std::size_t first = 0, last = 0; first != count && budget_ >= 0; first = last) {
+            const int edge = static_cast<int>(meetings_[first].place >> 32);
+            crossings.clear();
+            for (last = first; last != count && static_cast<int>(meetings_[last].place >> 32) == edge; ++last)
+                if (const Meeting& m = meetings_[last];
+                    m.is_hot && m.other != none && (crossings.empty() || crossings.back().at != m.at))
+                    crossings.push_back(m);
+            auto here = crossings.begin();
+            for (std::size_t i = first; i != last; ++i) {
+                const auto [place, p, other, is_hot] = meetings_[i];
+                while (here != crossings.end() && here->place < place) ++here;
+                if (other == none || crossings.empty()) continue;
+                const std::uint64_t near = common_way(edge, other);
+                const auto lead = [&](GridPoint q) {
+                    if (q != p && passes(other, q, side(at(other), at(other + 1), q))) cut_at(q, other, none);
+                };
+                auto after = here, before = here;
+                for (; after != crossings.end() && after->place - place <= near; ++after) lead(after->at);
+                for (; before != crossings.begin() && place - before[-1].place <= near; --before) lead(before[-1].at);
+                budget_ -= after - before;
+            }
+        }
+        std::sort(meetings_.begin() + count, meetings_.end(), is_before);
+        std::inplace_merge(meetings_.begin(), meetings_.begin() + count, meetings_.end(), is_before);
+    }
+
+    // How far from their meeting two edges can both pass the same points.
+    std::uint64_t common_way(int s, int t) const {
+        const GridPoint a = at(s), b = at(s + 1), c = at(t), d = at(t + 1);
+        const double turn =
+            std::abs(static_cast<double>(b.x - a.x) * (d.y - c.y) - static_cast<double>(b.y - a.y) * (d.x - c.x));
+        const double way = 4.0 * static_cast<double>(reach(s)) * static_cast<double>(reach(t));
+        return way < turn * 4e9 ? static_cast<std::uint64_t>(way / turn) + 8 : std::uint64_t{1} << 32;
+    }
+
+    std::optional<GridLines> cut() {
         GridLines result;
-        result.corners.reserve(lines_.corners.size() + lines_.stretches.size() + cuts_.size());
-        result.stretches.reserve(lines_.stretches.size() + cuts_.size());
-        auto cut = cuts_.begin();
-        for (const GridStretch& stretch : lines_.stretches) {
+        result.corners.reserve(lines_.corners.size() + lines_.stretches.size() + meetings_.size());
+        result.stretches.reserve(lines_.stretches.size() + meetings_.size());
+        std::vector<int> starts;  // of what became of each stretch
+        for (int i = 0; i != static_cast<int>(lines_.stretches.size()) && budget_ >= 0; ++i) {
+            const GridStretch& stretch = lines_.stretches[i];
+            starts.push_back(static_cast<int>(result.stretches.size()));
+            if (const int same = same_as_[i]; same != i) {
+                budget_ -= cost_of_meeting * (starts[same + 1] - starts[same]);
+                for (int k = starts[same]; k != starts[same + 1]; ++k) {
+                    const auto [first, last, shape] = result.stretches[k];
+                    result.stretches.push_back({first, last, stretch.shape});
+                }
+                continue;
+            }
             int first = static_cast<int>(result.corners.size());
-            const auto add = [&](GridPoint p, int edge, bool hot) {
+            const auto add = [&](GridPoint p, int edge, bool is_hot) {
                 result.corners.push_back({p, edge});
                 const int last = static_cast<int>(result.corners.size()) - 1;
-                if (!hot || last == first) return;
+                if (!is_hot || last == first) return;
                 result.stretches.push_back({first, last, stretch.shape});
                 first = last;
             };
             add(at(stretch.first), lines_.corners[stretch.first].edge, true);
-            for (int i = stretch.first; i != stretch.last; ++i) {
-                for (; cut != cuts_.end() && cut->order >> 32 == static_cast<std::uint64_t>(i); ++cut)
-                    if (cut->at != result.corners.back().at) add(cut->at, lines_.corners[i].edge, true);
-                add(at(i + 1), lines_.corners[i + 1].edge, hot_[i + 1]);
+            const auto edge_of = [](const Meeting& meeting) { return static_cast<int>(meeting.place >> 32); };
+            auto cut = std::lower_bound(meetings_.begin(), meetings_.end(), stretch.first,
+                                        [&](const Meeting& meeting, int edge) { return edge_of(meeting) < edge; });
+            for (int edge = stretch.first; edge != stretch.last; ++edge) {
+                for (; cut != meetings_.end() && edge_of(*cut) == edge; ++cut)
+                    if (cut->is_hot && cut->at != result.corners.back().at && cut->at != at(edge + 1))
+                        add(cut->at, lines_.corners[edge].edge, true);
+                add(at(edge + 1), lines_.corners[edge + 1].edge, hot_[edge + 1]);
             }
         }
+        if (budget_ < 0) return std::nullopt;
         return result;
     }
 
     const GridLines lines_;
-    const GridRows rows_;
-    std::vector<char> hot_;  // corners that something else passes
-    std::vector<GridPoint> crossings_;
-    std::vector<Cut> cuts_;
+    std::vector<GridStretch> distinct_;
+    std::vector<int> same_as_;  // for each stretch, the one that stands for it
+    std::vector<char> hot_;     // corners that something else passes
+    std::vector<Meeting> meetings_;
+    std::int64_t budget_ = std::int64_t{1} << 31;
 };
 
 }  // namespace
 
-GridLines snap_together(std::span<const GridPoint> points, std::span<const GridOutline> outlines) {
+std::optional<GridLines> snap_together(std::span<const GridPoint> points, std::span<const GridOutline> outlines) {
     GridLines lines = split_at_turns(points, outlines);
     if (lines.stretches.empty()) return lines;
     return Snapping(std::move(lines)).run();

@@ -1,6 +1,8 @@
 // Makes outlines meet at corners only.
 #pragma once
 
+#include <optional>
+
 #include "geometry/grid.h"
 
 // Part of a shape, or an open line of no shape. Its points are those up to `end` that follow the outline before it.
@@ -11,5 +13,5 @@ struct GridOutline {
 
 // Cuts all outlines where they touch or cross, and moves edges by up to half a step so that they meet on the grid.
 // Afterwards stretches have nothing but their ends in common, or are the same edge. An edge has the number of the
-// point where it starts.
-GridLines snap_together(std::span<const GridPoint> points, std::span<const GridOutline> outlines);
+// point where it starts. None when outlines meet more often than there is time and memory for: millions of times.
+std::optional<GridLines> snap_together(std::span<const GridPoint> points, std::span<const GridOutline> outlines);

@@ -31,7 +31,7 @@ constexpr int none = -1;
 class Map {
 public:
     Map(const GridLines& lines, std::span<const FillRule> rules)
-        : lines_(lines), corners_(lines.corners), stretches_(lines.stretches), rules_(rules) {
+        : corners_(lines.corners), stretches_(lines.stretches), rules_(rules) {
         sort_around_junctions();
         trace_loops();
         place_islands();
@@ -92,7 +92,6 @@ private:
     std::vector<GridRegion> trace_regions();
     GridRing ring(std::span<const int> sides) const;
 
-    const GridLines& lines_;
     const std::vector<GridCorner>& corners_;
     const std::vector<GridStretch>& stretches_;
     const std::span<const FillRule> rules_;
@@ -181,7 +180,7 @@ void Map::place_islands() {
         leftmost.emplace_back(left, island);
     }
     std::sort(leftmost.begin(), leftmost.end());
-    const GridRows rows(lines_);
+    const GridRows rows(corners_, stretches_);
     for (const auto& [point, island] : leftmost) {
         const int face = loops_[loop_left_of(rows, point)].face;
         loops_[island].face = face;
@@ -351,9 +350,11 @@ GridRing Map::ring(std::span<const int> sides) const {
 
 }  // namespace
 
-std::vector<GridRegion> overlay(std::span<const GridPoint> points, std::span<const GridOutline> outlines,
-                                std::span<const FillRule> rules, const std::function<int(const Cover&)>& label) {
-    const GridLines lines = snap_together(points, outlines);
-    if (lines.stretches.empty()) return {};
-    return Map(lines, rules).regions(label);
+std::optional<std::vector<GridRegion>> overlay(std::span<const GridPoint> points, std::span<const GridOutline> outlines,
+                                               std::span<const FillRule> rules,
+                                               const std::function<int(const Cover&)>& label) {
+    const std::optional<GridLines> lines = snap_together(points, outlines);
+    if (!lines) return std::nullopt;
+    if (lines->stretches.empty()) return std::vector<GridRegion>();
+    return Map(*lines, rules).regions(label);
 }

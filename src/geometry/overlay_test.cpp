@@ -130,7 +130,9 @@ std::string fault(Kind kind, unsigned seed) {
         std::vector<Polygon> rings;
     };
     std::vector<Result> results;
-    for (const GridRegion& region : overlay(points, outlines, rules, label)) {
+    const auto regions = overlay(points, outlines, rules, label);
+    if (!regions) return "it took too long";
+    for (const GridRegion& region : *regions) {
         Result& result = results.emplace_back(region.label);
         for (const GridRing& ring : region.rings) {
             Polygon& polygon = result.rings.emplace_back();
