@@ -3,11 +3,11 @@
 
 #include <fmt/format.h>
 #include <fontconfig/fontconfig.h>
+#include <hb.h>
 #include <unicode/uloc.h>
 #include <unicode/uscript.h>
 
 #include <algorithm>
-#include <cstring>
 #include <set>
 #include <unordered_map>
 
@@ -53,30 +53,34 @@ Pattern request(const FontCollection& fonts, const FontKey& key, const std::vect
     FcPatternAddDouble(pattern.get(), FC_WIDTH, std::clamp<int>(key.width, 50, 200));
     FcPatternAddInteger(pattern.get(), FC_SLANT, key.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
     FcPatternAddBool(pattern.get(), FC_SCALABLE, FcTrue);
+    FcPatternAddBool(pattern.get(), FC_VARIABLE, FcDontCare);
     if (!language.empty()) FcPatternAddString(pattern.get(), FC_LANG, fc(language));
     FcConfigSubstitute(fonts.config, pattern.get(), FcMatchPattern);
     FcDefaultSubstitute(pattern.get());
     return pattern;
 }
 
-std::vector<FontAxis> parse_axes(const char* settings) {  // such as "wght=600,wdth=90"
+std::vector<FontAxis> parse_axes(std::string_view settings) {  // such as "wght=600,wdth=90"
     std::vector<FontAxis> axes;
-    for (; std::strlen(settings) > 5; ++settings) {
-        FontTag tag = 0;
-        for (int i = 0; i < 4; ++i) tag = tag << 8 | static_cast<unsigned char>(settings[i]);
-        axes.push_back({tag, std::strtof(settings + 5, nullptr)});
-        settings = std::strchr(settings, ',');
-        if (!settings) break;
+    while (!settings.empty()) {
+        std::size_t end = std::min(settings.find(','), settings.size());
+        hb_variation_t axis;
+        if (hb_variation_from_string(settings.data(), static_cast<int>(end), &axis))
+            axes.push_back({axis.tag, axis.value});
+        settings.remove_prefix(std::min(end + 1, settings.size()));
     }
     return axes;
 }
 
-// The font of a prepared pattern. None when it can't be used: it is damaged, gone, or made of pixels.
+bool has_outlines(const FcPattern* font) {  // and not only pixels
+    FcBool outlines = FcTrue;
+    return FcPatternGetBool(font, FC_OUTLINE, 0, &outlines) || outlines;
+}
+
+// The font of a prepared pattern. None when it can't be used.
 Font open(const FcPattern* match) {
     FcChar8 *file = nullptr, *family = nullptr, *axes = nullptr;
-    if (FcPatternGetString(match, FC_FILE, 0, &file)) return nullptr;
-    FcBool outlines = FcTrue;
-    if (!FcPatternGetBool(match, FC_OUTLINE, 0, &outlines) && !outlines) return nullptr;
+    if (FcPatternGetString(match, FC_FILE, 0, &file) || !has_outlines(match)) return nullptr;
 
     FontSource source{.file = reinterpret_cast<const char*>(file)};
     int index = 0;
@@ -227,7 +231,7 @@ std::vector<std::string> font_family_names(const FontCollection& fonts) {
         const FcFontSet* set = FcConfigGetFonts(fonts.config, which);
         for (int i = 0; set && i < set->nfont; ++i) {
             FcChar8* family = nullptr;
-            if (!FcPatternGetString(set->fonts[i], FC_FAMILY, 0, &family))
+            if (has_outlines(set->fonts[i]) && !FcPatternGetString(set->fonts[i], FC_FAMILY, 0, &family))
                 names.insert(reinterpret_cast<char*>(family));
         }
     }

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "text/character_sets.h"
+#include "text/shape.h"
 
 namespace {
 
@@ -85,7 +86,7 @@ TEST(Fonts, may_be_damaged_or_missing) {
         std::string name = folder / ("font" + std::to_string(i) + ".ttf");
         std::ofstream(name, std::ios::binary) << bytes;
         if (Font font = open_font({.file = name}, "Damaged"))
-            for (char32_t c = 'A'; c < 'z'; ++c) font->outline(font->glyph(c));
+            for (const ShapedGlyph& glyph : shape_text("AVoid “fi”", 0, 14, *font, {}, 0)) font->outline(glyph.glyph);
     }
     std::filesystem::remove_all(folder);
     EXPECT_FALSE(open_font({.file = folder / "font1.ttf", .face = 3}, "Gone"));
