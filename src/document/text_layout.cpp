@@ -53,18 +53,11 @@ LayoutParagraph as_layout_paragraph(const Paragraph& paragraph) {
 // Collects what each run draws, in the order in which the runs first draw something.
 class OutlineCollector {
 public:
-    void add(std::size_t paragraph, std::size_t run, std::span<const PathElement> outline, const Transform& place) {
-        if (outline.empty()) return;
-        auto [at, is_new] = places_.try_emplace({paragraph, run}, outlines.size());
-        if (is_new) outlines.push_back({paragraph, run, {}});
-        outlines[at->second].pieces.push_back({outline, place});
-    }
-
     void add_glyph(std::size_t paragraph, std::size_t run, const FontInstance& font, std::uint32_t glyph,
                    const Transform& place) {
         const Path& outline = font.outline(glyph);
         if (outline.empty()) return;
-        add(paragraph, run, outline, place);
+        pieces_of(paragraph, run).push_back({outline, place});
         bool upright = place.b == 0 && place.c == 0;
         include(upright ? transformed(place, font.outline_bounds(glyph)) : ::bounds(outline, place));
     }
@@ -79,11 +72,10 @@ public:
         static const Path square{move_to({0, 0}), line_to({1, 0}), line_to({1, 1}), line_to({0, 1}), close_path()};
         double half = std::max<double>(line.thickness, 0.5) / 2, height = 2 * half;
         Transform place{line.x1 - line.x0, 0, 0, height, line.x0, line.y - half};
+        std::vector<TextOutline::Piece>& pieces = pieces_of(paragraph, line.source_run);
         // It runs like the letters that it crosses: the other way round, it would cut holes into them.
-        auto letters = places_.find({paragraph, line.source_run});
-        if (letters != places_.end() && signed_area(outlines[letters->second].pieces[0].outline) < 0)
-            place.d = -height, place.f = line.y + half;
-        add(paragraph, line.source_run, square, place);
+        if (!pieces.empty() && signed_area(pieces[0].outline) < 0) place.d = -height, place.f = line.y + half;
+        pieces.push_back({square, place});
         include({line.x0, line.y - half, line.x1, line.y + half});
     }
 
@@ -91,6 +83,14 @@ public:
     Rect bounds;
 
 private:
+    std::vector<TextOutline::Piece>& pieces_of(std::size_t paragraph, std::size_t run) {
+        auto [at, is_new] = places_.try_emplace({paragraph, run}, outlines.size());
+        if (is_new) {
+            outlines.push_back({paragraph, run, {}});
+            outlines.back().pieces.reserve(32);  // most texts are short
+        }
+        return outlines[at->second].pieces;
+    }
     void include(const Rect& rect) { bounds = std::exchange(any_, true) ? united(bounds, rect) : rect; }
 
     std::map<std::pair<std::size_t, std::size_t>, std::size_t> places_;
@@ -221,7 +221,10 @@ void lay_out_in_frame(const TextObject& text, TextOutlines& result, OutlineColle
             [](const OnPathFrame&) {},
         },
         text.frame);
-    for (const LayoutLine& line : result.layout.lines) outlines.add_line(line.paragraph, line);
+    for (LayoutLine& line : result.layout.lines) {
+        outlines.add_line(line.paragraph, line);
+        line.runs = {};  // the outlines say it all
+    }
     for (const LayoutLine& line : result.layout.lines)
         for (const LineDecoration& decoration : line.decorations) outlines.add_decoration(line.paragraph, decoration);
     result.overflowed = result.layout.overflow.has_value();

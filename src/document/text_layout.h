@@ -35,7 +35,7 @@ struct TextOutlines {
     Rect bounds;              // of all outlines
     bool overflowed = false;  // some text found no room
 
-    TextLayout layout;                // of horizontal text in a frame
+    TextLayout layout;                // of horizontal text in a frame, without its glyphs
     std::vector<VerticalCell> cells;  // of vertical text
 };
 // Remembered for the whole process, so that asking again costs next to nothing.

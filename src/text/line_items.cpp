@@ -65,6 +65,7 @@ public:
     ItemBuilder(const LayoutParagraph& paragraph, const ShapedParagraph& shaped)
         : paragraph_(paragraph), shaped_(shaped), text_(shaped.text) {
         if (paragraph.hyphenate) words_ = words(text_);
+        items_.reserve(text_.size() / 2 + 4);
     }
 
     // Text without a place for a line break, but for its tabs and hyphens.
