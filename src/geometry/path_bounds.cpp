@@ -2,6 +2,7 @@
 
 #include "geometry/curve.h"
 #include "geometry/roots.h"
+#include "geometry/stroke_outline.h"
 
 Rect bounds(std::span<const PathElement> path) { return bounds(path, {}); }
 
@@ -16,6 +17,26 @@ Rect bounds(std::span<const PathElement> path, const Transform& by) {
         for (const PathElement& element : path)
             if (element.verb == Verb::move) include(spanned(by * element.points[0], by * element.points[0]));
     return box.value_or(Rect{});
+}
+
+Rect stroked_bounds(const Path& path, const StrokeShape& stroke, const Transform& by) {
+    Rect box = bounds(path, by);
+    if (!(stroke.width > 0) || !std::isfinite(stroke.width) || path.empty()) return box;
+
+    constexpr std::size_t most_outlined = 4000;
+    if (path.size() > most_outlined) {
+        double reach = stroke.align == StrokeAlign::center ? 0.5 : stroke.align == StrokeAlign::outside ? 1 : 0;
+        if (stroke.start_arrow || stroke.end_arrow) reach = 4;
+        double widest = 1;
+        if (stroke.profile)
+            for (const auto& point : stroke.profile->points) widest = std::max(widest, point[1]);
+        return grown(box, reach * widest * stroke.width * std::sqrt(std::abs(by.determinant())));
+    }
+    const StrokeParts parts = stroke_parts(path, stroke, std::max(0.05 * stroke.width, 0.01));
+    if (parts.aligned && stroke.align == StrokeAlign::inside) return box;
+    for (const Path* part : {&parts.band, &parts.start_arrows, &parts.end_arrows})
+        if (!part->empty()) box = united(box, bounds(*part, by));
+    return box;
 }
 
 namespace {

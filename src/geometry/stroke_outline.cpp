@@ -164,8 +164,6 @@ Path closed_where_it_meets(const Path& path) {
     return result;
 }
 
-void append(Path& path, const Path& other) { path.insert(path.end(), other.begin(), other.end()); }
-
 // Small enough not to be seen, large enough to be quick.
 double outline_tolerance(const Path& path, double width) {
     const Rect box = bounds(path);
@@ -200,48 +198,49 @@ Path arrowhead_outline(Point end, Point direction, const Arrowhead& head, double
     return transformed(translation(end) * rotation(std::atan2(direction.y, direction.x)), shape());
 }
 
-Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke) {
-    const std::optional<Path> source = sanitize_path(path);
-    if (!source || source->empty() || !(stroke.width > 0) || !std::isfinite(stroke.width)) return {};
-    const double tolerance = outline_tolerance(*source, stroke.width);
-
-    Path line = *source;
-    bool aligned = stroke.align != StrokeAlign::center;
-    if (aligned) {
-        line = closed_where_it_meets(line);
-        aligned = std::ranges::all_of(split_subpaths(line), is_closed);
-        if (!aligned) line = *source;
+StrokeParts stroke_parts(const Path& path, const StrokeShape& stroke, double tolerance) {
+    StrokeParts parts{.area = path};
+    if (stroke.align != StrokeAlign::center) {
+        parts.area = closed_where_it_meets(path);
+        parts.aligned = std::ranges::all_of(split_subpaths(parts.area), is_closed);
     }
-    const double width = aligned ? 2 * stroke.width : stroke.width;  // half of it is cut away
-    FilledPath body;
+    const Path& line = parts.aligned ? parts.area : path;
+    const double width = parts.aligned ? 2 * stroke.width : stroke.width;
     if (changes_width(stroke)) {
-        body.path = stroke_with_profile(line, width, *stroke.profile, tolerance);
+        parts.band = stroke_with_profile(line, width, *stroke.profile, tolerance);
     } else {
         StrokeStyle style = stroke_style(stroke, line);
         style.width = width;
-        body.path = stroke_path(line, style, tolerance);
+        parts.band = stroke_path(line, style, tolerance);
     }
-    if (aligned) {
-        const CombineOp op = stroke.align == StrokeAlign::inside ? CombineOp::intersect : CombineOp::minus_front;
-        body.path = boolean_paths(op, std::vector{body, FilledPath{line, rule}});
-    }
+    if (!stroke.start_arrow && !stroke.end_arrow) return parts;
 
-    FilledPath starts, ends;
-    if (stroke.start_arrow || stroke.end_arrow) {
-        for (const auto subpath : split_subpaths(*source)) {
-            const std::vector<Segment> parts = segments(subpath);
-            if (is_closed(subpath) || parts.empty()) continue;
-            const Segment &first = parts.front(), &last = parts.back();
-            if (stroke.start_arrow)
-                append(starts.path, arrowhead_outline(first.start(), -segment_unit_tangent(first, 0),
-                                                      *stroke.start_arrow, stroke.width));
-            if (stroke.end_arrow)
-                append(ends.path,
-                       arrowhead_outline(last.end(), segment_unit_tangent(last, 1), *stroke.end_arrow, stroke.width));
-        }
+    for (const auto subpath : split_subpaths(path)) {
+        const std::vector<Segment> line_segments = segments(subpath);
+        if (is_closed(subpath) || line_segments.empty()) continue;
+        const Segment &first = line_segments.front(), &last = line_segments.back();
+        const auto add = [&](Path& arrows, Point end, Point direction, const Arrowhead& head) {
+            const Path arrow = arrowhead_outline(end, direction, head, stroke.width);
+            arrows.insert(arrows.end(), arrow.begin(), arrow.end());
+        };
+        if (stroke.start_arrow)
+            add(parts.start_arrows, first.start(), -segment_unit_tangent(first, 0), *stroke.start_arrow);
+        if (stroke.end_arrow) add(parts.end_arrows, last.end(), segment_unit_tangent(last, 1), *stroke.end_arrow);
     }
-    if (aligned && starts.path.empty() && ends.path.empty()) return body.path;
-    return boolean_paths(CombineOp::unite, std::vector{body, starts, ends});
+    return parts;
+}
+
+Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke) {
+    const std::optional<Path> source = sanitize_path(path);
+    if (!source || source->empty() || !(stroke.width > 0) || !std::isfinite(stroke.width)) return {};
+    StrokeParts parts = stroke_parts(*source, stroke, outline_tolerance(*source, stroke.width));
+    if (parts.aligned) {
+        const CombineOp op = stroke.align == StrokeAlign::inside ? CombineOp::intersect : CombineOp::minus_front;
+        parts.band = boolean_paths(op, std::vector<FilledPath>{{parts.band}, {parts.area, rule}});
+        if (parts.start_arrows.empty() && parts.end_arrows.empty()) return parts.band;
+    }
+    return boolean_paths(CombineOp::unite,
+                         std::vector<FilledPath>{{parts.band}, {parts.start_arrows}, {parts.end_arrows}});
 }
 
 Path offset_path(const Path& path, FillRule rule, double distance, StrokeJoin join, double miter_limit) {

@@ -22,6 +22,16 @@ StrokeStyle stroke_style(const StrokeShape& stroke, std::span<const PathElement>
 // The stroked band, to fill with the non-zero rule. Its pieces may overlap; `outline_stroke` gives a clean outline.
 Path stroke_path(std::span<const PathElement> path, const StrokeStyle& style, double tolerance);
 
+// The pieces of a stroke before they become one outline. They may overlap, and are found much sooner.
+struct StrokeParts {
+    Path band;
+    // An aligned stroke has a band of twice its width, and only the half inside or outside of this area shows.
+    bool aligned = false;
+    Path area;
+    Path start_arrows, end_arrows;
+};
+StrokeParts stroke_parts(const Path& path, const StrokeShape& stroke, double tolerance);
+
 // Everything that a stroke shows, with alignment, width profile and arrowheads, as one clean outline. The fill rule is
 // that of the path, which tells inside from outside.
 Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke);

@@ -79,10 +79,7 @@ TEST(Strokes, HaveDashes) {
         {"negative dashes are ignored", line, {.width = 10, .dashes = {5, -1}}, {{0, 100}}},
         {"so are those too small to see", line, {.width = 10, .dashes = {0.001, 0.001}}, {{0, 100}}},
         {"and those too many to draw", line, {.width = 0.5, .dashes = {0.0009, 0.0009}}, {{0, 100}}},
-        {"a closed line is dashed across its start",
-         "M0,0 L50,0 L50,0 Z",
-         {.width = 2, .dashes = {40, 20}},
-         {{0, 40}}},
+        {"a closed line is dashed across its start", "M0,0 L50,0 L50,0 Z", {.width = 2, .dashes = {40, 20}}, {{0, 40}}},
     };
     for (const auto& c : cases) {
         const Path path = path_of(c.path);
@@ -93,6 +90,26 @@ TEST(Strokes, HaveDashes) {
         for (std::size_t i = 0; i != found.size(); ++i)
             for (int k : {0, 1}) EXPECT_NEAR(found[i][k], c.expected[i][k], 1e-9) << c.name;
     }
+}
+
+TEST(Strokes, TakeRoom) {
+    Path long_path{move_to({0, 0})};
+    for (int i = 1; i != 5000; ++i) long_path.push_back(line_to({i % 2 * 100.0, 0}));
+    const struct {
+        const char* name;
+        Path path;
+        StrokeShape stroke;
+        Transform by;
+        Rect expected;
+    } cases[] = {
+        {"half the width", path_of(line), {.width = 10}, {}, {0, -5, 100, 5}},
+        {"turned", path_of(line), {.width = 10}, {0, 1, 1, 0, 0, 0}, {-5, 0, 5, 100}},
+        {"up to the arrow's tip", path_of(line), {.width = 2, .start_arrow = arrow}, {}, {-6, -3, 100, 3}},
+        {"inside", path_of(box), {.width = 10, .align = StrokeAlign::inside}, {}, {0, 0, 100, 100}},
+        {"outside", path_of(box), {.width = 10, .align = StrokeAlign::outside}, {}, {-10, -10, 110, 110}},
+        {"of a long path, at most", long_path, {.width = 10}, scaling(2, 2), {-10, -10, 210, 10}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(stroked_bounds(c.path, c.stroke, c.by), c.expected) << c.name;
 }
 
 // A round pen covers what lies within its radius, however tight the curves are.
