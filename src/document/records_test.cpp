@@ -103,7 +103,8 @@ TEST(Records, DrawingsAndWhatBelongsToThem) {
               R"("next_id":9,"alpha":2,"zeta":1})");
     EXPECT_EQ(again<Document>(R"({"version":1,"artboards":[],"layers":[[]],"next_id":1})"),
               "invalid type: sequence, expected struct Node");
-    EXPECT_EQ(again<DocumentSettings>(R"({"future":1,"units":{"inches":null},"guides":[["vertical",4]],"bleed":-0.0})"),
+    EXPECT_EQ(again<DocumentSettings>(
+                  R"({"future":1,"units":{"inches":null},"guides":[["vertical",4],["vertical",-1e9]],"bleed":-0.0})"),
               R"({"units":"inches","grid":72.0,"subdivisions":8,"guides":[{"axis":"vertical","at":4.0}],)"
               R"("guides_locked":false,"future":1})");
     EXPECT_EQ(again<Swatch>(R"({"z":1,"a":2,"name":"","color":[0,0,0,1]})"),

@@ -1,4 +1,6 @@
 // How settings, swatches and styles stand in files. What is published here never changes its meaning.
+#include <cmath>
+
 #include "document/state.h"
 
 using json::always;
@@ -19,14 +21,27 @@ const Record& Guide::record() {
     return record;
 }
 
+namespace {
+
+// Guides beyond all coordinates can be neither seen nor moved.
+bool read_guides(json::Reader& in, std::vector<Guide>& guides) {
+    if (!json::read(in, guides)) return false;
+    std::erase_if(guides, [](const Guide& guide) { return !(std::abs(guide.at) < largest_coordinate); });
+    return true;
+}
+
+}  // namespace
+
 const Record& DocumentSettings::record() {
-    static constexpr Member members[] = {always<&DocumentSettings::units>("units"),
-                                         always<&DocumentSettings::grid>("grid"),
-                                         always<&DocumentSettings::subdivisions>("subdivisions"),
-                                         always<&DocumentSettings::guides>("guides"),
-                                         always<&DocumentSettings::guides_locked>("guides_locked"),
-                                         sparse<&DocumentSettings::bleed>("bleed"),
-                                         sparse<&DocumentSettings::safe>("safe")};
+    static constexpr Member members[] = {
+        always<&DocumentSettings::units>("units"),
+        always<&DocumentSettings::grid>("grid"),
+        always<&DocumentSettings::subdivisions>("subdivisions"),
+        json::in_form<&DocumentSettings::guides, read_guides, json::write_list<std::vector<Guide>>>(
+            always<&DocumentSettings::guides>("guides")),
+        always<&DocumentSettings::guides_locked>("guides_locked"),
+        sparse<&DocumentSettings::bleed>("bleed"),
+        sparse<&DocumentSettings::safe>("safe")};
     static constexpr Record record = keep<&DocumentSettings::extra>({"struct Settings", members});
     return record;
 }
