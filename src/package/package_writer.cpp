@@ -100,7 +100,11 @@ Result<void> write_document_package(const fs::path& path, const PackageContents&
     const auto manifest = build_manifest(contents);
     if (!manifest) return fail(manifest.error());
     const std::string manifest_text = json::write(*manifest, json::pretty);
-    const std::string document = json::write(contents.document, json::native);
+    std::string document;
+    json::Writer out(document, json::native);
+    write(out, contents.document);
+    // A journal has it one level deeper.
+    if (out.deepest >= json::native.depth) return fail("too many groups within one another");
     std::map<std::string, std::string> parts;
     for (const auto& [name, part] : contents.extras.parts) parts[name] = json::write(part, json::native);
 
