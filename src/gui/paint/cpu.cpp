@@ -38,13 +38,11 @@ raster::Paint paint(const Background& background, const Box& box, const Transfor
     return paint;
 }
 
-void draw_shape(raster::Canvas& canvas, const Scene::Shape& shape, const Transform& to_pixels,
-                const raster::Paint& paint) {
-    const raster::Piece piece{*shape.path, to_pixels};
-    if (shape.pen == 0) return canvas.fill({&piece, 1}, shape.rule, paint);
-    StrokeStyle style{.width = shape.pen};
-    if (shape.round) style.join = StrokeJoin::round, style.start_cap = style.end_cap = StrokeCap::round;
-    canvas.stroke({&piece, 1}, style, paint);
+Transform symbol_transform(const Scene::Symbol& symbol, const Box& box) {
+    const Size& size = symbol.drawing->size;
+    const double scale = std::min(box.w / size.width, box.h / size.height);
+    return translation({box.x + (box.w - size.width * scale) / 2, box.y + (box.h - size.height * scale) / 2}) *
+           scaling(scale, scale);
 }
 
 }  // namespace
@@ -152,7 +150,7 @@ void Surface::prepare(const Scene& scene) {
         if (const auto* glyphs = std::get_if<Scene::Glyphs>(&item.what)) prepare_glyphs(*glyphs, ready);
         if (const auto* glow = std::get_if<Scene::Glow>(&item.what)) prepare_glow(*glow, ready);
         if (const auto* panel = std::get_if<Scene::Panel>(&item.what)) prepare_panel(*panel, item.bounds, ready);
-        if (const auto* shape = std::get_if<Scene::Shape>(&item.what)) prepare_shape(*shape, item.bounds, ready);
+        if (const auto* symbol = std::get_if<Scene::Symbol>(&item.what)) prepare_symbol(*symbol, item.bounds, ready);
     }
 }
 
@@ -256,27 +254,25 @@ void Surface::prepare_panel(const Scene::Panel& panel, const Box& box, Ready& re
     if (bordered) add(border_ring(in_pixels, corners, border), FillRule::even_odd, panel.border_color, 2);
 }
 
-// Icons are small and come again in the same place of a pixel.
-void Surface::prepare_shape(const Scene::Shape& shape, const Box& box, Ready& ready) {
-    if (!shape.round || box.w * box.h * scale_ * scale_ > most_masked) return;
-    Transform to_pixels = scaling(scale_, scale_) * shape.to_window;
-    const Point at{std::floor(box.x * scale_) - 1, std::floor(box.y * scale_) - 1};
-    to_pixels.e -= at.x, to_pixels.f -= at.y;
-    std::uint64_t key = mixed(shape.hash, std::bit_cast<std::uint32_t>(shape.pen));
-    for (const double v : {to_pixels.a, to_pixels.d, to_pixels.e, to_pixels.f})
-        key = mixed(key, std::bit_cast<std::uint64_t>(v));
+// Icons come again and again. Those of one colour need to be drawn only once.
+void Surface::prepare_symbol(const Scene::Symbol& symbol, const Box& box, Ready& ready) {
+    const Drawing& drawing = *symbol.drawing;
+    if (std::ranges::any_of(drawing.parts, [](const Drawing::Part& part) { return part.color.has_value(); })) return;
+    const int width = static_cast<int>(std::ceil(box.w * scale_)), height = static_cast<int>(std::ceil(box.h * scale_));
+    if (static_cast<float>(width * height) > most_masked) return;
+    const std::uint64_t key = mixed(reinterpret_cast<std::uintptr_t>(&drawing),
+                                    static_cast<std::uint64_t>(width) << 32 | static_cast<std::uint64_t>(height));
     const SharedMask mask = cached(key, [&] {
-        const int width = static_cast<int>(box.w * scale_) + 3, height = static_cast<int>(box.h * scale_) + 3;
         std::vector<std::uint32_t> px(static_cast<std::size_t>(width * height));
         {
             raster::Canvas canvas({px.data(), width, height, width});
-            draw_shape(canvas, shape, to_pixels, solid(white));
+            gui::draw(drawing, canvas, symbol_transform(symbol, {0, 0, float(width), float(height)}), white);
         }
         raster::Mask mask{0, 0, width, height, {}};
         for (const std::uint32_t pixel : px) mask.a.push_back(static_cast<std::uint8_t>(pixel >> 24));
         return mask;
     });
-    ready.masks.push_back({mask, at, shape.color});
+    ready.masks.push_back({mask, {std::round(box.x * scale_), std::round(box.y * scale_)}, symbol.color});
 }
 
 void Surface::rasterize(const Scene& scene, PixelRect area) {
@@ -310,8 +306,14 @@ void Surface::rasterize(const Scene& scene, PixelRect area) {
                                     FillRule::even_odd);
                        },
                        [&](const Scene::Shape& shape) {
-                           if (ready.masks.empty())
-                               draw_shape(canvas, shape, to_pixels * shape.to_window, solid(shape.color));
+                           const raster::Piece piece{*shape.path, to_pixels};
+                           if (shape.pen == 0) return canvas.fill({&piece, 1}, shape.rule, solid(shape.color));
+                           canvas.stroke({&piece, 1}, {.width = shape.pen}, solid(shape.color));
+                       },
+                       [&](const Scene::Symbol& symbol) {
+                           if (!ready.masks.empty()) return;
+                           const Transform to_here = to_pixels * symbol_transform(symbol, item.bounds);
+                           gui::draw(*symbol.drawing, canvas, to_here, symbol.color);
                        },
                        [&](const Scene::Pictured& picture) {
                            raster::Paint paint = raster::Paint::picture(picture.image);

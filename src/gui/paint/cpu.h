@@ -32,7 +32,7 @@ private:
     void prepare_glyphs(const Scene::Glyphs& glyphs, Ready& ready);
     void prepare_glow(const Scene::Glow& glow, Ready& ready);
     void prepare_panel(const Scene::Panel& panel, const Box& box, Ready& ready);
-    void prepare_shape(const Scene::Shape& shape, const Box& box, Ready& ready);
+    void prepare_symbol(const Scene::Symbol& symbol, const Box& box, Ready& ready);
     void rasterize(const Scene& scene, PixelRect area);
     PixelRect covered(const Box& box) const;  // in whole pixels
 

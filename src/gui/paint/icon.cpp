@@ -5,6 +5,7 @@
 #include <string>
 
 #include "geometry/arc.h"
+#include "geometry/stroke_outline.h"
 #include "geometry/svg_path.h"
 #include "gui/element/node.h"
 
@@ -91,14 +92,11 @@ Drawing read_svg_icon(std::string_view svg) {
         }
         if (path.empty()) continue;
         a.merge(inherited);
-        const auto shared = std::make_shared<const Path>(std::move(path));
-        const std::uint64_t hash = reinterpret_cast<std::uintptr_t>(shared.get());  // drawings are never dropped
         const std::string_view fill = a["fill"], stroke = a["stroke"];
-        if (fill != "none") drawing.parts.push_back({shared, hash, 0, fill.empty() ? black : color(fill)});
+        const double pen = a["stroke-width"].empty() ? 1 : value("stroke-width");
+        if (fill != "none") drawing.parts.push_back({path, 0, fill.empty() ? black : color(fill)});
         if (!stroke.empty() && stroke != "none")
-            drawing.parts.push_back({shared, hash,
-                                     static_cast<float>(a["stroke-width"].empty() ? 1 : value("stroke-width")),
-                                     color(stroke)});
+            drawing.parts.push_back({std::move(path), static_cast<float>(pen), color(stroke)});
     }
     return drawing;
 }
@@ -123,6 +121,19 @@ const Drawing* find_icon(std::string_view name) {
     const auto [drawing, is_new] = drawings.try_emplace(file->first);
     if (is_new) drawing->second = read_svg_icon(file->second);
     return &drawing->second;
+}
+
+void draw(const Drawing& drawing, raster::Canvas& canvas, const Transform& to_pixels, Hsla color) {
+    for (const Drawing::Part& part : drawing.parts) {
+        const raster::Piece piece{part.path, to_pixels};
+        const raster::Paint paint = raster::Paint::solid(rgb(part.color.value_or(color)));
+        StrokeStyle style{.width = part.pen, .join = StrokeJoin::round};
+        style.start_cap = style.end_cap = StrokeCap::round;
+        if (part.pen > 0)
+            canvas.stroke({&piece, 1}, style, paint);
+        else
+            canvas.fill({&piece, 1}, FillRule::non_zero, paint);
+    }
 }
 
 }  // namespace gui

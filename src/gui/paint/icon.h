@@ -8,13 +8,13 @@
 
 #include "geometry/path.h"
 #include "gui/core/style.h"
+#include "raster/canvas.h"
 
 namespace gui {
 
 struct Drawing {
     struct Part {
-        std::shared_ptr<const Path> path;
-        std::uint64_t hash = 0;
+        Path path;
         float pen = 0;              // its width; 0 fills
         std::optional<Hsla> color;  // empty: the text's
     };
@@ -25,5 +25,8 @@ struct Drawing {
 Drawing read_svg_icon(std::string_view svg);
 // By the name of its file; null where there is none.
 const Drawing* find_icon(std::string_view name);
+
+// `color` stands for the text's.
+void draw(const Drawing& drawing, raster::Canvas& canvas, const Transform& to_pixels, Hsla color);
 
 }  // namespace gui

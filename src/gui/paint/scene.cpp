@@ -57,10 +57,9 @@ std::uint64_t hash_of(const Scene& scene, const Scene::Item& item) {
                 h.add(glyphs.line->hash).add(glyphs.start).add(glyphs.color);
                 for (const Hsla& mark : glyphs.marks) h.add(mark);
             },
-            [&](const Scene::Shape& shape) {
-                const Transform& t = shape.to_window;
-                h.add(shape.hash).add(shape.color).add(shape.pen, float(shape.rule));
-                h.add(Point{t.a, t.b}).add(Point{t.c, t.d}).add(Point{t.e, t.f});
+            [&](const Scene::Shape& shape) { h.add(shape.hash).add(shape.color).add(shape.pen, float(shape.rule)); },
+            [&](const Scene::Symbol& symbol) {
+                h.add(reinterpret_cast<std::uintptr_t>(symbol.drawing)).add(symbol.color);
             },
             [&](const Scene::Pictured& picture) {
                 h.add(reinterpret_cast<std::uintptr_t>(picture.image.get())).add(picture.whole).add(picture.corners);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "gui/element/node.h"
+#include "gui/paint/icon.h"
 #include "gui/paint/label.h"
 
 namespace gui {
@@ -44,10 +45,12 @@ struct Scene {
         std::shared_ptr<const Path> path;
         Hsla color{};
         FillRule rule = FillRule::non_zero;
-        float pen = 0;       // its width; 0 fills
-        bool round = false;  // the pen's ends and turns
-        Transform to_window{};
+        float pen = 0;           // its width; 0 fills
         std::uint64_t hash = 0;  // of the path
+    };
+    struct Symbol {  // an icon, as large as its bounds
+        const Drawing* drawing;
+        Hsla color;
     };
     struct Pictured {
         Image image;
@@ -66,7 +69,7 @@ struct Scene {
     struct Item {
         Box bounds;
         std::uint32_t clip = 0;
-        std::variant<Panel, Glow, Glyphs, Shape, Pictured, Many, Layer> what;
+        std::variant<Panel, Glow, Glyphs, Shape, Symbol, Pictured, Many, Layer> what;
     };
 
     std::vector<Item> items;

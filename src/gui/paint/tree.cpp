@@ -182,15 +182,7 @@ void TreePainter::paint_text(const Element& element, Hsla color) {
 
 void TreePainter::paint_icon(const Element& element, Hsla color) {
     const Drawing* drawing = find_icon(element.rare->icon);
-    if (!drawing) return;
-    const Box at = snapped(element.window_at);
-    const double scale = std::min(at.w / drawing->size.width, at.h / drawing->size.height);
-    const Transform to_window = translation({at.x + (at.w - drawing->size.width * scale) / 2,
-                                             at.y + (at.h - drawing->size.height * scale) / 2}) *
-                                scaling(scale, scale);
-    for (const Drawing::Part& part : drawing->parts)
-        scene_.add(at, Scene::Shape{part.path, part.color.value_or(color), FillRule::non_zero, part.pen, true,
-                                    to_window, part.hash});
+    if (drawing) scene_.add(snapped(element.window_at), Scene::Symbol{drawing, color});
 }
 
 void TreePainter::paint_image(const Element& element) {

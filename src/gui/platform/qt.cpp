@@ -8,6 +8,7 @@
 #include <QDropEvent>
 #include <QElapsedTimer>
 #include <QFileDialog>
+#include <QIcon>
 #include <QInputMethodEvent>
 #include <QMimeData>
 #include <QNativeGestureEvent>
@@ -23,6 +24,7 @@
 
 #include "gui/core/application.h"
 #include "gui/element/window.h"
+#include "gui/paint/icon.h"
 #include "gui/platform/keyboard.h"
 #include "gui/platform/platform.h"
 #include "gui/platform/qt_accessible.h"
@@ -68,6 +70,17 @@ Qt::CursorShape shape(Cursor cursor) {
         case Cursor::hidden: return Qt::BlankCursor;
     }
     return Qt::ArrowCursor;
+}
+
+QIcon logo() {
+    constexpr int size = 128;
+    QImage image(size, size, QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    if (const Drawing* drawing = find_icon("logo")) {
+        raster::Canvas canvas({reinterpret_cast<std::uint32_t*>(image.bits()), size, size, size});
+        draw(*drawing, canvas, scaling(size / drawing->size.width, size / drawing->size.height), black);
+    }
+    return QPixmap::fromImage(std::move(image));
 }
 
 // The layouts that the X server was given; it keeps their names at its root window.
@@ -412,7 +425,9 @@ private:
 
 class DesktopPlatform final : public Platform {
 public:
-    DesktopPlatform(int argc, char** argv) : argc_(argc), qt_(argc_, argv) {
+    DesktopPlatform(int argc, char** argv, const std::string& app_id) : argc_(argc), qt_(argc_, argv) {
+        QGuiApplication::setDesktopFileName(qt(app_id));
+        QGuiApplication::setWindowIcon(logo());
         clock_.start();
         QGuiApplication::setQuitOnLastWindowClosed(false);
         timer_.setSingleShot(true);
@@ -520,8 +535,8 @@ void DesktopPlatform::reveal(const std::filesystem::path& file) {
 
 }  // namespace
 
-std::unique_ptr<Platform> desktop_platform(int argc, char** argv) {
-    return std::make_unique<DesktopPlatform>(argc, argv);
+std::unique_ptr<Platform> desktop_platform(int argc, char** argv, const std::string& app_id) {
+    return std::make_unique<DesktopPlatform>(argc, argv, app_id);
 }
 
 }  // namespace gui
