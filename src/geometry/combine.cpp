@@ -131,7 +131,7 @@ std::vector<Piece> outline_paths(std::span<const FilledPath> shapes) {
             for (const Run& run : restoration.contour_to_runs(ring, true)) {
                 const auto [low, high] = std::minmax(run.from, run.to);
                 if (!done.emplace(run.segment, low, high).second) continue;
-                pieces.push_back({{move_to(run.start), element_of(source_curve_piece(contours, run))},
+                pieces.push_back({{move_to(run.start), element_of(restoration.source_curve_piece(run))},
                                   static_cast<std::size_t>(contours.segments[run.segment].shape)});
             }
     return pieces;

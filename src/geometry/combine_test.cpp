@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/curve.h"
 #include "geometry/path_testing.h"
 
 namespace {
@@ -111,6 +112,35 @@ TEST(Combine, CutsAlongALine) {
     for (const auto& c : cases) EXPECT_EQ(cut_path({path_of(c.shape)}, path_of(c.line)).size(), c.parts) << c.name;
     EXPECT_EQ(text_of(cut_path({path_of(circle)}, path_of("M0,-20 L0,20")).front()),
               "M10,0 C10,5.5228 5.5228,10 0,10 L0,-10 C5.5228,-10 10,-5.5228 10,0 Z");
+}
+
+// Cut out, cut again and joined: outlines that run along each other must leave neither gaps nor crumbs.
+TEST(Combine, JoinsWhatWasCutApart) {
+    const auto both = [](CombineOp op, const Path& a, const Path& b) {
+        const FilledPath shapes[] = {{a}, {b}};
+        return boolean_paths(op, shapes);
+    };
+    const Path one = path_of(circle);
+    Path with_anchors{one.front()};
+    for (const Segment& segment : segments(one))
+        for (const auto& [from, to] : {std::pair(0.0, 0.3), std::pair(0.3, 1.0)})
+            with_anchors.push_back(element_of(piece(segment, from, to)));
+    with_anchors.push_back(close_path());
+    EXPECT_EQ(text_of(both(CombineOp::intersect, one, with_anchors)), text_of(one));
+    EXPECT_EQ(text_of(both(CombineOp::minus_front, one, with_anchors)), "");
+
+    const Path other = transformed(translation({8, 3}), one), knife = transformed(translation({5, 11}), one);
+    const Path left = both(CombineOp::minus_front, one, other), right = both(CombineOp::minus_front, other, knife);
+    const Path joined = both(CombineOp::unite, left, right);
+    EXPECT_EQ(split_subpaths(joined).size(), 1) << text_of(joined);
+    EXPECT_LE(joined.size(), 16) << text_of(joined);
+
+    std::vector<FilledPath> pieces;
+    for (const Piece& piece : divide_paths(std::vector<FilledPath>{{one}, {other}, {knife}}))
+        pieces.push_back({piece.path});
+    EXPECT_EQ(pieces.size(), 7);
+    const Path whole = boolean_paths(CombineOp::unite, pieces);
+    EXPECT_EQ(split_subpaths(whole).size(), 1) << text_of(whole);
 }
 
 TEST(Combine, BearsExtremes) {

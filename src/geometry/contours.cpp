@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "geometry/common_steps.h"
 #include "geometry/path_bounds.h"
 
 // ---- To the grid
@@ -11,18 +12,21 @@ namespace {
 constexpr int most_edges_per_segment = 512;
 
 void flatten(const Segment& segment, int shape, ContourSet& set) {
-    const int count = std::min(chord_count(segment, set.tolerance), most_edges_per_segment);
-    const int first = static_cast<int>(set.points.size());
-    for (int i = 0; i != count; ++i) {
-        const Point p = (point_at(segment, static_cast<double>(i) / count) - set.center) * set.scale;
+    const int index = static_cast<int>(set.segments.size());
+    const double excess = static_cast<double>(chord_count(segment, set.tolerance)) / most_edges_per_segment;
+    std::vector<double> steps{0};
+    common_steps(segment, set.tolerance * std::max(excess * excess, 1.0), steps);
+    for (const double t : steps) {
+        const Point p = (point_at(segment, t) - set.center) * set.scale;
         set.points.push_back({static_cast<int>(std::lrint(p.x)), static_cast<int>(std::lrint(p.y))});
+        set.edges.push_back({index, t});
     }
-    set.sources.resize(set.points.size(), static_cast<int>(set.segments.size()));
-    set.segments.push_back({segment, shape, first, count, first + count});
+    const int end = static_cast<int>(set.points.size());
+    set.segments.push_back({segment, shape, end - 1, end});
 }
 
 void add_outline(std::span<const PathElement> subpath, int shape, bool is_open, ContourSet& set) {
-    const std::size_t first = set.segments.size();
+    const std::size_t first = set.segments.size(), first_point = set.points.size();
     for_each_segment(subpath, [&](const Segment& segment) { flatten(segment, shape, set); });
     if (set.segments.size() == first) return;
     const Point start = set.segments[first].segment.start(), end = set.segments.back().segment.end();
@@ -30,7 +34,7 @@ void add_outline(std::span<const PathElement> subpath, int shape, bool is_open, 
         flatten(line(end, end), shape, set);
     } else {
         if (end != start) flatten(line(end, start), shape, set);
-        set.segments.back().end = set.segments[first].first_edge;
+        set.segments.back().end = static_cast<int>(first_point);
     }
     set.outlines.push_back({static_cast<int>(set.points.size()), is_open ? no_shape : shape});
 }
@@ -72,13 +76,16 @@ std::uint64_t key(GridPoint p) {
 
 std::vector<Run> CurveRestoration::contour_to_runs(const GridRing& ring, bool end_at_junctions) {
     const auto parameter = [&](int edge, GridPoint at) {
-        const auto& [segment, shape, first, count, end] = contours_.segments[contours_.sources[edge]];
-        const bool is_last = edge + 1 == first + count;
-        const GridPoint from = contours_.points[edge], to = contours_.points[is_last ? end : edge + 1];
+        const auto& [index, t] = contours_.edges[edge];
+        const SourceSegment& source = contours_.segments[index];
+        const bool is_last = edge == source.last_edge;
+        const double next_t = is_last ? 1 : contours_.edges[edge + 1].t;
+        const GridPoint from = contours_.points[edge], to = contours_.points[is_last ? source.end : edge + 1];
+        if (at == from) return t;
+        if (at == to) return next_t;
         const Point way{double(to.x) - from.x, double(to.y) - from.y},
             part{double(at.x) - from.x, double(at.y) - from.y};
-        const double done = at == from ? 0 : at == to ? 1 : std::clamp(dot(part, way) / dot(way, way), 0.0, 1.0);
-        return (edge - first + done) / count;
+        return std::lerp(t, next_t, std::clamp(dot(part, way) / dot(way, way), 0.0, 1.0));
     };
     const auto goes_on = [&](const Run& run, const Run& next) {
         return continues(run, next) && !(end_at_junctions && places_.contains(key(run.to)));
@@ -87,7 +94,7 @@ std::vector<Run> CurveRestoration::contour_to_runs(const GridRing& ring, bool en
     for (std::size_t i = 0; i != ring.size(); ++i) {
         const auto [from, edge] = ring[i];
         const GridPoint to = ring[i + 1 == ring.size() ? 0 : i + 1].at;
-        const Run next{contours_.sources[edge], parameter(edge, from), parameter(edge, to), from, to, {}, {}};
+        const Run next{contours_.edges[edge].segment, parameter(edge, from), parameter(edge, to), from, to, {}, {}};
         if (!runs.empty() && goes_on(runs.back(), next)) {
             runs.back().t1 = next.t1;
             runs.back().to = next.to;
@@ -140,7 +147,10 @@ void CurveRestoration::refine_run_junction(Run& run, Run& next) {
     Point place = contours_.center + Point{double(run.to.x), double(run.to.y)} / contours_.scale;
     const auto is_good = [&](const Crossing& found) {
         const Point p = point_at(a, found.u), q = point_at(b, found.v);
-        if (distance(p, q) >= contours_.tolerance / 1000 || distance(p, place) >= 4 * contours_.tolerance) return false;
+        // Where curves cross at a flat angle, their edges cross further away.
+        const double angle = std::abs(cross(segment_unit_tangent(a, found.u), segment_unit_tangent(b, found.v)));
+        const double reach = 4 * contours_.tolerance / std::max(angle, 0.01);
+        if (distance(p, q) >= contours_.tolerance / 1000 || distance(p, place) >= reach) return false;
         // A short run must not turn back. It may be its own neighbour.
         const double run_start = &run == &next ? found.v : run.t0, next_end = &run == &next ? found.u : next.t1;
         return (found.u - run_start) * (run.t1 - run.t0) > 0 && (next_end - found.v) * (next.t1 - next.t0) > 0;
@@ -157,18 +167,22 @@ void CurveRestoration::refine_run_junction(Run& run, Run& next) {
     run.end = next.start = places_.try_emplace(key(run.to), place).first->second;
 }
 
-Segment source_curve_piece(const ContourSet& contours, const Run& run) {
-    const Segment& source = contours.segments[run.segment].segment;
+Segment CurveRestoration::source_curve_piece(const Run& run) {
+    const Segment& source = contours_.segments[run.segment].segment;
     if (source.is_line() || std::abs(run.t1 - run.t0) <= 1e-9) return line(run.start, run.end);
-    Segment curve = as_cubic(source);
-    if (run.t0 == 1 && run.t1 == 0) {
-        curve = reversed(curve);
-    } else if (run.t0 != 0 || run.t1 != 1) {
-        curve = piece(curve, run.t0, run.t1);
+    const bool runs_back = run.t1 < run.t0;
+    const auto ends = runs_back ? std::tuple(run.segment, run.to, run.from) : std::tuple(run.segment, run.from, run.to);
+    const auto [found, is_new] = pieces_.try_emplace(ends);
+    Segment& curve = found->second;
+    if (is_new) {
+        const double from = std::min(run.t0, run.t1), to = std::max(run.t0, run.t1);
+        const Point start = runs_back ? run.end : run.start, end = runs_back ? run.start : run.end;
+        curve = as_cubic(source);
+        if (from != 0 || to != 1) curve = piece(curve, from, to);
+        // Its ends may have moved a little; the handles go along.
+        curve = cubic(start, curve.points[1] + (start - curve.start()), curve.points[2] + (end - curve.end()), end);
     }
-    // Its ends may have moved a little; the handles go along.
-    return cubic(run.start, curve.points[1] + (run.start - curve.start()), curve.points[2] + (run.end - curve.end()),
-                 run.end);
+    return runs_back ? reversed(curve) : curve;
 }
 
 Path CurveRestoration::contours_to_paths(std::span<const GridRing> rings) {
@@ -176,7 +190,7 @@ Path CurveRestoration::contours_to_paths(std::span<const GridRing> rings) {
     for (const GridRing& ring : rings) {
         const std::vector<Run> runs = contour_to_runs(ring);
         path.push_back(move_to(runs.front().start));
-        for (const Run& run : runs) path.push_back(element_of(source_curve_piece(contours_, run)));
+        for (const Run& run : runs) path.push_back(element_of(source_curve_piece(run)));
         path.push_back(close_path());
     }
     return path;

@@ -1,18 +1,24 @@
 // Outlines as edges on a grid that remember the curves they came from, and the way back.
 #pragma once
 
+#include <map>
+#include <tuple>
 #include <unordered_map>
 
 #include "geometry/combine.h"
 #include "geometry/curve.h"
 #include "geometry/overlay.h"
 
-// Where a segment went: into edges of equal steps in t.
 struct SourceSegment {
     Segment segment;
     int shape = 0;
-    int first_edge = 0, edge_count = 0;
+    int last_edge = 0;
     int end = 0;  // the point that the last edge leads to
+};
+// Where an edge starts on its segment. It ends where the next one starts.
+struct SourceEdge {
+    int segment = 0;
+    double t = 0;
 };
 
 struct ContourSet {
@@ -21,7 +27,7 @@ struct ContourSet {
     std::vector<GridOutline> outlines;
     std::vector<FillRule> rules;
 
-    std::vector<int> sources;  // the segment of each edge
+    std::vector<SourceEdge> edges;
     std::vector<SourceSegment> segments;
     double tolerance = 0;  // how far edges may stray from their curves
     double eps = 0;        // how far the grid may move a point, generously
@@ -40,13 +46,15 @@ struct Run {
     Point start, end;
 };
 
-// Turns rings back into paths. Neighbouring regions get exactly the same points where they meet.
+// Turns rings back into paths. Neighbouring regions get exactly the same curve between them.
 class CurveRestoration {
 public:
     explicit CurveRestoration(const ContourSet& contours) : contours_(contours) {}
 
     // Runs can also end wherever those of other rings did before.
     std::vector<Run> contour_to_runs(const GridRing& ring, bool end_at_junctions = false);
+    // The part of its segment that a run follows.
+    Segment source_curve_piece(const Run& run);
     Path contours_to_paths(std::span<const GridRing> rings);
 
 private:
@@ -54,8 +62,6 @@ private:
     void refine_run_junction(Run& run, Run& next);
 
     const ContourSet& contours_;
-    std::unordered_map<std::uint64_t, Point> places_;  // of the junctions so far
+    std::unordered_map<std::uint64_t, Point> places_;                  // of the junctions so far
+    std::map<std::tuple<int, GridPoint, GridPoint>, Segment> pieces_;  // by segment and ends, as the segment runs
 };
-
-// The part of its segment that a run follows.
-Segment source_curve_piece(const ContourSet& contours, const Run& run);
