@@ -5,19 +5,6 @@
 #include "base/hash.h"
 #include "base/overloaded.h"
 
-namespace {
-
-// Every object in it, also in clips and masks.
-void visit_all(const Node& node, const std::function<void(const Node&)>& visit) {
-    visit(node);
-    if (node.mask) visit_all(*node.mask->node, visit);
-    if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) visit_all(*group->clip, visit);
-    if (const Nodes* inside = children(node))
-        for (const Shared<Node>& child : *inside) visit_all(*child, visit);
-}
-
-}  // namespace
-
 std::string asset_key(std::string_view bytes) { return to_hex(sha256(bytes)).substr(0, 32); }
 
 std::string add_asset(Document& document, std::string mime, Shared<std::string> data) {
@@ -36,7 +23,7 @@ const std::string* shown_asset(const Node& node) {
                       image->source);
 }
 
-void collect_assets(const Document& document, const Node& node, std::map<std::string, Shared<Asset>>& found) {
+void collect_assets(const Document& document, const Node& node, Assets& found) {
     visit_all(node, [&](const Node& inner) {
         const std::string* key = shown_asset(inner);
         const auto asset = key ? document.assets.find(*key) : document.assets.end();
@@ -57,4 +44,29 @@ void drop_unused_assets(Document& document) {
     for (const Shared<Symbol>& symbol : document.symbols) use_all(symbol->children);
     for (const Shared<PatternDef>& pattern : document.patterns) use_all(pattern->children);
     std::erase_if(document.assets, [&](const auto& asset) { return !used.contains(asset.first); });
+}
+
+std::map<std::string, std::string> rekey_assets(Assets& assets) {
+    std::map<std::string, std::string> new_keys;
+    for (const auto& [key, asset] : assets)
+        if (std::string own = asset_key(*asset->data); own != key) new_keys.emplace(key, std::move(own));
+    if (new_keys.empty()) return new_keys;
+    for (auto& [key, asset] : std::exchange(assets, {})) {
+        const auto renamed = new_keys.find(key);
+        assets.emplace(renamed == new_keys.end() ? key : renamed->second, asset);
+    }
+    return new_keys;
+}
+
+void rename_assets(Node& node, const std::map<std::string, std::string>& new_keys) {
+    edit_all(node, [&](Node& inner) {
+        const std::string* key = shown_asset(inner);
+        const auto renamed = key ? new_keys.find(*key) : new_keys.end();
+        if (renamed == new_keys.end()) return;
+        std::visit(overloaded{
+                       [&](EmbeddedSource& source) { source.asset = renamed->second; },
+                       [&](LinkedSource& source) { source.cached = renamed->second; },
+                   },
+                   std::get<ImageObject>(inner.kind).source);
+    });
 }

@@ -1,10 +1,10 @@
 // The picture data of a drawing, kept under the hash of its bytes.
 #pragma once
 
-#include <functional>
+#include <map>
 #include <string>
 
-#include "document/node.h"
+#include "document/tree.h"
 
 std::string asset_key(std::string_view bytes);
 
@@ -15,6 +15,11 @@ std::string add_asset(Document& document, std::string mime, Shared<std::string> 
 const std::string* shown_asset(const Node& node);
 
 // The data of all pictures in an object, also in clips and masks.
-void collect_assets(const Document& document, const Node& node, std::map<std::string, Shared<Asset>>& found);
+void collect_assets(const Document& document, const Node& node, Assets& found);
 // Removes data that no picture shows, be it in a symbol, a pattern, a clip or a mask.
 void drop_unused_assets(Document& document);
+
+// Puts data that came from elsewhere under its own keys, and gives the new key for each old one that changed.
+std::map<std::string, std::string> rekey_assets(Assets& assets);
+// The pictures in an object follow.
+void rename_assets(Node& node, const std::map<std::string, std::string>& new_keys);

@@ -37,6 +37,12 @@ public:
     Item& edit(std::size_t at) { return edit(place(at)); }
     Item& edit(Place at) { return blocks_[at.block].edit()[at.within]; }
 
+    template <class Edit>
+    void edit_each(Edit edit) {
+        for (Shared<Block>& block : blocks_)
+            for (Item& item : block.edit()) edit(item.edit());
+    }
+
     void insert(std::size_t at, Item item) {
         if (blocks_.empty()) blocks_.push_back(Block{});
         auto [number, within] = at == size_ ? Place{blocks_.size() - 1, blocks_.back()->size()} : place(at);

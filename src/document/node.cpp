@@ -8,3 +8,17 @@ const Nodes* children(const Node& node) {
 }
 
 Nodes* children(Node& node) { return const_cast<Nodes*>(children(std::as_const(node))); }
+
+const Appearance* appearance(const Node& node) {
+    if (const PathObject* path = std::get_if<PathObject>(&node.kind)) return &path->appearance;
+    if (const ShapeObject* shape = std::get_if<ShapeObject>(&node.kind)) return &shape->appearance;
+    if (const TextObject* text = std::get_if<TextObject>(&node.kind)) return &text->appearance;
+    return nullptr;
+}
+
+Appearance* appearance(Node& node) { return const_cast<Appearance*>(appearance(std::as_const(node))); }
+
+bool is_editable_layer(const Node& layer) {
+    const Layer* content = std::get_if<Layer>(&layer.kind);
+    return layer.visible && !layer.locked && !(content && content->is_template);
+}

@@ -120,6 +120,11 @@ struct Node {
 // What a layer, group or clip group holds; null for all others. The clip of a clip group is not among them.
 const Nodes* children(const Node& node);
 Nodes* children(Node& node);
+// The fills and strokes of a path, shape or text; null for all others.
+const Appearance* appearance(const Node& node);
+Appearance* appearance(Node& node);
+// Whether new objects may go into this top-level layer: visible, not locked and no template.
+bool is_editable_layer(const Node& layer);
 
 struct Artboard {
     std::string name;
@@ -138,6 +143,8 @@ struct Asset {
     bool operator==(const Asset&) const = default;
     static const json::Record& record();
 };
+
+using Assets = std::map<std::string, Shared<Asset>>;  // by the hash of their bytes
 
 struct Symbol {
     Id id = 0;
@@ -163,7 +170,7 @@ struct Document {
     Nodes layers;
     List<Symbol> symbols;
     List<PatternDef> patterns;
-    std::map<std::string, Shared<Asset>> assets;  // by content key
+    Assets assets;
     Id next_id = 1;
     std::map<std::string, json::Value> extra;
     Finder finder;  // no part of the value

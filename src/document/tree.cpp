@@ -36,20 +36,30 @@ public:
     }
 
     Shared<Node> take(const Way& way) {
-        if (way.empty()) return {};
-        const Finder::Step& last = way.back();
-        if (way.size() > 1 && is_clip_of(*last.node, *way[way.size() - 2].node)) return {};
-        Node* parent = way.size() > 1 ? reach(std::span(way).first(way.size() - 1)) : nullptr;
-        if (way.size() > 1 && !parent) return {};
-        Nodes& siblings = parent ? *children(*parent) : document_.layers;
-        const auto place = siblings.find(as_it_is_now(last.node), last.block);
-        return place ? siblings.take(*place) : Shared<Node>();
+        Nodes* siblings = reach_siblings(way);
+        const auto place = siblings ? find_among(*siblings, way.back()) : std::nullopt;
+        return place ? siblings->take(*place) : Shared<Node>();
+    }
+
+    void insert_above(const Way& way, Shared<Node> node) {
+        Nodes* siblings = reach_siblings(way);
+        const auto place = siblings ? find_among(*siblings, way.back()) : std::nullopt;
+        if (place) siblings->insert(siblings->index_of(*place) + 1, std::move(node));
     }
 
 private:
-    const Node* as_it_is_now(const Node* node) const {
-        const auto reached = reached_.find(node);
-        return reached == reached_.end() ? node : reached->second;
+    // The list that an object stands in; null for clips, and for what is not there.
+    Nodes* reach_siblings(const Way& way) {
+        if (way.empty()) return nullptr;
+        if (way.size() == 1) return &document_.layers;
+        if (is_clip_of(*way.back().node, *way[way.size() - 2].node)) return nullptr;
+        Node* parent = reach(std::span(way).first(way.size() - 1));
+        return parent ? children(*parent) : nullptr;
+    }
+
+    std::optional<Nodes::Place> find_among(const Nodes& siblings, const Finder::Step& step) const {
+        const auto reached = reached_.find(step.node);
+        return siblings.find(reached == reached_.end() ? step.node : reached->second, step.block);
     }
 
     Node* edit_child(Node* parent, const Finder::Step& step) {
@@ -69,9 +79,18 @@ private:
 std::optional<Found> find_node(const Document& document, Id id) {
     const Way way = way_to(document, id);
     if (way.empty()) return {};
-    Found found{way.back().node, {}};
-    for (const Finder::Step& step : way) found.world = found.world * step.node->transform;
+    Found found{way.back().node, {}, {}};
+    for (const Finder::Step& step : way) {
+        found.parent = found.world;
+        found.world = found.world * step.node->transform;
+    }
     return found;
+}
+
+const Symbol* find_symbol(const Document& document, Id id) {
+    for (const Shared<Symbol>& symbol : document.symbols)
+        if (symbol->id == id) return &*symbol;
+    return nullptr;
 }
 
 std::optional<ParentLookup> find_parent(const Document& document, Id id) {
@@ -119,6 +138,21 @@ void walk_nodes(const Nodes& nodes, const Transform& parent, const Visit& visit)
     for (const Shared<Node>& node : nodes) walk(walk, *node, parent);
 }
 
+void visit_all(const Node& node, const std::function<void(const Node&)>& visit) {
+    visit(node);
+    if (node.mask) visit_all(*node.mask->node, visit);
+    if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) visit_all(*group->clip, visit);
+    if (const Nodes* inside = children(node))
+        for (const Shared<Node>& child : *inside) visit_all(*child, visit);
+}
+
+void edit_all(Node& node, const std::function<void(Node&)>& edit) {
+    edit(node);
+    if (node.mask) edit_all(node.mask->node.edit(), edit);
+    if (ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) edit_all(group->clip.edit(), edit);
+    if (Nodes* inside = children(node)) inside->edit_each([&](Node& child) { edit_all(child, edit); });
+}
+
 Node* find_node_mut(Document& document, Id id) {
     const std::vector<Node*> found = edit_nodes(document, {&id, 1});
     return found.empty() ? nullptr : found.front();
@@ -145,6 +179,11 @@ void insert_node(Document& document, Id parent, std::size_t index, Shared<Node> 
     if (!found || !children(*found->node)) return;
     Nodes& siblings = *children(*find_node_mut(document, parent));
     siblings.insert(std::min(index, siblings.size()), std::move(node));
+}
+
+void insert_nodes_above(Document& document, std::span<const Id> ids, std::vector<Shared<Node>> nodes) {
+    Editing editing(document, ids);
+    for (std::size_t i = 0; i != ids.size(); ++i) editing.insert_above(editing.ways()[i], std::move(nodes[i]));
 }
 
 std::vector<Shared<Node>> remove_nodes(Document& document, std::span<const Id> ids) {

@@ -11,9 +11,11 @@
 
 struct Found {
     const Node* node = nullptr;
-    Transform world;  // from the object's own coordinates to the page's
+    Transform parent;  // from the coordinates that the object stands in to the page's
+    Transform world;   // from the object's own
 };
 std::optional<Found> find_node(const Document& document, Id id);
+const Symbol* find_symbol(const Document& document, Id id);
 
 // What holds an object.
 struct ParentLookup {
@@ -29,6 +31,10 @@ bool contains_id(const Node& node, Id id);                  // below the node, n
 
 using Visit = std::function<void(const Node& node, const Transform& world)>;
 void walk_nodes(const Nodes& nodes, const Transform& parent, const Visit& visit);  // in tree order
+
+// The object and everything in it, also in clips and masks.
+void visit_all(const Node& node, const std::function<void(const Node&)>& visit);
+void edit_all(Node& node, const std::function<void(Node&)>& edit);
 
 // The object, free to change: the way down to it is copied, all else stays shared. Null when there is none. Use it
 // before asking for anything else of the drawing.
@@ -48,6 +54,8 @@ std::optional<InsertionPoint> insertion_point_after(const Document& document, Id
 // Puts the object among the children of a layer, group or clip group, on top when the index is too large. It is dropped
 // when there is no such parent.
 void insert_node(Document& document, Id parent, std::size_t index, Shared<Node> node);
+// Puts a node directly above each of the objects, none of which is a clip.
+void insert_nodes_above(Document& document, std::span<const Id> ids, std::vector<Shared<Node>> nodes);
 // Takes objects out and gives them back in their order. Clips stay, with all that they hold.
 std::vector<Shared<Node>> remove_nodes(Document& document, std::span<const Id> ids);
 

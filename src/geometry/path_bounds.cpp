@@ -19,19 +19,21 @@ Rect bounds(std::span<const PathElement> path, const Transform& by) {
     return box.value_or(Rect{});
 }
 
+double stroke_reach(const StrokeShape& stroke) {
+    double reach = stroke.align == StrokeAlign::center ? 0.5 : stroke.align == StrokeAlign::outside ? 1 : 0;
+    if (stroke.start_arrow || stroke.end_arrow) reach = 4;
+    double widest = 1;
+    if (stroke.profile)
+        for (const auto& point : stroke.profile->points) widest = std::max(widest, point[1]);
+    return reach * widest * std::max(stroke.width, 0.0);
+}
+
 Rect stroked_bounds(const Path& path, const StrokeShape& stroke, const Transform& by) {
     Rect box = bounds(path, by);
     if (!(stroke.width > 0) || !std::isfinite(stroke.width) || path.empty()) return box;
 
     constexpr std::size_t most_outlined = 4000;
-    if (path.size() > most_outlined) {
-        double reach = stroke.align == StrokeAlign::center ? 0.5 : stroke.align == StrokeAlign::outside ? 1 : 0;
-        if (stroke.start_arrow || stroke.end_arrow) reach = 4;
-        double widest = 1;
-        if (stroke.profile)
-            for (const auto& point : stroke.profile->points) widest = std::max(widest, point[1]);
-        return grown(box, reach * widest * stroke.width * std::sqrt(std::abs(by.determinant())));
-    }
+    if (path.size() > most_outlined) return grown(box, stroke_reach(stroke) * std::sqrt(std::abs(by.determinant())));
     const StrokeParts parts = stroke_parts(path, stroke, std::max(0.05 * stroke.width, 0.01));
     if (parts.aligned && stroke.align == StrokeAlign::inside) return box;
     for (const Path* part : {&parts.band, &parts.start_arrows, &parts.end_arrows})

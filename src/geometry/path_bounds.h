@@ -15,6 +15,9 @@ Rect stroked_bounds(const Path& path, const StrokeShape& stroke, const Transform
 // Of the polygon through all points, controls included. Above 0 when the outer subpaths run clockwise on screen.
 double signed_area(std::span<const PathElement> path);
 
+// How far from its path a stroke may be drawn, sharp corners left out.
+double stroke_reach(const StrokeShape& stroke);
+
 // How often the path runs around the point; open subpaths count as closed.
 int winding_number(std::span<const PathElement> path, Point point);
 bool contains(std::span<const PathElement> path, FillRule rule, Point point);

@@ -48,6 +48,8 @@ constexpr Rect united(Rect a, Rect b) {
 constexpr Rect grown(Rect r, double by) { return {r.x0 - by, r.y0 - by, r.x1 + by, r.y1 + by}; }
 constexpr bool contains(Rect r, Point p) { return p.x >= r.x0 && p.x <= r.x1 && p.y >= r.y0 && p.y <= r.y1; }
 constexpr bool touch(Rect a, Rect b) { return a.x0 <= b.x1 && b.x0 <= a.x1 && a.y0 <= b.y1 && b.y0 <= a.y1; }
+// Touching edges do not count.
+constexpr bool overlap(Rect a, Rect b) { return a.x0 < b.x1 && b.x0 < a.x1 && a.y0 < b.y1 && b.y0 < a.y1; }
 
 // x' = a·x + c·y + e, y' = b·x + d·y + f
 struct Transform {

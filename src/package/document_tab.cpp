@@ -4,7 +4,7 @@
 
 #include "base/log.h"
 #include "base/utf8.h"
-#include "document/tree.h"
+#include "document/normalize.h"
 #include "package/limits.h"
 
 namespace {
@@ -60,6 +60,8 @@ Result<DocumentState> read_state(DocumentJson document, std::map<Hash, Chunk>& c
         state.drawing.assets[key] = Asset{asset.mime, chunk->second.bytes};
     }
     for (const auto& [key, asset] : document.assets) chunks.erase(asset.chunk);
+    normalize(state.drawing);
+    if (state.drawing.next_id >> 63) return fail("object numbers do not hold together");
     repair(state.settings.edit());
     for (Swatch& swatch : state.swatches.edit()) repair(swatch);
     for (TextStyle& style : state.text_styles.edit()) repair(style);

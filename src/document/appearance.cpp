@@ -1,0 +1,165 @@
+#include "document/appearance.h"
+
+#include "base/overloaded.h"
+#include "document/selection.h"
+#include "raster/color_code.h"
+
+namespace {
+
+constexpr double widest_chosen_stroke = 1000, widest_stroke = 10'000;
+
+template <class Item>
+auto find_first(Appearance& appearance) {
+    return std::ranges::find_if(appearance.items,
+                                [](const PaintItem& item) { return std::holds_alternative<Item>(item); });
+}
+
+Paint& paint_of(PaintItem& item) {
+    return std::visit([](auto& fill_or_stroke) -> Paint& { return fill_or_stroke.paint; }, item);
+}
+
+void map_colours(Paint& paint, const ColourMap& map) {
+    std::visit(overloaded{
+                   [&](Solid& solid) { solid.color = map(solid.color); },
+                   [&](Gradient& gradient) {
+                       for (GradientStop& stop : gradient.stops) stop.color = map(stop.color);
+                   },
+                   [](FreeformGradient&) {},
+                   [](PatternPaint&) {},
+               },
+               paint);
+}
+
+void edit_tree(Node& node, const std::function<void(Node&)>& edit) {
+    edit(node);
+    if (Nodes* inside = children(node)) inside->edit_each([&](Node& child) { edit_tree(child, edit); });
+}
+
+void edit_selection(Document& document, std::span<const Id> ids, const std::function<void(Appearance&)>& edit) {
+    for (Node* node : edit_nodes(document, top_level_selection(document, ids))) update_appearances(*node, edit);
+}
+
+}  // namespace
+
+void update_appearances(Node& node, const std::function<void(Appearance&)>& edit) {
+    edit_tree(node, [&](Node& inner) {
+        if (Appearance* look = appearance(inner)) edit(*look);
+    });
+}
+
+void update_node_appearance(Document& document, Id id, const std::function<void(Appearance&)>& edit) {
+    if (Node* node = find_node_mut(document, id)) update_appearances(*node, edit);
+}
+
+void set_fill(Appearance& appearance, std::optional<Paint> paint) {
+    const auto fill = find_first<Fill>(appearance);
+    if (fill == appearance.items.end()) {
+        if (paint) appearance.items.insert(appearance.items.begin(), Fill{std::move(*paint)});
+    } else if (paint) {
+        std::get<Fill>(*fill).paint = std::move(*paint);
+        std::get<Fill>(*fill).visible = true;
+    } else {
+        appearance.items.erase(fill);
+    }
+}
+
+void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& colour) {
+    edit_selection(document, ids, [&](Appearance& appearance) {
+        set_fill(appearance, colour ? std::optional<Paint>(Solid{*colour}) : std::nullopt);
+    });
+}
+
+void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& colour) {
+    edit_selection(document, ids, [&](Appearance& appearance) {
+        auto stroke = find_first<Stroke>(appearance);
+        if (!colour) {
+            if (stroke != appearance.items.end()) appearance.items.erase(stroke);
+            return;
+        }
+        if (stroke == appearance.items.end()) stroke = appearance.items.insert(stroke, Stroke());
+        std::get<Stroke>(*stroke).paint = Solid{*colour};
+        std::get<Stroke>(*stroke).visible = true;
+    });
+}
+
+void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width) {
+    width = std::min(std::max(width, 0.0), widest_chosen_stroke);
+    edit_selection(document, ids, [&](Appearance& appearance) {
+        auto stroke = find_first<Stroke>(appearance);
+        if (stroke == appearance.items.end()) {
+            if (width == 0) return;
+            stroke = appearance.items.insert(stroke, Stroke());
+        }
+        std::get<Stroke>(*stroke).width = width;
+    });
+}
+
+void set_selection_opacity(Document& document, std::span<const Id> ids, float opacity) {
+    for (Node* node : edit_nodes(document, top_level_selection(document, ids)))
+        node->opacity = std::min(std::max(opacity, 0.0f), 1.0f);
+}
+
+void map_colours(Node& node, const ColourMap& map) {
+    edit_tree(node, [&](Node& inner) {
+        if (Appearance* look = appearance(inner))
+            for (PaintItem& item : look->items) map_colours(paint_of(item), map);
+        if (TextObject* text = std::get_if<TextObject>(&inner.kind))
+            for (Paragraph& paragraph : text->paragraphs)
+                for (TextRun& run : paragraph.runs)
+                    if (run.style.fill) map_colours(*run.style.fill, map);
+    });
+}
+
+void recolour_selection(Document& document, std::span<const Id> ids, const ColourMap& map) {
+    for (Node* node : edit_nodes(document, editable_selection(document, ids))) map_colours(*node, map);
+}
+
+void ColourList::add(const Color& colour) {
+    if (colours_.size() < most_ && packed_.insert(colour_to_packed_rgba(colour)).second) colours_.push_back(colour);
+}
+
+void ColourList::collect(const Node& node) {
+    if (const Appearance* look = appearance(node)) {
+        for (const PaintItem& item : look->items) {
+            const Paint& paint =
+                std::visit([](auto& fill_or_stroke) -> const Paint& { return fill_or_stroke.paint; }, item);
+            if (const Gradient* gradient = std::get_if<Gradient>(&paint))
+                for (const GradientStop& stop : gradient->stops) add(stop.color);
+            else
+                add(paint.sample_colour());
+        }
+    }
+    if (const TextObject* text = std::get_if<TextObject>(&node.kind))
+        for (const Paragraph& paragraph : text->paragraphs)
+            for (const TextRun& run : paragraph.runs)
+                if (const Solid* solid = run.style.fill ? std::get_if<Solid>(&*run.style.fill) : nullptr)
+                    add(solid->color);
+    if (const Nodes* inside = children(node))
+        for (const Shared<Node>& child : *inside) collect(*child);
+}
+
+void apply_style(Node& node, const Appearance& style, const std::vector<Effect>& effects) {
+    edit_tree(node, [&](Node& inner) {
+        Appearance* look = appearance(inner);
+        if (!look) return;
+        *look = style;
+        set_node_effects(inner, effects);
+    });
+}
+
+void scale_strokes(Node& node, double factor) {
+    edit_tree(node, [&](Node& inner) {
+        if (Appearance* look = appearance(inner))
+            for (PaintItem& item : look->items)
+                if (Stroke* stroke = std::get_if<Stroke>(&item))
+                    stroke->width = std::min(std::max(stroke->width * factor, 0.0), widest_stroke);
+        std::vector<Effect> effects = node_effects(inner);
+        for (Effect& effect : effects) scale_lengths(effect, factor);
+        if (!effects.empty()) set_node_effects(inner, effects);
+    });
+}
+
+void scale_strokes(Document& document, std::span<const Id> ids, double factor) {
+    if (!std::isfinite(factor) || factor <= 0 || std::abs(factor - 1) < 1e-9) return;
+    for (Node* node : edit_nodes(document, top_level_selection(document, ids))) scale_strokes(*node, factor);
+}

@@ -1,0 +1,49 @@
+// Changing how objects look: fills, strokes, colours, styles. A change to a group reaches all that it holds, but no
+// clips, masks and symbols.
+#pragma once
+
+#include <functional>
+#include <unordered_set>
+
+#include "document/effects.h"
+#include "document/tree.h"
+
+// Every path, shape and text in the object, and the object itself.
+void update_appearances(Node& node, const std::function<void(Appearance&)>& edit);
+void update_node_appearance(Document& document, Id id, const std::function<void(Appearance&)>& edit);
+
+// The lowest fill gets the paint and is shown. None removes it.
+void set_fill(Appearance& appearance, std::optional<Paint> paint);
+
+// These also change locked and hidden objects.
+void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& colour);
+void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& colour);
+void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width);
+void set_selection_opacity(Document& document, std::span<const Id> ids, float opacity);
+
+using ColourMap = std::function<Color(const Color&)>;
+// Solid paints and gradients; others stay.
+void map_colours(Node& node, const ColourMap& map);
+void recolour_selection(Document& document, std::span<const Id> ids, const ColourMap& map);  // only what can be edited
+
+// The distinct colours of objects in the order in which they were met, compared with eight bits a component.
+class ColourList {
+public:
+    explicit ColourList(std::size_t most = 256) : most_(most) {}
+
+    void collect(const Node& node);
+    const std::vector<Color>& colours() const { return colours_; }
+
+private:
+    void add(const Color& colour);
+
+    std::size_t most_;
+    std::vector<Color> colours_;
+    std::unordered_set<std::uint32_t> packed_;
+};
+
+void apply_style(Node& node, const Appearance& appearance, const std::vector<Effect>& effects);
+
+// Stroke widths and the lengths of effects grow with their objects.
+void scale_strokes(Node& node, double factor);
+void scale_strokes(Document& document, std::span<const Id> ids, double factor);

@@ -1,0 +1,121 @@
+#include "document/appearance.h"
+
+#include <gmock/gmock.h>
+
+#include "document/drawing_testing.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr Color red{1, 0, 0, 1}, blue{0, 0, 1, 1};
+
+Appearance& look_of(Document& document, Id id) { return *appearance(*find_node_mut(document, id)); }
+Stroke stroke_of(double width, Paint paint = Solid(), bool visible = true) {
+    Stroke stroke;
+    stroke.width = width;
+    stroke.paint = std::move(paint);
+    stroke.visible = visible;
+    return stroke;
+}
+
+TEST(Appearance, FillsAndStrokesAreSetReplacedAndRemoved) {
+    const std::vector<Id> ids{2};
+    const Fill old_fill{Solid{blue}, 0.5f, BlendMode::multiply, false};
+    const struct {
+        const char* name;
+        std::vector<PaintItem> before;
+        std::function<void(Document&)> command;
+        std::vector<PaintItem> after;
+    } cases[] = {
+        {"a new fill lies below",
+         {stroke_of(2)},
+         [&](Document& d) { set_selection_fill(d, ids, red); },
+         {Fill{Solid{red}}, stroke_of(2)}},
+        {"a hidden fill shows again",
+         {old_fill},
+         [&](Document& d) { set_selection_fill(d, ids, red); },
+         {Fill{Solid{red}, 0.5f, BlendMode::multiply}}},
+        {"only the lower fill goes",
+         {Fill{Solid{red}}, old_fill},
+         [&](Document& d) { set_selection_fill(d, ids, {}); },
+         {old_fill}},
+        {"a hidden stroke shows again",
+         {stroke_of(3, Solid{blue}, false)},
+         [&](Document& d) { set_selection_stroke(d, ids, red); },
+         {stroke_of(3, Solid{red})}},
+        {"a new stroke lies on top",
+         {old_fill},
+         [&](Document& d) { set_selection_stroke(d, ids, red); },
+         {old_fill, stroke_of(1, Solid{red})}},
+        {"the stroke goes",
+         {stroke_of(3), old_fill},
+         [&](Document& d) { set_selection_stroke(d, ids, {}); },
+         {old_fill}},
+        {"a stroke of no width stays",
+         {stroke_of(3)},
+         [&](Document& d) { set_selection_stroke_width(d, ids, -1); },
+         {stroke_of(0)}},
+        {"widths have a limit",
+         {stroke_of(3)},
+         [&](Document& d) { set_selection_stroke_width(d, ids, 2000); },
+         {stroke_of(1000)}},
+        {"a width makes a stroke", {}, [&](Document& d) { set_selection_stroke_width(d, ids, 5); }, {stroke_of(5)}},
+        {"no width makes none", {}, [&](Document& d) { set_selection_stroke_width(d, ids, 0); }, {}},
+    };
+    for (const auto& c : cases) {
+        Document document = drawing({layer(1, {box(2, {})})});
+        look_of(document, 2).items = c.before;
+        c.command(document);
+        EXPECT_EQ(look_of(document, 2).items, c.after) << c.name;
+    }
+}
+
+TEST(Appearance, ChangesReachIntoGroupsButNotIntoClips) {
+    Document document = drawing({layer(1, {group(2, {clip_group(3, box(4, {}), {box(5, {})}), box(6, {})})})});
+    set_selection_fill(document, std::vector<Id>{2}, red);
+    const auto fill = [&](Id id) { return std::get<Fill>(look_of(document, id).items[0]).paint.sample_colour(); };
+    EXPECT_EQ(fill(4), Color());
+    EXPECT_EQ(fill(5), red);
+    EXPECT_EQ(fill(6), red);
+}
+
+TEST(Appearance, ColoursAreGatheredOnceAndMapped) {
+    const Gradient gradient{.stops = {{0, red}, {1, blue}}};
+    Node path = box(2, {});
+    appearance(path)->items = {Fill{Solid{{0.999f, 0, 0, 1}}}, Fill{gradient}, Fill{PatternPaint()}};
+    TextObject text;
+    text.paragraphs = {{{}, {{"a", {}}}}};
+    text.paragraphs[0].runs[0].style.fill = Solid{{0, 1, 0, 1}};
+    Node both = group(3, {path, object(4, text)});
+
+    ColourList used;
+    used.collect(both);
+    const Color gray{0.5f, 0.5f, 0.5f, 1};
+    EXPECT_THAT(used.colours(), ElementsAre(Color{0.999f, 0, 0, 1}, blue, gray, Color{0, 1, 0, 1}));
+    ColourList few(1);
+    few.collect(both);
+    EXPECT_EQ(few.colours().size(), 1);
+
+    map_colours(both, [](const Color&) { return Color{1, 1, 1, 1}; });
+    ColourList mapped;
+    mapped.collect(both);
+    EXPECT_THAT(mapped.colours(), ElementsAre(Color{1, 1, 1, 1}, gray)) << "patterns stay";
+}
+
+TEST(Appearance, StrokesAndEffectsGrowWithTheirObjects) {
+    const std::vector<Id> ids{2};
+    Document document = drawing({layer(1, {group(2, {box(3, {})})})});
+    look_of(document, 3).items = {stroke_of(2), stroke_of(6000)};
+    set_node_effects(*find_node_mut(document, 3), {ShadowEffect{.x = 1, .y = 2, .blur = 3}, WarpEffect{.bend = 5}});
+    const Document before = document;
+    for (const double useless : {1.0000000001, -2.0, 0.0, HUGE_VAL}) scale_strokes(document, ids, useless);
+    EXPECT_EQ(document, before);
+    scale_strokes(document, ids, 2);
+    EXPECT_EQ(look_of(document, 3).items, (std::vector<PaintItem>{stroke_of(4), stroke_of(10000)}));
+    EXPECT_THAT(node_effects(*find_node(document, 3)->node),
+                ElementsAre(Effect(ShadowEffect{.x = 2, .y = 4, .blur = 6}), Effect(WarpEffect{.bend = 5})));
+}
+
+}  // namespace

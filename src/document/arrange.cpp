@@ -1,0 +1,100 @@
+#include "document/arrange.h"
+
+#include "document/create.h"
+#include "document/selection.h"
+#include "document/transform.h"
+
+Id replace_with_node(Document& document, const InsertionPoint& place, std::span<const Id> replaced, NodeKind kind) {
+    Node node;
+    node.id = document.next_id++;
+    const Id id = node.id;
+    // It holds nothing yet: the objects must not be in the tree twice.
+    node.kind = Group();
+    insert_node(document, place.parent, place.index, std::move(node));
+    remove_nodes(document, replaced);
+    if (Node* inserted = find_node_mut(document, id)) inserted->kind = std::move(kind);
+    return id;
+}
+
+std::vector<Id> group_selection(Document& document, std::span<const Id> ids) {
+    const std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
+    const auto place = objects.empty() ? std::nullopt : insertion_point_after(document, objects.back());
+    if (!place) return {ids.begin(), ids.end()};
+    Group group;
+    group.children = copy_nodes_into_space(document, objects, place->parent_inverse);
+    return {replace_with_node(document, *place, objects, std::move(group))};
+}
+
+std::vector<Id> duplicate_selection(Document& document, std::span<const Id> ids, Point offset, Patterns patterns) {
+    const std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
+    std::vector<Shared<Node>> copies;
+    std::vector<Id> copied;
+    for (const Id id : objects) {
+        copies.push_back(copy_with_new_ids(document, *find_node(document, id)->node));
+        copied.push_back(copies.back()->id);
+    }
+    insert_nodes_above(document, objects, std::move(copies));
+    if (offset != Point()) transform_nodes(document, copied, translation(offset), patterns);
+    return copied;
+}
+
+void delete_selection(Document& document, std::span<const Id> ids) {
+    remove_nodes(document, editable_selection(document, ids));
+}
+
+void move_selection_to_layer(Document& document, std::span<const Id> ids, std::size_t layer) {
+    if (layer >= document.layers.size() || !children(*document.layers[layer])) return;
+    const Node* target = &*document.layers[layer];
+    const auto from_page = inverse(target->transform);
+    if (!from_page) return;
+    std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
+    std::erase_if(objects, [&](Id id) { return find_parent(document, id)->node == target; });
+    const Nodes moved = copy_nodes_into_space(document, objects, *from_page);
+    remove_nodes(document, objects);
+    Nodes& objects_there = *children(document.layers.edit(layer).edit());
+    for (const Shared<Node>& node : moved) objects_there.push_back(node);
+}
+
+std::optional<std::size_t> editable_layer(const Document& document, std::size_t wanted) {
+    const auto takes_objects = [&](std::size_t layer) {
+        return is_editable_layer(*document.layers[layer]) && children(*document.layers[layer]);
+    };
+    if (wanted < document.layers.size() && takes_objects(wanted)) return wanted;
+    for (std::size_t layer = document.layers.size(); layer-- > 0;)
+        if (takes_objects(layer)) return layer;
+    return {};
+}
+
+std::optional<Id> add_to_editable_layer(Document& document, std::size_t layer, Node node) {
+    const auto found = editable_layer(document, layer);
+    return found ? std::optional(add_to_layer(document, *found, std::move(node))) : std::nullopt;
+}
+
+std::vector<Id> paste_nodes(Document& document, std::span<const Node> nodes, const Assets& assets,
+                            const PasteTarget& target) {
+    document.assets.insert(assets.begin(), assets.end());
+    Nodes copies;
+    std::vector<Id> pasted;
+    for (const Node& node : nodes) {
+        Node copy = copy_with_new_ids(document, node);
+        copy.transform = translation(target.offset) * copy.transform;
+        pasted.push_back(copy.id);
+        copies.push_back(std::move(copy));
+    }
+    if (target.placement != PastePlacement::in_layer) {
+        if (const auto above = insertion_point_after(document, target.anchor)) {
+            std::size_t index = target.placement == PastePlacement::behind ? above->index - 1 : above->index;
+            Nodes& siblings = *children(*find_node_mut(document, above->parent));
+            for (Shared<Node> copy : copies) {
+                copy.edit().transform = above->parent_inverse * copy->transform;
+                siblings.insert(index++, std::move(copy));
+            }
+            return pasted;
+        }
+    }
+    const auto layer = editable_layer(document, target.layer);
+    if (!layer) return {};
+    Nodes& siblings = *children(document.layers.edit(*layer).edit());
+    for (const Shared<Node>& copy : copies) siblings.push_back(copy);
+    return pasted;
+}

@@ -1,0 +1,32 @@
+// Commands that change the tree: grouping, copying, deleting, moving between layers, pasting. Those that make or remove
+// objects give the ids to select afterwards.
+#pragma once
+
+#include "document/transform.h"
+
+// Puts one object in the place of several. They leave the tree.
+Id replace_with_node(Document& document, const InsertionPoint& place, std::span<const Id> replaced, NodeKind kind);
+
+std::vector<Id> group_selection(Document& document, std::span<const Id> ids);
+// Each copy lies directly above its object, moved on the page.
+std::vector<Id> duplicate_selection(Document& document, std::span<const Id> ids, Point offset, Patterns patterns);
+// Locked and hidden objects stay.
+void delete_selection(Document& document, std::span<const Id> ids);
+// To the top of a top-level layer, without moving on the page.
+void move_selection_to_layer(Document& document, std::span<const Id> ids, std::size_t layer);
+
+// Where new objects go: into this top-level layer, or into the topmost one that can be edited when this one cannot.
+std::optional<std::size_t> editable_layer(const Document& document, std::size_t wanted);
+// On top of that layer. None: there is no such layer.
+std::optional<Id> add_to_editable_layer(Document& document, std::size_t layer, Node node);
+
+enum class PastePlacement : std::uint8_t { behind, in_front, in_layer };
+struct PasteTarget {
+    std::size_t layer = 0;
+    PastePlacement placement = PastePlacement::in_layer;
+    Id anchor = 0;  // behind or in front of this object
+    Point offset;
+};
+// The transforms of pasted objects lead to the page.
+std::vector<Id> paste_nodes(Document& document, std::span<const Node> nodes, const Assets& assets,
+                            const PasteTarget& target);

@@ -1,0 +1,146 @@
+#include "document/arrange.h"
+
+#include <gmock/gmock.h>
+
+#include "document/assets.h"
+#include "document/bounds.h"
+#include "document/drawing_testing.h"
+#include "document/normalize.h"
+#include "document/symbols.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+Node moved(Node node, Point by) {
+    node.transform = translation(by) * node.transform;
+    return node;
+}
+Document sample() {
+    return drawing(
+        {layer(1, {box(2, {0, 0, 10, 10}), group(3, {box(4, {20, 0, 30, 10}), box(5, {})})}),
+         moved(layer(6, {moved(clip_group(7, box(8, {}), {box(9, {0, 0, 5, 5})}), {50, 0}), box(10, {})}), {100, 0})});
+}
+
+std::vector<Id> ids_in(const Document& document) {
+    std::vector<Id> ids;
+    walk_nodes(document.layers, {}, [&](const Node& node, const Transform&) { ids.push_back(node.id); });
+    return ids;
+}
+Rect place_of(const Document& document, Id id) { return *node_world_bounds(document, id, Extent::geometric); }
+
+TEST(Arrange, GroupsTakeThePlaceOfTheTopmostObject) {
+    Document document = sample();
+    const std::vector<Id> ids{9, 8, 2, 4};  // the clip stays
+    const Rect first = place_of(document, 2), last = place_of(document, 9);
+    EXPECT_THAT(group_selection(document, ids), ElementsAre(100));
+    EXPECT_THAT(ids_in(document), ElementsAre(1, 3, 5, 6, 7, 8, 100, 2, 4, 9, 10));
+    EXPECT_EQ(place_of(document, 2), first);
+    EXPECT_EQ(place_of(document, 9), last);
+
+    const Document before = document;
+    EXPECT_THAT(group_selection(document, std::vector<Id>{8}), ElementsAre(8)) << "a clip alone is no group";
+    EXPECT_EQ(document, before);
+}
+
+TEST(Arrange, CopiesLieAboveTheirObjects) {
+    Document document = sample();
+    const std::vector<Id> ids{3, 9};
+    EXPECT_THAT(duplicate_selection(document, ids, {10, 0}, Patterns::follow), ElementsAre(100, 103));
+    EXPECT_THAT(ids_in(document), ElementsAre(1, 2, 3, 4, 5, 100, 101, 102, 6, 7, 8, 9, 103, 10));
+    EXPECT_EQ(place_of(document, 103), (Rect{160, 0, 165, 5}));
+}
+
+TEST(Arrange, DeletingSparesWhatIsLockedOrHidden) {
+    Document document = sample();
+    find_node_mut(document, 3)->visible = false;
+    find_node_mut(document, 10)->locked = true;
+    delete_selection(document, std::vector<Id>{2, 4, 9, 10});
+    EXPECT_THAT(ids_in(document), ElementsAre(1, 3, 4, 5, 6, 7, 8, 10));
+}
+
+TEST(Arrange, ObjectsKeepTheirPlaceOnThePageInAnotherLayer) {
+    Document document = sample();
+    const Rect place = place_of(document, 2);
+    move_selection_to_layer(document, std::vector<Id>{10, 2, 8}, 1);
+    EXPECT_THAT(ids_in(document), ElementsAre(1, 3, 4, 5, 6, 7, 8, 9, 10, 2));
+    EXPECT_EQ(place_of(document, 2), place);
+    move_selection_to_layer(document, std::vector<Id>{2}, 7);
+    EXPECT_EQ(place_of(document, 2), place);
+}
+
+TEST(Arrange, PastesBesideTheAnchorOrIntoALayer) {
+    const std::vector<Node> nodes{box(1, {0, 0, 1, 1}), box(2, {0, 0, 1, 1})};
+    const struct {
+        const char* name;
+        PasteTarget target;
+        std::vector<Id> expected;
+    } cases[] = {
+        {"behind", {.placement = PastePlacement::behind, .anchor = 9}, {1, 2, 3, 4, 5, 6, 7, 8, 100, 101, 9, 10}},
+        {"in front", {.placement = PastePlacement::in_front, .anchor = 9}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 100, 101, 10}},
+        {"without its anchor",
+         {.layer = 1, .placement = PastePlacement::in_front, .anchor = 99},
+         {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 100, 101}},
+        {"in a layer", {.layer = 0}, {1, 2, 3, 4, 5, 100, 101, 6, 7, 8, 9, 10}},
+    };
+    for (const auto& c : cases) {
+        Document document = sample();
+        EXPECT_THAT(paste_nodes(document, nodes, {}, c.target), ElementsAre(100, 101)) << c.name;
+        EXPECT_EQ(ids_in(document), c.expected) << c.name;
+    }
+    Document document = sample();
+    paste_nodes(document, nodes, {}, {.placement = PastePlacement::behind, .anchor = 9, .offset = {5, 0}});
+    EXPECT_EQ(place_of(document, 100), (Rect{5, 0, 6, 1})) << "where it was on the page";
+    for (const Id layer : {1, 6}) find_node_mut(document, layer)->locked = true;
+    EXPECT_THAT(paste_nodes(document, nodes, {}, {}), IsEmpty());
+}
+
+TEST(Symbols, AreMadePlacedAndBroken) {
+    Document document = sample();
+    const Rect before = place_of(document, 9);
+    EXPECT_THAT(make_symbol_from_selection(document, std::vector<Id>{4, 9}, "Both"), ElementsAre(100));
+    EXPECT_THAT(ids_in(document), ElementsAre(1, 2, 3, 5, 6, 7, 8, 100, 10));
+    EXPECT_EQ(document.symbols.back()->id, 1);
+    EXPECT_EQ(place_of(document, 100), united(before, {20, 0, 30, 10}));
+
+    EXPECT_THAT(place_symbol_instance(document, 0, 1, {0, 0}), ElementsAre(101));
+    EXPECT_THAT(place_symbol_instance(document, 0, 7, {0, 0}), IsEmpty());
+    EXPECT_EQ(count_symbol_instances(document.layers).at(1), 2);
+
+    const Rect shown = place_of(document, 100);
+    EXPECT_THAT(break_symbol_instances(document, std::vector<Id>{100, 101, 2}), ElementsAre(2, 101, 100));
+    EXPECT_EQ(place_of(document, 100), shown);
+    EXPECT_EQ(children(*find_node(document, 100)->node)->size(), 2);
+    EXPECT_THAT(count_symbol_instances(document.layers), IsEmpty());
+}
+
+TEST(Normalize, MendsWhatComesFromOutside) {
+    const auto picture = [](Id id, ImageSource source) { return object(id, ImageObject{std::move(source), {}}); };
+    Node masked = box(2, {0, 0, 10, 10});
+    masked.mask = OpacityMask{picture(3, EmbeddedSource{"wrong"})};
+    Document document = drawing({layer(1, {masked, picture(57, LinkedSource{std::string(5000, 'x'), "wrong"})})}, 10);
+    document.patterns.push_back(PatternDef{1, "", {}, {picture(90, LinkedSource{std::string(5000, 'x'), {}})}});
+    document.assets = {{"wrong", Asset{"image/png", std::string("data")}}};
+    document.artboards = {{"thin", {0, 0, 0.0005, 10}, {}}, {"endless", {0, 0, HUGE_VAL, 10}, {}}};
+    normalize(document);
+
+    const std::string key = asset_key("data");
+    ASSERT_THAT(document.assets, ElementsAre(testing::Key(key)));
+    EXPECT_EQ(*shown_asset(*find_node(document, 2)->node->mask->node), key);
+    const auto& link = std::get<LinkedSource>(std::get<ImageObject>(find_node(document, 57)->node->kind).source);
+    EXPECT_EQ(link, (LinkedSource{"", key}));
+    EXPECT_EQ(document.next_id, 58);
+    ASSERT_EQ(document.artboards.size(), 1);
+    EXPECT_EQ(document.artboards[0].name, "1");
+    EXPECT_EQ(document.artboards[0].rect, (Rect{0, 0, 10, 10}));
+
+    document.artboards.resize(1200, {"page", {0, 0, 1, 1}, {}});
+    normalize(document);
+    EXPECT_EQ(document.artboards.size(), 1000);
+    Document empty;
+    normalize(empty);
+    EXPECT_EQ(empty.artboards, new_default_document().artboards);
+}
+
+}  // namespace

@@ -1,0 +1,181 @@
+#include "document/bounds.h"
+
+#include "base/overloaded.h"
+#include "base/utf8.h"
+#include "document/text_layout.h"
+#include "geometry/path_bounds.h"
+
+namespace {
+
+void include(std::optional<Rect>& box, const std::optional<Rect>& part) {
+    if (part) box = box ? united(*box, *part) : *part;
+}
+
+class Measuring {
+public:
+    Measuring(const Document& document, Extent extent) : document_(document), extent_(extent) {}
+
+    std::optional<Rect> measure(const Node& node, const Transform& parent, int depth) {
+        if (depth > deepest || shown_through_symbols_ > most_shown_through_symbols) return {};
+        const Transform world = parent * node.transform;
+        return std::visit(
+            overloaded{
+                [&](const Layer& layer) { return measure_visible(layer.children, world, depth); },
+                [&](const Group& group) { return measure_visible(group.children, world, depth); },
+                [&](const PathObject& object) { return measure_path(object.path, object.appearance, world); },
+                [&](const ShapeObject& object) {
+                    return measure_path(shape_path(object.shape), object.appearance, world);
+                },
+                [&](const TextObject& text) { return measure_text(text, world); },
+                [&](const ImageObject& image) -> std::optional<Rect> { return transformed(world, image.rect); },
+                [&](const ClipGroup& group) { return measure_clipped(group, world, depth); },
+                [&](const Instance& instance) { return measure_symbol(instance, world, depth); },
+            },
+            node.kind);
+    }
+
+private:
+    static constexpr int deepest = 64;
+    static constexpr std::size_t most_shown_through_symbols = 100'000;
+
+    std::optional<Rect> measure_visible(const Nodes& nodes, const Transform& parent, int depth) {
+        std::optional<Rect> box;
+        for (const Shared<Node>& node : nodes)
+            if (node->visible) include(box, measure(*node, parent, depth + 1));
+        return box;
+    }
+
+    std::optional<Rect> measure_path(const Path& path, const Appearance& appearance, const Transform& world) const {
+        if (path.empty()) return {};
+        Rect box = bounds(path, world);
+        if (extent_ == Extent::geometric) return box;
+        for (const PaintItem& item : appearance.items)
+            if (const Stroke* stroke = std::get_if<Stroke>(&item); stroke && stroke->visible)
+                box = united(box, stroked_bounds(path, *stroke, world));
+        return box;
+    }
+
+    std::optional<Rect> measure_text(const TextObject& text, const Transform& world) const {
+        const auto drawn = text_outline_paths(text);
+        if (drawn->outlines.empty()) return transformed(world, text_frame_bounds(text));
+        if (world.b == 0 && world.c == 0) return transformed(world, drawn->bounds);
+        std::optional<Rect> box;
+        for (const TextOutline& outline : drawn->outlines)
+            for (const TextOutline::Piece& piece : outline.pieces)
+                include(box, bounds(piece.outline, world * piece.place));
+        return box;
+    }
+
+    std::optional<Rect> measure_clipped(const ClipGroup& group, const Transform& world, int depth) {
+        const std::optional<Rect> box = measure_visible(group.children, world, depth);
+        if (!box) return {};
+        const Extent wanted = std::exchange(extent_, Extent::geometric);
+        const std::optional<Rect> clip = measure(*group.clip, world, depth + 1);
+        extent_ = wanted;
+        if (!clip) return box;
+        const double x0 = std::max(box->x0, clip->x0), y0 = std::max(box->y0, clip->y0);
+        return Rect{x0, y0, std::max(std::min(box->x1, clip->x1), x0), std::max(std::min(box->y1, clip->y1), y0)};
+    }
+
+    std::optional<Rect> measure_symbol(const Instance& instance, const Transform& world, int depth) {
+        const Symbol* symbol = find_symbol(document_, instance.symbol);
+        if (!symbol) return {};
+        shown_through_symbols_ += symbol->children.size();  // symbols may hold each other
+        return measure_visible(symbol->children, world, depth);
+    }
+
+    const Document& document_;
+    Extent extent_;
+    std::size_t shown_through_symbols_ = 0;
+};
+
+void append(Path& path, const Path& part, const Transform& placed) {
+    const Path there = transformed(placed, part);
+    path.insert(path.end(), there.begin(), there.end());
+}
+
+// Joins the outlines of everything that a group holds.
+void append_outlines(const Node& node, const Transform& world, Path& path) {
+    if (std::holds_alternative<Group>(node.kind) || std::holds_alternative<ClipGroup>(node.kind)) {
+        for (const Shared<Node>& child : *children(node)) append_outlines(*child, world * child->transform, path);
+    } else if (const TextObject* text = std::get_if<TextObject>(&node.kind)) {
+        for (const TextOutline& outline : text_outline_paths(*text)->outlines)
+            append(path, outline_path(outline), world);
+    } else if (!std::holds_alternative<ImageObject>(node.kind)) {
+        if (const auto own = node_local_path(node)) append(path, own->path, world);
+    }
+}
+
+}  // namespace
+
+std::optional<FilledPath> node_local_path(const Node& node) {
+    if (const PathObject* object = std::get_if<PathObject>(&node.kind))
+        return FilledPath{object->path, object->fill_rule};
+    if (const ShapeObject* object = std::get_if<ShapeObject>(&node.kind)) return FilledPath{shape_path(object->shape)};
+    const ImageObject* image = std::get_if<ImageObject>(&node.kind);
+    if (!image) return {};
+    const Rect& rect = image->rect;
+    return FilledPath{{move_to({rect.x0, rect.y0}), line_to({rect.x1, rect.y0}), line_to({rect.x1, rect.y1}),
+                       line_to({rect.x0, rect.y1}), close_path()}};
+}
+
+std::optional<FilledPath> node_world_path(const Document& document, Id id) {
+    const auto found = find_node(document, id);
+    if (!found) return {};
+    FilledPath outline;
+    if (const PathObject* object = std::get_if<PathObject>(&found->node->kind)) outline.rule = object->fill_rule;
+    append_outlines(*found->node, found->world, outline.path);
+    return outline.path.empty() ? std::nullopt : std::optional(std::move(outline));
+}
+
+std::optional<Rect> node_bounds(const Document& document, const Node& node, const Transform& parent, Extent extent) {
+    return Measuring(document, extent).measure(node, parent, 0);
+}
+
+std::optional<Rect> node_world_bounds(const Document& document, Id id, Extent extent) {
+    const auto found = find_node(document, id);
+    return found ? node_bounds(document, *found->node, found->parent, extent) : std::nullopt;
+}
+
+std::optional<Rect> visible_bounds(const Document& document, Extent extent) {
+    std::optional<Rect> box;
+    for (const Shared<Node>& layer : document.layers)
+        if (layer->visible) include(box, node_bounds(document, *layer, {}, extent));
+    return box;
+}
+
+std::optional<Rect> selection_bounds(const Document& document, std::span<const Id> ids, Extent extent) {
+    std::optional<Rect> box;
+    for (const Id id : ids) include(box, node_world_bounds(document, id, extent));
+    return box;
+}
+
+Rect text_frame_bounds(const TextObject& text) {
+    const auto first =
+        std::ranges::find_if(text.paragraphs, [](const Paragraph& paragraph) { return !paragraph.runs.empty(); });
+    const double first_size = first == text.paragraphs.end() ? CharStyle().size : first->runs.front().style.size;
+
+    const auto point_text = [&](Point origin) {
+        double width = 0, height = 0;
+        for (const Paragraph& paragraph : text.paragraphs) {
+            double line_width = 0, largest_size = 1;
+            for (const TextRun& run : paragraph.runs) {
+                line_width += 0.6 * run.style.size * static_cast<double>(count_chars(run.text));
+                largest_size = std::max(largest_size, run.style.size);
+            }
+            width = std::max(width, line_width);
+            height += 1.2 * largest_size;
+        }
+        const double top = origin.y - first_size;
+        return Rect{origin.x, top, origin.x + width, top + height};
+    };
+    return std::visit(overloaded{
+                          [&](const PointFrame& frame) { return point_text(frame.origin); },
+                          [&](const AreaFrame& frame) {
+                              return spanned({frame.rect.x0, frame.rect.y0}, {frame.rect.x1, frame.rect.y1});
+                          },
+                          [&](const ShapeFrame& frame) { return grown(bounds(frame.path), first_size); },
+                          [&](const OnPathFrame& frame) { return grown(bounds(frame.path), first_size); },
+                      },
+                      text.frame);
+}

@@ -1,0 +1,24 @@
+// The outlines of objects, and how much room they take. Effects and opacity masks play no part.
+#pragma once
+
+#include "document/tree.h"
+#include "geometry/combine.h"
+
+// Without strokes, or with them.
+enum class Extent : bool { geometric, visual };
+
+// The outline of a path, shape or picture in its own coordinates; none for other objects.
+std::optional<FilledPath> node_local_path(const Node& node);
+// The outline on the page, also of text and of all that a group holds.
+std::optional<FilledPath> node_world_path(const Document& document, Id id);
+
+// None when there is nothing to measure. `parent` leads from the coordinates that the object stands in to those of the
+// result.
+std::optional<Rect> node_bounds(const Document& document, const Node& node, const Transform& parent, Extent extent);
+std::optional<Rect> node_world_bounds(const Document& document, Id id, Extent extent);
+// Of everything in the layers that can be seen.
+std::optional<Rect> visible_bounds(const Document& document, Extent extent);
+std::optional<Rect> selection_bounds(const Document& document, std::span<const Id> ids, Extent extent);
+
+// About the room that a text takes, without laying it out.
+Rect text_frame_bounds(const TextObject& text);

@@ -1,0 +1,108 @@
+#include "document/bounds.h"
+
+#include <gmock/gmock.h>
+
+#include <numbers>
+
+#include "document/drawing_testing.h"
+
+namespace {
+
+Node turned(Node node, double degrees) {
+    node.transform = rotation(degrees * std::numbers::pi / 180) * node.transform;
+    return node;
+}
+Node hidden(Node node) {
+    node.visible = false;
+    return node;
+}
+Node line(Id id, Point from, Point to, double width, StrokeAlign align = StrokeAlign::center) {
+    Stroke stroke;
+    stroke.width = width;
+    stroke.align = align;
+    return object(id, PathObject{{move_to(from), line_to(to)}, {}, {{stroke}}});
+}
+void expect_near(const std::optional<Rect>& actual, const std::optional<Rect>& expected) {
+    ASSERT_EQ(actual.has_value(), expected.has_value());
+    if (!actual) return;
+    EXPECT_NEAR(actual->x0, expected->x0, 1e-6);
+    EXPECT_NEAR(actual->y0, expected->y0, 1e-6);
+    EXPECT_NEAR(actual->x1, expected->x1, 1e-6);
+    EXPECT_NEAR(actual->y1, expected->y1, 1e-6);
+}
+
+TEST(Bounds, OfEveryKindOfObject) {
+    Document document;
+    document.symbols.push_back(Symbol{1, "", {box(9, {0, 0, 10, 20})}});
+    document.symbols.push_back(Symbol{2, "", {object(9, Instance{2}), box(8, {0, 0, 1, 1})}});  // holds itself
+    const struct {
+        const char* name;
+        Node node;
+        std::optional<Rect> geometric, visual;
+    } cases[] = {
+        {"a turned group", turned(group(1, {line(2, {0, 0}, {10, 0}, 2)}), 90), {{0, 0, 0, 10}}, {{-1, 0, 1, 10}}},
+        {"hidden objects do not count",
+         group(1, {box(2, {0, 0, 5, 5}), hidden(box(3, {0, 0, 9, 9}))}),
+         {{0, 0, 5, 5}},
+         {{0, 0, 5, 5}}},
+        {"an empty group", group(1, {}), {}, {}},
+        {"an empty path", object(1, PathObject()), {}, {}},
+        {"a clip group",
+         clip_group(1, box(2, {5, 5, 30, 8}), {box(3, {0, 0, 10, 10})}),
+         {{5, 5, 10, 8}},
+         {{5, 5, 10, 8}}},
+        {"a clip beside its content",
+         clip_group(1, box(2, {20, 0, 30, 10}), {box(3, {0, 0, 10, 10})}),
+         {{20, 0, 20, 10}},
+         {{20, 0, 20, 10}}},
+        {"an instance", turned(object(1, Instance{1}), 180), {{-10, -20, 0, 0}}, {{-10, -20, 0, 0}}},
+        {"an instance of nothing", object(1, Instance{7}), {}, {}},
+        {"a symbol within itself", object(1, Instance{2}), {{0, 0, 1, 1}}, {{0, 0, 1, 1}}},
+        {"a turned picture",
+         turned(object(1, ImageObject{EmbeddedSource(), {-1, -1, 1, 1}}), 45),
+         {{-std::numbers::sqrt2, -std::numbers::sqrt2, std::numbers::sqrt2, std::numbers::sqrt2}},
+         {{-std::numbers::sqrt2, -std::numbers::sqrt2, std::numbers::sqrt2, std::numbers::sqrt2}}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        expect_near(node_bounds(document, c.node, {}, Extent::geometric), c.geometric);
+        expect_near(node_bounds(document, c.node, {}, Extent::visual), c.visual);
+    }
+}
+
+TEST(Bounds, OfTextsThatAreNotLaidOut) {
+    const auto run = [](std::string text, double size) {
+        TextRun run{std::move(text), {}};
+        run.style.size = size;
+        return run;
+    };
+    TextObject on_path{OnPathFrame{{move_to({0, 0}), line_to({100, 50})}}, {{{}, {run("a", 8)}}}};
+    const struct {
+        const char* name;
+        TextObject text;
+        Rect expected;
+    } cases[] = {
+        {"one line", {PointFrame{{10, 100}}, {{{}, {run("abcde", 20)}}}}, {10, 80, 70, 104}},
+        {"three paragraphs",
+         {PointFrame{{10, 100}}, {{{}, {run("abc", 10), run("de", 30)}}, {}, {{}, {run("f", 5)}}}},
+         {10, 90, 64, 133.2}},
+        {"no text", {PointFrame{{10, 100}}, {}}, {10, 88, 10, 88}},
+        {"text on a path", on_path, {-8, -8, 108, 58}},
+        {"a frame drawn backwards", {AreaFrame{{10, 20, 0, 5}}, {}}, {0, 5, 10, 20}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        expect_near(text_frame_bounds(c.text), c.expected);
+    }
+}
+
+TEST(Bounds, OutlinesOnThePageJoinWhatAGroupHolds) {
+    Node moved = group(2, {box(3, {0, 0, 1, 1}), object(4, ImageObject()), box(5, {2, 0, 3, 1})});
+    moved.transform = translation({10, 0});
+    const Document document = drawing({layer(1, {moved, group(6, {object(7, ImageObject())})})});
+    EXPECT_EQ(node_world_path(document, 2)->path.size(), 10);
+    EXPECT_EQ(node_world_path(document, 5)->path.front(), move_to({12, 0}));
+    for (const Id without : {1, 4, 6, 99}) EXPECT_FALSE(node_world_path(document, without)) << without;
+}
+
+}  // namespace

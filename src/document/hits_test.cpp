@@ -1,0 +1,105 @@
+#include "document/hits.h"
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+
+#include "document/drawing_testing.h"
+#include "document/tree.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+Node outlined(Id id, Rect rect, double width) {
+    Node node = box(id, rect);
+    Stroke stroke;
+    stroke.width = width;
+    appearance(node)->items = {stroke};
+    return node;
+}
+SpatialIndex index_of(const Document& document) {
+    SpatialIndex index;
+    index.follow(document);
+    return index;
+}
+Id hit_at(const Document& document, Point point, double radius = 1) {
+    return index_of(document).query_point(point, radius).value_or(Hit()).node;
+}
+
+TEST(Hits, FindsWhatThePersonPointsAt) {
+    Node locked = box(2, {0, 0, 10, 10}), clip = box(3, {0, 0, 5, 10});
+    locked.locked = true;
+    const Node text = object(2, TextObject{AreaFrame{{0, 0, 10, 10}}, {}});
+    const Node wide_clip = box(4, {0, 0, 100, 100});
+    const struct {
+        const char* name;
+        Nodes objects;
+        Point point;
+        Id hit;
+    } cases[] = {
+        {"the topmost object", {box(2, {0, 0, 10, 10}), box(3, {5, 5, 15, 15})}, {7, 7}, 3},
+        {"the only one there", {box(2, {0, 0, 10, 10}), box(3, {5, 5, 15, 15})}, {2, 2}, 2},
+        {"a stroke within its reach", {outlined(2, {0, 0, 10, 10}, 4)}, {5, 3}, 2},
+        {"nothing within an outline", {outlined(2, {0, 0, 10, 10}, 4)}, {5, 5}, 0},
+        {"an unpainted outline", {outlined(2, {0, 0, 10, 10}, 0)}, {5, 0.9}, 2},
+        {"text anywhere in its bounds", {text}, {-1, 5}, 2},
+        {"text does not include the far edge", {text}, {11, 5}, 0},
+        {"what a locked object covers", {box(3, {0, 0, 10, 10}), locked}, {5, 5}, 3},
+        {"nothing outside the clip", {clip_group(5, clip, {box(2, {0, 0, 10, 10})})}, {7, 5}, 0},
+        {"only the innermost clip counts",
+         {clip_group(5, clip, {clip_group(6, wide_clip, {box(2, {0, 0, 10, 10})})})},
+         {7, 5},
+         2},
+    };
+    for (const auto& c : cases) EXPECT_EQ(hit_at(drawing({layer(1, c.objects)}), c.point), c.hit) << c.name;
+}
+
+TEST(Hits, ClicksSelectWholeObjectsOfALayer) {
+    const Document document =
+        drawing({layer(1, {}), layer(2, {group(3, {group(4, {box(5, {0, 0, 1, 1})})}),
+                                         layer(6, {box(7, {5, 0, 6, 1}), group(8, {box(9, {8, 0, 9, 1})})})})});
+    EXPECT_THAT(index_of(document).query_rect({9, 1, 0, 0}), ElementsAre(Hit{5, 3, 1}, Hit{7, 7, 1}, Hit{9, 8, 1}));
+}
+
+// Follows random edits, and must answer as an index that was made anew.
+TEST(Hits, FollowsEdits) {
+    std::uint32_t seed = 1;
+    const auto random = [&](std::size_t below) { return (seed = seed * 1664525 + 1013904223) / 65536 % below; };
+    const auto random_box = [&](Id id) {
+        const double x = static_cast<double>(random(100)), y = static_cast<double>(random(100));
+        return box(id, {x, y, x + 10, y + 10});
+    };
+    Nodes many;
+    for (Id id = 20; id != 1200; ++id) many.push_back(random_box(id));
+    Document document = drawing(
+        {layer(1, many), layer(2, {group(3, {}), clip_group(4, box(5, {0, 0, 50, 50}), {}), layer(6, {})})}, 2000);
+    document.symbols.push_back(Symbol{1, "", {random_box(1)}});
+    add_to_layer(document, 1, object(7, Instance{1}));
+    SpatialIndex index;
+    for (int step = 0; step != 300; ++step) {
+        const Id id = 20 + random(1180), container = std::vector<Id>{1, 2, 3, 4, 6}[random(5)];
+        switch (random(6)) {
+            case 0:
+                if (Node* node = find_node_mut(document, id)) node->kind = random_box(id).kind;
+                break;
+            case 1:
+                for (auto& node : remove_nodes(document, std::vector<Id>{id}))
+                    insert_node(document, container, random(1200), std::move(node));
+                break;
+            case 2:
+                find_node_mut(document, container)->transform = translation({static_cast<double>(random(20)), 0});
+                break;
+            case 3: find_node_mut(document, container)->visible = random(4) != 0; break;
+            case 4: document.symbols.edit(0).edit().children = {random_box(1)}; break;
+            case 5: std::get<ClipGroup>(find_node_mut(document, 4)->kind).clip = random_box(5); break;
+        }
+        index.follow(document);
+        const Rect rect{20, 20, 45, 45};
+        ASSERT_EQ(index.query_rect(rect), index_of(document).query_rect(rect)) << "step " << step;
+        ASSERT_EQ(index.query_point({30, 30}, 2), index_of(document).query_point({30, 30}, 2)) << "step " << step;
+    }
+}
+
+}  // namespace

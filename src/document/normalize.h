@@ -1,0 +1,7 @@
+// Drawings from outside, made consistent: opened, imported and pasted ones.
+#pragma once
+
+#include "document/node.h"
+
+// Afterwards pictures lie under their own keys, every artboard can be shown and there is one, and new ids are free.
+void normalize(Document& document);

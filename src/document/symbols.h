@@ -1,0 +1,15 @@
+// Symbols: content that is drawn wherever an instance of it stands.
+#pragma once
+
+#include <unordered_map>
+
+#include "document/tree.h"
+
+// The selected objects that can be edited become a symbol around its own centre, and an instance takes their place. All
+// commands here give the ids to select afterwards.
+std::vector<Id> make_symbol_from_selection(Document& document, std::span<const Id> ids, std::string name);
+std::vector<Id> place_symbol_instance(Document& document, std::size_t layer, Id symbol, Point at);
+// Instances become groups with copies of what they show.
+std::vector<Id> break_symbol_instances(Document& document, std::span<const Id> ids);
+
+std::unordered_map<Id, std::size_t> count_symbol_instances(const Nodes& nodes);  // by symbol

@@ -1,0 +1,256 @@
+#include "document/transform.h"
+
+#include <compare>
+
+#include "base/overloaded.h"
+#include "document/selection.h"
+
+namespace {
+
+bool has_no_rotation(const Transform& by) { return std::abs(by.b) < 1e-12 && std::abs(by.c) < 1e-12; }
+bool keeps_rects(const Transform& by) { return has_no_rotation(by) && by.a > 0 && by.d > 0; }
+bool scales_evenly(const Transform& by) { return keeps_rects(by) && std::abs(by.a - by.d) < 1e-9; }
+bool only_moves(const Transform& by) { return std::abs(by.a - 1) < 1e-12 && scales_evenly(by); }
+
+Rect mapped(const Transform& by, const Rect& rect) {
+    const Point first = by * Point{rect.x0, rect.y0}, second = by * Point{rect.x1, rect.y1};
+    return {first.x, first.y, second.x, second.y};
+}
+
+// Whether the numbers that an outline is made from can express the transform.
+
+bool can_reshape(const LiveShape& shape, const Transform& by) {
+    const bool in_rect = std::holds_alternative<RectShape>(shape) || std::holds_alternative<EllipseShape>(shape);
+    return in_rect ? keeps_rects(by) : scales_evenly(by);
+}
+
+bool can_reshape(const TextFrame& frame, const Transform& by) {
+    return std::visit(overloaded{
+                          [&](const PointFrame&) { return only_moves(by); },
+                          [&](const AreaFrame&) { return keeps_rects(by); },  // the text flows anew, as large as before
+                          [&](const ShapeFrame&) { return true; },
+                          [&](const OnPathFrame&) { return true; },
+                      },
+                      frame);
+}
+
+void reshape(LiveShape& shape, const Transform& by) {
+    const double scale = by.a;
+    std::visit(overloaded{
+                   [&](RectShape& rect) { rect.rect = mapped(by, rect.rect); },
+                   [&](EllipseShape& ellipse) { ellipse.rect = mapped(by, ellipse.rect); },
+                   [&](PolygonShape& polygon) {
+                       polygon.center = by * polygon.center;
+                       polygon.radius *= scale;
+                       polygon.corner_radius *= scale;
+                   },
+                   [&](StarShape& star) {
+                       star.center = by * star.center;
+                       star.outer *= scale;
+                       star.inner *= scale;
+                   },
+                   [&](LineShape& line) {
+                       line = {by * line.from, by * line.to};
+                   },
+                   [&](ArcShape& arc) {
+                       arc.from = by * arc.from;
+                       arc.to = by * arc.to;
+                   },
+                   [&](SpiralShape& spiral) {
+                       spiral.center = by * spiral.center;
+                       spiral.radius *= scale;
+                   },
+               },
+               shape);
+}
+
+void reshape(TextFrame& frame, const Transform& by) {
+    std::visit(overloaded{
+                   [&](PointFrame& point) { point.origin = by * point.origin; },
+                   [&](AreaFrame& area) { area.rect = mapped(by, area.rect); },
+                   [&](ShapeFrame& shape) { transform(shape.path, by); },
+                   [&](OnPathFrame& on_path) { transform(on_path.path, by); },
+               },
+               frame);
+}
+
+// Changes the outline itself when it can.
+bool reshape(Node& node, const Transform& by) {
+    if (PathObject* path = std::get_if<PathObject>(&node.kind)) {
+        transform(path->path, by);
+        return true;
+    }
+    if (ShapeObject* shape = std::get_if<ShapeObject>(&node.kind); shape && can_reshape(shape->shape, by)) {
+        reshape(shape->shape, by);
+        return true;
+    }
+    if (TextObject* text = std::get_if<TextObject>(&node.kind); text && can_reshape(text->frame, by)) {
+        reshape(text->frame, by);
+        return true;
+    }
+    return false;
+}
+
+void transform_patterns(Node& node, const Transform& by) {
+    for (PaintItem& item : appearance(node)->items) {
+        Paint& paint = std::visit([](auto& fill_or_stroke) -> Paint& { return fill_or_stroke.paint; }, item);
+        if (PatternPaint* pattern = std::get_if<PatternPaint>(&paint)) pattern->transform = by * pattern->transform;
+    }
+}
+
+// In the object's own coordinates.
+void transform_object(Node& node, const Transform& by, Patterns patterns) {
+    const bool reshaped = reshape(node, by);
+    if (!reshaped) node.transform = node.transform * by;
+    if (!appearance(node)) return;
+    // A pattern moves with the object's transform, but not with its outline.
+    if (reshaped && patterns == Patterns::follow) transform_patterns(node, by);
+    if (reshaped || patterns == Patterns::follow) return;
+    if (const auto back = inverse(by)) transform_patterns(node, *back);
+}
+
+struct Movement {
+    Id id;
+    Transform by;  // on the page
+};
+
+void transform_objects(Document& document, std::span<const Movement> movements, Patterns patterns) {
+    std::vector<Id> ids;
+    std::vector<Transform> own;
+    for (const Movement& movement : movements) {
+        const auto found = find_node(document, movement.id);
+        const auto from_page = found ? inverse(found->world) : std::nullopt;
+        if (!from_page) continue;
+        ids.push_back(movement.id);
+        own.push_back(*from_page * movement.by * found->world);
+    }
+    const std::vector<Node*> nodes = edit_nodes(document, ids);
+    for (std::size_t i = 0; i != nodes.size(); ++i) transform_object(*nodes[i], own[i], patterns);
+}
+
+// ---- Lining up
+
+struct Placed {
+    Id id;
+    Rect box;
+};
+// Empty when something in the selection takes no room.
+std::vector<Placed> measure(const Document& document, std::span<const Id> ids) {
+    std::vector<Placed> objects;
+    for (const Id id : top_level_selection(document, ids)) {
+        const auto box = node_world_bounds(document, id, Extent::visual);
+        if (!box) return {};
+        objects.push_back({id, *box});
+    }
+    return objects;
+}
+
+bool is_horizontal(AlignEdge edge) { return edge <= AlignEdge::right; }
+
+double edge_of(const Rect& box, AlignEdge edge) {
+    switch (edge) {
+        case AlignEdge::left: return box.x0;
+        case AlignEdge::horizontal_center: return box.center().x;
+        case AlignEdge::right: return box.x1;
+        case AlignEdge::top: return box.y0;
+        case AlignEdge::vertical_center: return box.center().y;
+        case AlignEdge::bottom: return box.y1;
+    }
+    return 0;
+}
+
+void sort_by_edge(std::vector<Placed>& objects, AlignEdge edge) {
+    std::ranges::stable_sort(objects, [&](const Placed& a, const Placed& b) {
+        return std::strong_order(edge_of(a.box, edge), edge_of(b.box, edge)) < 0;
+    });
+}
+
+// Moves each object along an axis.
+class Shifts {
+public:
+    explicit Shifts(bool horizontal) : horizontal_(horizontal) {}
+
+    void add(Id id, double by) {
+        if (by != 0) movements_.push_back({id, translation(horizontal_ ? Point{by, 0} : Point{0, by})});
+    }
+    void apply(Document& document, Patterns patterns) const { transform_objects(document, movements_, patterns); }
+
+private:
+    bool horizontal_;
+    std::vector<Movement> movements_;
+};
+
+Rect align_rect(const Document& document, std::span<const Placed> objects, const AlignTarget& target) {
+    const auto key = std::ranges::find(objects, target.key_object, &Placed::id);
+    if (key != objects.end()) return key->box;
+    const auto page = [](const Artboard& artboard) {
+        return spanned({artboard.rect.x0, artboard.rect.y0}, {artboard.rect.x1, artboard.rect.y1});
+    };
+    if (target.artboard && *target.artboard < document.artboards.size())
+        return page(document.artboards[*target.artboard]);
+    Rect all = objects.front().box;
+    for (const Placed& object : objects) all = united(all, object.box);
+    if (objects.size() > 1 || document.artboards.empty()) return all;
+    for (const Artboard& artboard : document.artboards)
+        if (overlap(page(artboard), all)) return page(artboard);
+    return page(document.artboards.front());
+}
+
+}  // namespace
+
+void transform_nodes(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns) {
+    std::vector<Movement> movements;
+    for (const Id id : ids) movements.push_back({id, by});
+    transform_objects(document, movements, patterns);
+}
+
+void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns) {
+    transform_nodes(document, editable_selection(document, ids), by, patterns);
+}
+
+void align_to_target(Document& document, std::span<const Id> ids, AlignEdge edge, const AlignTarget& target,
+                     Patterns patterns) {
+    const std::vector<Placed> objects = measure(document, ids);
+    if (objects.empty()) return;
+    const double line = edge_of(align_rect(document, objects, target), edge);
+    Shifts shifts(is_horizontal(edge));
+    for (const Placed& object : objects)
+        if (object.id != target.key_object && !is_locked_or_hidden(document, object.id))
+            shifts.add(object.id, line - edge_of(object.box, edge));
+    shifts.apply(document, patterns);
+}
+
+void distribute_selection(Document& document, std::span<const Id> ids, AlignEdge edge, Patterns patterns) {
+    std::vector<Placed> objects = measure(document, ids);
+    if (objects.size() < 3) return;
+    sort_by_edge(objects, edge);
+    const double first = edge_of(objects.front().box, edge), last = edge_of(objects.back().box, edge);
+    const double step = (last - first) / static_cast<double>(objects.size() - 1);
+    Shifts shifts(is_horizontal(edge));
+    for (std::size_t i = 1; i + 1 != objects.size(); ++i)
+        shifts.add(objects[i].id, first + static_cast<double>(i) * step - edge_of(objects[i].box, edge));
+    shifts.apply(document, patterns);
+}
+
+void distribute_gaps(Document& document, std::span<const Id> ids, Axis axis, std::optional<double> gap,
+                     Patterns patterns) {
+    const AlignEdge near = axis == Axis::x ? AlignEdge::left : AlignEdge::top;
+    const AlignEdge far = axis == Axis::x ? AlignEdge::right : AlignEdge::bottom;
+    const auto size = [&](const Placed& object) { return edge_of(object.box, far) - edge_of(object.box, near); };
+    std::vector<Placed> objects = measure(document, ids);
+    if (objects.size() < (gap ? 2 : 3)) return;
+    sort_by_edge(objects, near);
+    if (!gap) {
+        double room = std::max(edge_of(objects.front().box, far), edge_of(objects.back().box, far)) -
+                      edge_of(objects.front().box, near);
+        for (const Placed& object : objects) room -= size(object);
+        gap = room / static_cast<double>(objects.size() - 1);
+    }
+    Shifts shifts(axis == Axis::x);
+    double at = edge_of(objects.front().box, near);
+    for (const Placed& object : objects) {
+        shifts.add(object.id, at - edge_of(object.box, near));
+        at += size(object) + *gap;
+    }
+    shifts.apply(document, patterns);
+}

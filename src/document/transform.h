@@ -1,0 +1,32 @@
+// Moving, scaling and turning objects; lining them up.
+#pragma once
+
+#include "document/tree.h"
+
+// What the patterns that paint an object do when it is transformed: as the person drawing prefers.
+enum class Patterns : bool { stay, follow };
+
+// Transforms objects as if their page were transformed. Where it can be, the outline itself is changed, so that shapes,
+// frames of text and strokes stay what they are; else the object's own transform. Objects that lie in something
+// flattened to a line stay as they are.
+void transform_nodes(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns);
+// Only what is neither locked nor hidden.
+void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns);
+
+enum class AlignEdge : std::uint8_t { left, horizontal_center, right, top, vertical_center, bottom };
+
+// What objects line up with. With neither of the two, each other; a single object with the artboard that it lies on.
+struct AlignTarget {
+    std::optional<Id> key_object;  // one of the selection; it stays in its place
+    std::optional<std::size_t> artboard;
+};
+void align_to_target(Document& document, std::span<const Id> ids, AlignEdge edge, const AlignTarget& target,
+                     Patterns patterns);
+
+// The first and the last object stay, and these edges of the others are spread evenly between them.
+void distribute_selection(Document& document, std::span<const Id> ids, AlignEdge edge, Patterns patterns);
+// The first object stays, and the others follow it at the same distance. Without a given one, the last object stays
+// too.
+enum class Axis : std::uint8_t { x, y };
+void distribute_gaps(Document& document, std::span<const Id> ids, Axis axis, std::optional<double> gap,
+                     Patterns patterns);

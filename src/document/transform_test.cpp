@@ -1,0 +1,152 @@
+#include "document/transform.h"
+
+#include <gmock/gmock.h>
+
+#include <numbers>
+
+#include "document/bounds.h"
+#include "document/drawing_testing.h"
+
+namespace {
+
+constexpr Patterns follow = Patterns::follow;
+
+Node shape(LiveShape live) { return object(2, ShapeObject{std::move(live), {}}); }
+Node text(TextFrame frame) { return object(2, TextObject{std::move(frame), {}}); }
+
+TEST(Transform, ObjectsStayWhatTheyAreWhereTheyCan) {
+    const Corners round{{{3, {}}, {3, {}}, {3, {}}, {3, {}}}};
+    const Transform even = translation({1, 0}) * scaling(2, 2), uneven = scaling(2, 3), mirror = scaling(-1, 1);
+    const struct {
+        const char* name;
+        Node before;
+        Transform by;
+        Node after;  // the same but for its transform: only that changes
+    } cases[] = {
+        {"a rectangle keeps its corners", shape(RectShape{{1, 1, 2, 2}, round}), uneven,
+         shape(RectShape{{2, 3, 4, 6}, round})},
+        {"a mirrored rectangle", shape(RectShape{{1, 1, 2, 2}, round}), mirror, shape(RectShape{{1, 1, 2, 2}, round})},
+        {"an evenly scaled polygon", shape(PolygonShape{{1, 1}, 5, 6, 0.5, 1}), even,
+         shape(PolygonShape{{3, 2}, 10, 6, 0.5, 2})},
+        {"an unevenly scaled polygon", shape(PolygonShape{{1, 1}, 5, 6, 0.5, 1}), uneven,
+         shape(PolygonShape{{1, 1}, 5, 6, 0.5, 1})},
+        {"a slant too small to count",
+         shape(LineShape{{0, 0}, {1, 0}}),
+         {1, 1e-13, 0, 1, 5, 0},
+         shape(LineShape{{5, 0}, {6, 1e-13}})},
+        {"a slant that counts",
+         shape(LineShape{{0, 0}, {1, 0}}),
+         {1, 2e-12, 0, 1, 5, 0},
+         shape(LineShape{{0, 0}, {1, 0}})},
+        {"moved text", text(PointFrame{{1, 2}}), translation({3, 4}), text(PointFrame{{4, 6}})},
+        {"scaled text", text(PointFrame{{1, 2}}), even, text(PointFrame{{1, 2}})},
+        {"text in a scaled frame", text(AreaFrame{{0, 0, 1, 1}}), uneven, text(AreaFrame{{0, 0, 2, 3}})},
+        {"a group", group(2, {box(3, {0, 0, 1, 1})}), even, group(2, {box(3, {0, 0, 1, 1})})},
+        {"a path", box(2, {0, 0, 1, 1}), uneven, box(2, {0, 0, 2, 3})},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Document document = drawing({layer(1, {c.before})});
+        transform_selection(document, std::vector<Id>{2}, c.by, follow);
+        const Node& after = *find_node(document, 2)->node;
+        EXPECT_EQ(after.kind, c.after.kind);
+        EXPECT_EQ(after.transform, c.before.kind == c.after.kind ? c.by : Transform());
+    }
+}
+
+TEST(Transform, IsMeantOnThePage) {
+    Node turned = group(2, {box(3, {0, 0, 10, 10})});
+    turned.transform = rotation(std::numbers::pi / 6) * scaling(2, 2);
+    Document document = drawing({layer(1, {turned})});
+    const Rect before = *node_world_bounds(document, 3, Extent::geometric);
+    transform_nodes(document, std::vector<Id>{3}, translation({5, 7}), follow);
+    const Rect after = *node_world_bounds(document, 3, Extent::geometric);
+    EXPECT_NEAR(after.x0 - before.x0, 5, 1e-9);
+    EXPECT_NEAR(after.y1 - before.y1, 7, 1e-9);
+    EXPECT_EQ(find_node(document, 3)->node->transform, Transform());
+}
+
+TEST(Transform, NothingIsLostInAFlattenedGroup) {
+    Node flat = group(2, {box(3, {0, 0, 10, 10})});
+    flat.transform = scaling(0, 1);
+    Document document = drawing({layer(1, {flat})});
+    const Document before = document;
+    transform_nodes(document, std::vector<Id>{3}, translation({5, 7}), follow);
+    EXPECT_EQ(document, before);
+}
+
+TEST(Transform, PatternsFollowOrStay) {
+    const Transform turn = rotation(1), back = *inverse(turn);
+    const auto pattern_of = [](const Node& node) {
+        return std::get<PatternPaint>(std::get<Fill>(appearance(node)->items[0]).paint).transform;
+    };
+    Node path = box(2, {0, 0, 1, 1}), polygon = shape(PolygonShape{{}, 5, 6});
+    for (Node* node : {&path, &polygon}) appearance(*node)->items = {Fill{PatternPaint{1, {}}}};
+    const struct {
+        const char* name;
+        const Node& node;
+        Patterns patterns;
+        Transform expected;
+    } cases[] = {
+        {"with the outline of a path", path, Patterns::follow, turn},
+        {"while the outline of a path moves", path, Patterns::stay, {}},
+        {"with the transform of a shape", polygon, Patterns::follow, {}},
+        {"against the transform of a shape", polygon, Patterns::stay, back},
+    };
+    for (const auto& c : cases) {
+        Document document = drawing({layer(1, {c.node})});
+        transform_nodes(document, std::vector<Id>{2}, turn, c.patterns);
+        EXPECT_EQ(pattern_of(*find_node(document, 2)->node), c.expected) << c.name;
+    }
+}
+
+// Three objects side by side; gives where each begins afterwards.
+std::vector<double> left_edges(const std::function<void(Document&, std::span<const Id>)>& command,
+                               std::initializer_list<std::pair<double, double>> ranges) {
+    Nodes boxes;
+    std::vector<Id> ids;
+    for (const auto& [from, to] : ranges) {
+        ids.push_back(2 + ids.size());
+        boxes.push_back(box(ids.back(), {from, 0, to, 10}));
+    }
+    Document document = drawing({layer(1, boxes)});
+    document.artboards = {{"1", {0, 0, 100, 100}, {}}, {"2", {200, 0, 300, 100}, {}}};
+    command(document, ids);
+    std::vector<double> edges;
+    for (const Id id : ids) edges.push_back(node_world_bounds(document, id, Extent::geometric)->x0);
+    return edges;
+}
+
+TEST(Arranging, SpreadsObjectsEvenly) {
+    const auto edges = [](AlignEdge edge) {
+        return [=](Document& document, std::span<const Id> ids) { distribute_selection(document, ids, edge, follow); };
+    };
+    const auto gaps = [](std::optional<double> gap) {
+        return
+            [=](Document& document, std::span<const Id> ids) { distribute_gaps(document, ids, Axis::x, gap, follow); };
+    };
+    const std::initializer_list<std::pair<double, double>> three{{0, 10}, {12, 20}, {50, 60}}, two{{0, 10}, {12, 20}};
+    EXPECT_EQ(left_edges(edges(AlignEdge::left), three), (std::vector<double>{0, 25, 50}));
+    EXPECT_EQ(left_edges(edges(AlignEdge::horizontal_center), three), (std::vector<double>{0, 26, 50}));
+    EXPECT_EQ(left_edges(edges(AlignEdge::left), two), (std::vector<double>{0, 12}));
+    EXPECT_EQ(left_edges(gaps({}), three), (std::vector<double>{0, 26, 50}));
+    EXPECT_EQ(left_edges(gaps(5), three), (std::vector<double>{0, 15, 28}));
+    EXPECT_EQ(left_edges(gaps({}), two), (std::vector<double>{0, 12}));
+    EXPECT_EQ(left_edges(gaps(5), two), (std::vector<double>{0, 15}));
+}
+
+TEST(Arranging, LinesObjectsUp) {
+    const auto align = [](AlignEdge edge, AlignTarget target = {}) {
+        return
+            [=](Document& document, std::span<const Id> ids) { align_to_target(document, ids, edge, target, follow); };
+    };
+    const std::initializer_list<std::pair<double, double>> two{{0, 10}, {20, 40}}, one{{210, 220}};
+    EXPECT_EQ(left_edges(align(AlignEdge::left), two), (std::vector<double>{0, 0}));
+    EXPECT_EQ(left_edges(align(AlignEdge::right), two), (std::vector<double>{30, 20}));
+    EXPECT_EQ(left_edges(align(AlignEdge::left, {.key_object = 3}), two), (std::vector<double>{20, 20}));
+    EXPECT_EQ(left_edges(align(AlignEdge::left, {.key_object = 99}), two), (std::vector<double>{0, 0}));
+    EXPECT_EQ(left_edges(align(AlignEdge::left, {.artboard = 1}), two), (std::vector<double>{200, 200}));
+    EXPECT_EQ(left_edges(align(AlignEdge::left), one), (std::vector<double>{200})) << "the artboard that it lies on";
+}
+
+}  // namespace
