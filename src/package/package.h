@@ -39,7 +39,7 @@ struct PackageContents {
     std::string thumbnail;  // a PNG; none when empty
 };
 
-// The drawing's pictures become chunks. Copies nothing large.
+// The drawing's pictures become chunks. Copies nothing large, but reads all pictures: a task for the background.
 PackageContents write_document_json(const DocumentState& state, const PackageExtras& extras);
 
 // Replaces the file, or leaves it whole and says why. The caller renders the thumbnail.
