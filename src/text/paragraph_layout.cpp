@@ -119,7 +119,7 @@ std::optional<Retry> torn_apart(const LayoutParagraph& paragraph, std::size_t co
         return slot && slot->column == column;
     };
     std::size_t torn = 1;
-    while (torn < count && slots.find_line_slot(torn) && first && in_column(torn, first->column)) ++torn;
+    while (torn < count && first && in_column(torn, first->column)) ++torn;
     std::optional<LineSlot> next = torn < count ? slots.find_line_slot(torn) : std::nullopt;
     if (!next) return {};
 
