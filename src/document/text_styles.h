@@ -1,0 +1,27 @@
+// Named styles for paragraphs and characters: those of a drawing, and five that every drawing has.
+#pragma once
+
+#include <span>
+
+#include "document/state.h"
+
+// The drawing's own, then those of the program that none of them replaces.
+std::vector<TextStyle> builtin_text_styles(std::span<const TextStyle> own);
+std::optional<TextStyle> find_text_style(std::span<const TextStyle> own, std::string_view id);
+
+// Only once, and while the drawing has room for more.
+void add_text_style(DocumentState& state, TextStyle style);
+
+// Paragraphs take the style of the paragraphs and of their characters, but characters that follow a named style keep
+// to it.
+void apply_paragraph_style(std::span<Paragraph> paragraphs, const TextStyle& style,
+                           std::span<const TextStyle> character_styles);
+
+// What is selected in a text that is being edited. Where that is nothing, its paragraph or the whole text is meant.
+struct EditedRange {
+    Id text = 0;
+    std::size_t start = 0, end = 0;  // in its plain text
+};
+// Restyles the selected texts, or only what is selected in the text being edited. Makes the style one of the drawing's.
+void apply_text_style(DocumentState& state, std::span<const Id> selection, const std::optional<EditedRange>& edited,
+                      std::string_view id);

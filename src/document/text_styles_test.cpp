@@ -1,0 +1,85 @@
+#include "document/text_styles.h"
+
+#include <gmock/gmock.h>
+
+#include "document/create.h"
+#include "document/outline_text.h"
+#include "document/text_edit.h"
+#include "document/tree.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+Id add(Document& document, Node node) {
+    node.id = document.next_id++;
+    return add_to_layer(document, 0, std::move(node));
+}
+
+// "Plain" and "marked", which follows a character style, in two paragraphs.
+Id add_text(Document& document) {
+    CharStyle plain{.family = "Inter"}, marked{.family = "Inter", .named = "emphasis"};
+    plain.fill = Solid{{1, 0, 0, 1}};
+    TextObject text{.paragraphs = {{{}, {{"Plain ", plain}, {"marked", marked}}}, {{}, {{"More", plain}}}}};
+    return add(document, {.transform = translation({5, 5}), .opacity = 0.5f, .kind = text});
+}
+const TextObject& text_in(const DocumentState& state, Id id) {
+    return std::get<TextObject>(find_node(state.drawing, id)->node->kind);
+}
+
+TEST(TextStyles, restyle_texts) {
+    DocumentState state(new_default_document());
+    Id id = add_text(state.drawing);
+    apply_text_style(state, {{id}}, {}, "heading");
+    const TextObject& text = text_in(state, id);
+    EXPECT_EQ(text.paragraphs[1].style.named, "heading");
+    EXPECT_EQ(text.paragraphs[1].runs[0].style, (CharStyle{.family = "Inter", .face = "Bold", .size = 22}));
+    EXPECT_EQ(text.paragraphs[0].runs[1].style.size, 12) << "keeps to its own style";
+    EXPECT_EQ(text.paragraphs[0].runs[1].style.named, "emphasis");
+
+    apply_text_style(state, {{id}}, {}, "heading");
+    apply_text_style(state, {{id}}, {}, "no such style");
+    ASSERT_EQ(state.text_styles->size(), 1u);
+
+    // A style of the drawing stands before the program's own.
+    state.text_styles.edit()[0].chars.size = 30;
+    EXPECT_EQ(find_text_style(*state.text_styles, "heading")->chars.size, 30);
+    EXPECT_EQ(builtin_text_styles(*state.text_styles).size(), 5u);
+}
+
+TEST(TextStyles, restyle_what_is_selected_in_a_text) {
+    DocumentState state(new_default_document());
+    Id id = add_text(state.drawing);
+    apply_text_style(state, {{id}}, EditedRange{id, 2, 4}, "emphasis");
+    EXPECT_EQ(text_in(state, id).paragraphs[0].runs.size(), 4u);
+    EXPECT_EQ(text_in(state, id).paragraphs[0].runs[1].text, "ai");
+
+    apply_text_style(state, {{id}}, EditedRange{id, 14, 14}, "title");
+    EXPECT_FALSE(text_in(state, id).paragraphs[0].style.named);
+    EXPECT_EQ(text_in(state, id).paragraphs[1].style.named, "title");
+}
+
+TEST(OutlineText, makes_a_path_for_every_run) {
+    Document document = new_default_document();
+    Id below = add(document, {.kind = Group{}}), id = add_text(document);
+    Id above = add(document, {.kind = Group{}});
+    std::vector<Id> selected = outline_text(document, std::vector<Id>{above, id, 999});
+    ASSERT_EQ(selected.size(), 2u);
+    EXPECT_EQ(selected[1], above);
+
+    const Nodes& children = std::get<Layer>(document.layers[0]->kind).children;
+    ASSERT_EQ(children.size(), 3u);
+    EXPECT_EQ(children[0]->id, below);
+    const Node& group = *children[1];
+    EXPECT_EQ(group.id, selected[0]);
+    EXPECT_EQ(group.name, "Plain marked\nMore");
+    EXPECT_EQ(group.transform, translation({5, 5}));
+    EXPECT_EQ(group.opacity, 0.5f);
+    const Nodes& paths = std::get<Group>(group.kind).children;
+    ASSERT_EQ(paths.size(), 3u);
+    EXPECT_EQ(std::get<PathObject>(paths[0]->kind).appearance.items.size(), 1u) << "the run's own fill";
+    EXPECT_TRUE(std::get<PathObject>(paths[1]->kind).appearance.items.empty()) << "the text's appearance";
+    EXPECT_FALSE(find_node(document, id));
+}
+
+}  // namespace
