@@ -144,7 +144,7 @@ Path stroke_with_profile(std::span<const PathElement> path, double width, const 
                     draw_until(parameter_at_length(segment, (turn.x - start) * whole, accuracy, from), turn.x);
             draw_until(1, end);
         });
-        append_band(outline, line, is_closed(subpath), pen);
+        if (!line.empty()) append_band(outline, line, is_closed(subpath), pen);
     }
     return outline;
 }
@@ -164,12 +164,12 @@ Path closed_where_it_meets(const Path& path) {
     return result;
 }
 
-// Small enough not to be seen, large enough to be quick.
+// Small enough not to be seen, large enough to be quick, and no finer than what uniting the pieces keeps.
 double outline_tolerance(const Path& path, double width) {
     const Rect box = bounds(path);
     const double size = std::max(box.width(), box.height());
     const double base = std::isfinite(size) && size > 0 ? std::clamp(size * 1e-4, 1e-4, 0.05) : 0.01;
-    return std::max(std::min(base, 0.05 * width), 1e-4);
+    return std::max({std::min(base, 0.05 * width), 1e-4, size * 1e-8});
 }
 
 }  // namespace

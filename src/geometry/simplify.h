@@ -1,0 +1,13 @@
+// Paths with fewer points that look the same.
+#pragma once
+
+#include <span>
+
+#include "geometry/path.h"
+
+// As few curves as the accuracy allows. Corners stay corners and lines between curves stay straight; many short lines,
+// such as a pencil's, become smooth. Each subpath is fitted by itself.
+Path fit_smooth_path(std::span<const PathElement> path, double accuracy);
+
+// Curved, or of straight lines alone. Empty when a coordinate cannot be used.
+Path simplify_path(std::span<const PathElement> path, double tolerance, bool straight_lines_only);
