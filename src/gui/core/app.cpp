@@ -52,11 +52,6 @@ void App::end_turn() {
                 if (const auto callback = watcher.lock()) callback->run(nullptr);
         }
     }
-    for (Window* closing : std::exchange(closing_, {})) {
-        if (active == closing) active = nullptr;
-        std::erase_if(windows, [&](const auto& window) { return window.get() == closing; });
-        window_closed->notify();
-    }
     --depth_;
     if (!deferred_.empty() || !notified_.empty()) end_turn();
 }
@@ -95,7 +90,13 @@ std::optional<double> App::next_timer() const {
 }
 
 void App::run_due() {
-    turn([] {});  // what was deferred or notified outside of any turn
+    turn([&] {  // also ends what was deferred or notified outside of any turn
+        for (Window* closing : std::exchange(closing_, {})) {
+            if (active == closing) active = nullptr;
+            std::erase_if(windows, [&](const auto& window) { return window.get() == closing; });
+            window_closed->notify();
+        }
+    });
     std::deque<std::move_only_function<void()>> posted;
     {
         const std::lock_guard lock(mutex_);
@@ -152,7 +153,7 @@ Window& App::open_window(WindowOptions options, Entity<View> view) {
 
 void App::close_window(Window& window) {
     if (std::ranges::find(closing_, &window) == closing_.end()) closing_.push_back(&window);
-    if (depth_ == 0) platform.wake();
+    platform.wake();
 }
 
 int run(std::unique_ptr<Platform> platform, Fn<void()> launch) {

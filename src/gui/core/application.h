@@ -40,8 +40,7 @@ public:
     bool busy();  // with jobs or posted calls
 
     Window& open_window(WindowOptions options, Entity<View> view);
-    void close_window(Window& window);  // at the end of the turn
-    void appearance_changed();
+    void close_window(Window& window);  // once it is in none of its own events any more
 
     struct Global {
         std::shared_ptr<void> value;

@@ -16,12 +16,10 @@ using detail::Hears;
 
 // Runs an element's listeners of one kind until one stops the event.
 template <class E>
-bool tell(Element& element, Hears kind, E& event, Window& window, Phase phase = Phase::bubble) {
-    if (!element.rare) return false;
-    bool told = false;
+void tell(Element& element, Hears kind, E& event, Window& window, Phase phase = Phase::bubble) {
+    if (!element.rare) return;
     for (const detail::Listener* l = element.rare->first_listener; l && !event.stopped; l = l->next)
-        if (l->hears == kind && l->phase == phase) l->run(l->handler, &event, window), told = true;
-    return told;
+        if (l->hears == kind && l->phase == phase) l->run(l->handler, &event, window);
 }
 
 bool hears(const Element& element, Hears kind, TypeId type = nullptr) {
@@ -147,11 +145,12 @@ void Input::mouse(Mouse& mouse) {
 }
 
 void Input::press(Mouse& mouse) {
-    const bool again =
-        now() - pressed_time_ <= double_click_time && distance(mouse.at, pressed_at_) <= double_click_distance;
+    const bool again = mouse.button == pressed_button_ && now() - pressed_time_ <= double_click_time &&
+                       distance(mouse.at, pressed_at_) <= double_click_distance;
     by_keyboard_ = false;
     clicks_ = again ? clicks_ + 1 : 1;
     mouse.clicks = clicks_;
+    pressed_button_ = mouse.button;
     pressed_time_ = now();
     pressed_at_ = mouse.at;
     pressed_.clear();
@@ -315,6 +314,12 @@ std::vector<Element*> Input::focus_path(Focus from) const {
 bool Input::key(Key& key) {
     by_keyboard_ = true;
     hide_tooltip();
+    if (dragging_ && key.key == "escape") {
+        dragging_ = false;
+        dragged_ = {};
+        window_.refresh();
+        return true;
+    }
     const std::vector<Element*> path = focus_path(focused);
     for (auto element = path.rbegin(); element != path.rend(); ++element)
         tell(**element, Hears::key, key, window_, Phase::capture);

@@ -29,6 +29,8 @@ public:
     void files_left();
     void frame_changed();  // elements have moved under the pointer, or are gone
 
+    // What lies there, from the front backwards, up to what occludes the rest.
+    std::vector<Element*> under(Point point) const;
     void focus(Focus focus);
     void move_focus(int by);
     bool dispatch(const AnyAction& action, Focus from);
@@ -55,7 +57,6 @@ public:
     std::vector<FocusWatcher> focus_watchers;
 
 private:
-    std::vector<Element*> under(Point point) const;      // from the front backwards
     std::vector<Element*> focus_path(Focus from) const;  // from the focused element up to the root
     void hover(Point point);
     void press(Mouse& mouse);
@@ -74,6 +75,7 @@ private:
 
     std::vector<std::uint64_t> hovered_, pressed_;  // keys of elements
     int clicks_ = 0;
+    MouseButton pressed_button_ = MouseButton::none;
     double pressed_time_ = -1e9;
     Point pressed_at_{};
     MouseButton held_ = MouseButton::none;

@@ -46,12 +46,9 @@ void Window::Parts::draw() {
 }
 
 void Window::Parts::update_cursor() {
-    for (auto hit = frame.hits.rbegin(); hit != frame.hits.rend(); ++hit) {
-        if (!hit->at.holds(input.pointer)) continue;
-        if (hit->element->rare->cursor) return platform->set_cursor(*hit->element->rare->cursor);
-        if (hit->element->rare->occludes) break;
-    }
-    platform->set_cursor(Cursor::arrow);
+    const std::vector<Element*> under = input.under(input.pointer);
+    const auto wanted = std::ranges::find_if(under, [](const Element* e) { return e->rare->cursor.has_value(); });
+    platform->set_cursor(wanted == under.end() ? Cursor::arrow : *(*wanted)->rare->cursor);
 }
 
 void Window::Parts::state_changed() {
@@ -126,11 +123,8 @@ bool Window::Parts::insert_text(std::string_view text) {
 }
 
 Area Window::Parts::area_at(Point point) {
-    for (auto hit = frame.hits.rbegin(); hit != frame.hits.rend(); ++hit) {
-        if (!hit->at.holds(point)) continue;
-        if (hit->element->rare->area != Area::none) return hit->element->rare->area;
-        if (hit->element->rare->occludes) break;
-    }
+    for (const Element* element : input.under(point))
+        if (element->rare->area != Area::none) return element->rare->area;
     return Area::none;
 }
 

@@ -101,3 +101,111 @@ TEST(Window, TooltipsWaitAndStayAwayAfterAPress) {
     EXPECT_EQ(t.text("pen"), "");
     t.advance(600);
 }
+
+namespace {
+
+// Describes itself by a lambda, so that each test says what it shows.
+struct Shown : View {
+    Fn<El(Window&)> describe;
+    explicit Shown(Fn<El(Window&)> describe) : describe(std::move(describe)) {}
+    El render(Window& window) override { return describe(window); }
+};
+
+struct Notes : TextClient {
+    std::string text;
+    std::optional<Selection> selected_range() override { return {}; }
+    std::optional<Range> marked_range() override { return {}; }
+    std::optional<std::string> text_for_range(Range, Range&) override { return {}; }
+    void replace_text(std::optional<Range>, std::string_view typed) override { text += typed; }
+    void replace_and_mark_text(std::optional<Range>, std::string_view, std::optional<Range>) override {}
+    void unmark_text() override {}
+    std::optional<Rect> bounds_for_range(Range, Rect) override { return {}; }
+    std::optional<std::size_t> character_index_for_point(Point) override { return {}; }
+};
+
+}  // namespace
+
+TEST(Window, StateLivesAsLongAsItsElementIsDrawn) {
+    Stage t({100, 50});
+    bool twice = false, hidden = false;
+    int seen = -1;
+    const auto counter = [&](Window& w) {
+        const auto count = w.state<int>("count", [] { return 7; });
+        seen = *count;
+        return row().id("count").size(20).on_click([count] { count.set(*count + 1); });
+    };
+    const auto view = t.open<Shown>(
+        [&](Window& w) { return hidden ? row() : row().add(counter(w)).add(twice ? text("more") : El{}); });
+    t.click("count");
+    t.click("count");
+    EXPECT_EQ(seen, 9);
+    twice = true;
+    view->notify();
+    t.settle();
+    EXPECT_EQ(seen, 9);
+    for (const bool now : {true, false}) {
+        hidden = now;
+        view->notify();
+        t.settle();
+    }
+    EXPECT_EQ(seen, 7);
+}
+
+TEST(Window, AnimationsPlayOnceForEachId) {
+    Stage t({100, 50});
+    int step = 0;
+    double progress = -1;
+    const auto view = t.open<Shown>([&](Window&) {
+        return row().animate({"coach", step}, 160, [&](double p) { progress = p; });
+    });
+    EXPECT_EQ(progress, 0);
+    t.advance(100);
+    EXPECT_NEAR(progress, 0.625, 0.01);
+    t.advance(100);
+    EXPECT_EQ(progress, 1);
+    step = 1;
+    view->notify();
+    t.settle();
+    EXPECT_EQ(progress, 0);
+}
+
+TEST(Window, ARefreshWhileDrawingDrawsOneMoreFrame) {
+    Stage t({100, 50});
+    int frames = 0;
+    double width = 0, shown = 0;
+    t.open<Shown>([&](Window&) {
+        ++frames;
+        shown = width;
+        return row().add(canvas([&](Rect at, Window& w) {
+                             if (std::exchange(width, at.width()) != at.width()) w.refresh();
+                         }).cover());
+    });
+    EXPECT_EQ(shown, 100);
+    EXPECT_EQ(frames, 2);
+}
+
+TEST(Window, TypedTextGoesToItsClientWhileThatLives) {
+    Stage t({100, 50});
+    auto notes = std::make_unique<Notes>();
+    t.open<Shown>([&](Window&) {
+        return row().add(canvas([&](Rect at, Window& w) {
+                             if (notes) w.accept_text(at, *notes);
+                         }).cover());
+    });
+    t.type("Grüße 1");
+    t.key("ctrl-a");
+    EXPECT_EQ(notes->text, "Grüße 1");
+    notes = nullptr;
+    t.type("x");
+}
+
+TEST(Window, ChoosersAnswerLater) {
+    Stage t({100, 50});
+    t.open<Shown>([](Window&) { return row(); });
+    std::string answers;
+    choose_files({}, [&](std::vector<std::filesystem::path> files) { answers += std::to_string(files.size()); });
+    t.choose({"/a", "/b"});
+    choose_save_path("/", "c", [&](std::optional<std::filesystem::path> file) { answers += file ? "yes" : "no"; });
+    t.choose({});
+    EXPECT_EQ(answers, "2no");
+}

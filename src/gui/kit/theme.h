@@ -9,8 +9,8 @@ struct Theme {
     bool dark = false;
 
     Hsla background, foreground;
-    Hsla muted, muted_foreground;      // quiet surfaces, quiet texts
-    Hsla accent, accent_foreground;    // what the pointer is over or the keyboard has chosen
+    Hsla muted, muted_foreground;    // quiet surfaces, quiet texts
+    Hsla accent, accent_foreground;  // what the pointer is over or the keyboard has chosen
     Hsla border, input_border;
     Hsla popover, popover_foreground;  // menus and everything that floats
     Hsla overlay;                      // dims what lies behind a dialog

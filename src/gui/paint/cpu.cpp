@@ -14,9 +14,9 @@ namespace gui {
 
 namespace {
 
-constexpr int cell = 32;                // pixels
-constexpr int worth_threads = 400'000;  // pixels; below it, starting them costs more
-constexpr float most_masked = 1 << 16;  // pixels of a mask that is kept
+constexpr int cell = 32;                  // pixels
+constexpr int worth_threads = 1'000'000;  // pixels; below it, starting them costs more
+constexpr float most_masked = 1 << 16;    // pixels of a mask that is kept
 constexpr std::uint32_t generations_kept = 120;
 
 PixelRect common(PixelRect a, PixelRect b) {

@@ -111,7 +111,7 @@ std::vector<Keyboard::Names> keyboard_names() {
 
 class DesktopWindow final : public QWindow, public PlatformWindow {
 public:
-    DesktopWindow(const WindowOptions& options, WindowEvents& events, const Keyboard& keyboard);
+    DesktopWindow(const WindowOptions& options, WindowEvents& events);
 
     Size content_size() const override { return {double(width()), double(height())}; }
     double scale() const override { return devicePixelRatio(); }
@@ -157,7 +157,6 @@ private:
     void compose(const QInputMethodEvent& event);
 
     WindowEvents& events_;
-    const Keyboard& keyboard_;
     QBackingStore store_{this};
     AccessibleBridge accessible_{*this, events_};
     raster::Pixmap pixels_;
@@ -167,8 +166,8 @@ private:
     bool takes_text_ = false;
 };
 
-DesktopWindow::DesktopWindow(const WindowOptions& options, WindowEvents& events, const Keyboard& keyboard)
-    : events_(events), keyboard_(keyboard), own_edges_(options.own_title_bar) {
+DesktopWindow::DesktopWindow(const WindowOptions& options, WindowEvents& events)
+    : events_(events), own_edges_(options.own_title_bar) {
     setSurfaceType(RasterSurface);
     if (options.own_title_bar) setFlag(Qt::FramelessWindowHint);
     setTitle(qt(options.title));
@@ -310,7 +309,8 @@ void DesktopWindow::tabletEvent(QTabletEvent* event) {
 Key DesktopWindow::key(const QKeyEvent& event) const {
     Key key;
     static_cast<Modifiers&>(key) = modifiers(event.modifiers());
-    key.key = keyboard_.name(event.nativeScanCode(), event.nativeVirtualKey());
+    static const Keyboard keyboard(keyboard_names());  // made for the first key, so that windows open sooner
+    key.key = keyboard.name(event.nativeScanCode(), event.nativeVirtualKey());
     key.character = Keyboard::character(event.nativeVirtualKey());
     key.repeat = event.isAutoRepeat();
     const QString text = event.text();
@@ -452,7 +452,7 @@ public:
     double now() const override { return static_cast<double>(clock_.nsecsElapsed()) / 1e6; }
 
     std::unique_ptr<PlatformWindow> open(const WindowOptions& options, WindowEvents& events) override {
-        return std::make_unique<DesktopWindow>(options, events, keyboard_);
+        return std::make_unique<DesktopWindow>(options, events);
     }
     Clipboard& clipboard() override { return clipboard_; }
     void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) override;
@@ -476,7 +476,6 @@ private:
     QElapsedTimer clock_;
     QTimer timer_;
     std::atomic<bool> woken_ = false;
-    Keyboard keyboard_{keyboard_names()};
     DesktopClipboard clipboard_;
 };
 

@@ -139,13 +139,13 @@ void Stage::release(Modifiers modifiers) {
 
 void Stage::click(std::string_view id, Modifiers modifiers) {
     running_->platform.time += 1000;  // no double click
-    double_click_part(id, modifiers);
+    press_and_release(id, modifiers);
 }
 void Stage::double_click(std::string_view id, Modifiers modifiers) {
     click(id, modifiers);
-    double_click_part(id, modifiers);
+    press_and_release(id, modifiers);
 }
-void Stage::double_click_part(std::string_view id, Modifiers modifiers) {
+void Stage::press_and_release(std::string_view id, Modifiers modifiers) {
     const Point at = reach(id);
     move(at, modifiers);
     press(at, MouseButton::left, modifiers);

@@ -63,7 +63,7 @@ private:
 
     const Element& find(std::string_view id);
     Point reach(std::string_view id);
-    void double_click_part(std::string_view id, Modifiers modifiers);
+    void press_and_release(std::string_view id, Modifiers modifiers);
     void send(Mouse mouse, Modifiers modifiers);
     void send(Key key);
 
