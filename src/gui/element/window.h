@@ -45,11 +45,14 @@ public:
     // One more frame, also when called while painting.
     void refresh();
 
-    // Kept while an element with this id is drawn. `initial` is the value, or makes it.
+    // While a component or view renders, for the element that it draws under this id:
+    // a value that is kept as long as the element is drawn; `initial` is the value, or makes it,
     template <class T, class Initial = T>
     State<T> state(const ElementId& id, Initial&& initial = {});
+    // what can hold its focus, and how far an animation is, from 0 to 1, that began when it was first asked for.
+    Focus focus_handle(const ElementId& id);
+    double progress(const ElementId& id, double milliseconds);
 
-    Focus focus_handle(const ElementId& id);  // of the element that the component draws under this id
     Focus focused() const;
     void focus(Focus focus);
     bool focus_inside(Focus focus) const;                  // on the element or one inside it
@@ -71,8 +74,6 @@ public:
     bool drags() const;
 
     FontStyle font() const;  // in a canvas's callbacks: of that canvas
-    double progress(const ElementId& id,
-                    double milliseconds);  // of an animation that starts when it is first asked for
 
     // Layers that are drawn above the view in every frame; an empty element is left out.
     void add_layer(Fn<El(Window&)> layer);
@@ -80,6 +81,7 @@ public:
     template <class T>
     T& own();
 
+    // Dialogs and prompts, one on top of the other.
     void open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss = {});
     void close_dialog();
     bool dialog_open() const;
