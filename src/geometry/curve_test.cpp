@@ -109,6 +109,7 @@ TEST(Paths, KnowWhatLiesInside) {
     }
     EXPECT_TRUE(contains(path_of("M0,0 L9,0 L9,9 L0,9 M1,1 L8,1 L8,8 L1,8"), FillRule::non_zero, {5, 5}));
     EXPECT_FALSE(contains(path_of("M0,0 L9,0 L9,9 L0,9 M1,1 L8,1 L8,8 L1,8"), FillRule::even_odd, {5, 5}));
+    EXPECT_FALSE(contains(path_of("M5,9 Z M7,8"), FillRule::non_zero, {2, 3})) << "points surround nothing";
 }
 
 }  // namespace

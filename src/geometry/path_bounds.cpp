@@ -82,12 +82,12 @@ double signed_area(std::span<const PathElement> path) {
 int winding_number(std::span<const PathElement> path, Point point) {
     int sum = 0;
     for (const auto subpath : split_subpaths(path)) {
-        Point end, start;
+        const Point start = subpath.front().verb == Verb::move ? subpath.front().points[0] : Point{};
+        Point end = start;
         for_each_segment(subpath, [&](const Segment& segment) {
             sum += crossings(segment, point);
             end = segment.end();
         });
-        if (subpath.front().verb == Verb::move) start = subpath.front().points[0];
         if (end != start) sum += crossings(line(end, start), point);
     }
     return sum;
