@@ -2,10 +2,9 @@
 
 #include <array>
 #include <numbers>
-#include <utility>
 
+#include "geometry/curve_pen.h"
 #include "geometry/fit.h"
-#include "geometry/roots.h"
 
 // A pen that moves along a curve covers, for each parameter t, the points P(t) + s·N(t) with |s| up to its radius.
 // Where the curve bends tighter than the pen is wide, the inner edge of that area runs backwards, and what it encloses
@@ -15,9 +14,6 @@
 namespace {
 
 constexpr double pi = std::numbers::pi;
-
-constexpr Point normal(Point along) { return {-along.y, along.x}; }
-Point unit(Point p) { return p / length(p); }
 
 // One edge of the band, drawn in the direction of the line.
 struct Edge {
@@ -59,198 +55,6 @@ void append_backwards(Path& outline, const Path& path) {
         outline.push_back(path[i].verb == Verb::cubic ? cubic_to(p[1], p[0], to) : line_to(to));
     }
 }
-
-// How the pen stands at one place.
-struct Stance {
-    double t = 0;
-    Point at, along;  // `along` is one unit long
-    double radius = 0;
-    double bend = 0;      // curvature: how much the direction turns for each unit of length
-    double widening = 0;  // how much the radius grows for each unit of length
-
-    Point edge(double side) const { return at + normal(along) * (side * radius); }
-    bool beyond_center(double side) const { return side * bend * radius > 1; }
-    // The centre of the bend, or the edge where that is nearer.
-    Point inner_edge(double side) const { return at + normal(along) * (side * std::min(radius, 1 / std::abs(bend))); }
-    // Where the edge leads, seen along the line. Without a centre it never turns back.
-    Point edge_direction(double side) const {
-        if (widening == 0 || !std::isfinite(bend)) return along;
-        return unit(along * std::abs(1 - side * bend * radius) + normal(along) * (side * widening));
-    }
-};
-
-// ---- A pen on a curve
-
-class CurvePen {
-public:
-    CurvePen(const PenSegment& segment, double tolerance) : pen_(segment), tolerance_(tolerance) {
-        pen_.curve = as_cubic(segment.curve);
-        Point* p = pen_.curve.points;
-        // Handles too short to see only spoil the direction.
-        if (distance(p[0], p[1]) < tolerance / 100) p[1] = p[0];
-        if (distance(p[2], p[3]) < tolerance / 100) p[2] = p[3];
-        Point longest;
-        for (int i = 0; i != 3; ++i) {
-            legs_[i] = p[i + 1] - p[i];
-            if (dot(legs_[i], legs_[i]) > dot(longest, longest)) longest = legs_[i];
-        }
-        smallest_speed_ = 1e-6 * length(longest);
-        const auto aside = [&](Point p) { return std::abs(cross(longest, p)); };
-        flat_ = std::max({aside(legs_[0]), aside(legs_[1]), aside(legs_[2])}) < tolerance / 100 * length(longest);
-        if (pen_.start_radius != pen_.end_radius) {
-            length_ = arc_length(pen_.curve, tolerance);
-            widening_ = (pen_.end_radius - pen_.start_radius) / length_;
-        }
-    }
-
-    // Visits the parts between inflections and cusps, cut so that none turns by more than a quarter.
-    template <class Visit>
-    void for_each_bend(Visit visit) const;
-
-    Stance middle(const Stance& from, const Stance& to) const {
-        std::optional<double> t;
-        if (dot(from.along, to.along) < 0.95) t = parameter_at(unit(from.along + to.along), from.t, to.t);
-        return stance(t.value_or((from.t + to.t) / 2));
-    }
-    Stance stance(double t) const {
-        const Point speed = speed_at(t);
-        const double size = length(speed);
-        const double bend = flat_ ? 0 : cross(speed, change_at(t)) / (3 * size * size * size);
-        return {t, point_at(pen_.curve, t), speed / size, radius(t), bend, widening_};
-    }
-    // The place between two others where the curve bends least, if it bends less there than at both.
-    Stance least_bent(Stance from, Stance between, Stance to) const {
-        const auto less = [](const Stance& a, const Stance& b) { return std::abs(a.bend) < std::abs(b.bend); };
-        if (!less(between, from) || !less(between, to)) return between;
-        for (int i = 0; i != 12; ++i) {
-            const Stance before = stance((from.t + between.t) / 2), after = stance((between.t + to.t) / 2);
-            if (less(before, between)) {
-                to = std::exchange(between, before);
-            } else if (less(after, between)) {
-                from = std::exchange(between, after);
-            } else {
-                from = before;
-                to = after;
-            }
-        }
-        return between;
-    }
-    // Where the curve runs in a direction, between two parameters.
-    std::optional<double> parameter_at(Point direction, double from, double to) const {
-        const double a = cross(legs_[0], direction), b = cross(legs_[1], direction), c = cross(legs_[2], direction);
-        for (const double t : quadratic_roots(a - 2 * b + c, 2 * (b - a), a))
-            if (t > from && t < to && dot(speed_at(t), direction) > 0) return t;
-        return std::nullopt;
-    }
-
-private:
-    // In thirds of the derivatives.
-    Point speed_at(double t) const {
-        const double s = 1 - t;
-        return legs_[0] * (s * s) + legs_[1] * (2 * s * t) + legs_[2] * (t * t);
-    }
-    Point change_at(double t) const { return 2 * ((legs_[1] - legs_[0]) * (1 - t) + (legs_[2] - legs_[1]) * t); }
-
-    double radius(double t) const {
-        if (length_ == 0) return pen_.start_radius;
-        const double part = arc_length(piece(pen_.curve, 0, t), tolerance_) / length_;
-        return std::lerp(pen_.start_radius, pen_.end_radius, part);
-    }
-    // At a cusp the curve arrives in one direction and leaves in another. `way` is 1 for leaving, else -1.
-    Stance stance_beside(double t, double way) const {
-        if (length(speed_at(t)) > smallest_speed_) return stance(t);
-        Point along = change_at(t) * way;
-        if (length(along) <= smallest_speed_) along = legs_[0] - 2 * legs_[1] + legs_[2];
-        // Such an end bends without limit; which way, a point close to it tells.
-        const double near = stance(t + way * 1e-3).bend;
-        const double bend = near == 0 ? 0 : std::copysign(HUGE_VAL, near);
-        return {t, point_at(pen_.curve, t), unit(along), radius(t), bend, widening_};
-    }
-
-    PenSegment pen_;
-    double tolerance_;
-    double length_ = 0, widening_ = 0;  // known where the width changes
-    double smallest_speed_;
-    bool flat_;
-    Point legs_[3];
-};
-
-template <class Visit>
-void CurvePen::for_each_bend(Visit visit) const {
-    const auto similar = [](Point p, Point q) {
-        const double along = dot(p, q);
-        return along > 0 && along * along > 0.5 * dot(p, p) * dot(q, q);
-    };
-    if (similar(legs_[0], legs_[1]) && similar(legs_[1], legs_[2]) && similar(legs_[0], legs_[2]))
-        return visit(stance(0), stance(1));
-
-    double a = cross(legs_[0], legs_[1]), b = cross(legs_[0], legs_[2]), c = cross(legs_[1], legs_[2]);
-    Roots<2> cuts = quadratic_roots(a - b + c, b - 2 * a, a);
-    if (flat_) {
-        const Point way = pen_.curve.end() - pen_.curve.start(), axis = length(way) > smallest_speed_ ? way : legs_[0];
-        a = dot(legs_[0], axis), b = dot(legs_[1], axis), c = dot(legs_[2], axis);
-        cuts = quadratic_roots(a - 2 * b + c, 2 * (b - a), a);
-    }
-    // At a cusp, and where a handle has no length, both roots come so close that nothing lies between them.
-    double ends[3] = {};
-    int count = 0;
-    for (const double cut : cuts)
-        if (cut - (count ? ends[count - 1] : 0) > 1e-6 && cut < 1 - 1e-6) ends[count++] = cut;
-    ends[count++] = 1;
-    for (int i = 0; i != count; ++i) {
-        Stance from = stance_beside(i ? ends[i - 1] : 0, 1);
-        const Stance to = stance_beside(ends[i], -1);
-        // Here the curve turns one way, at most once around.
-        const double way = stance((from.t + to.t) / 2).bend;
-        double angle = std::atan2(cross(from.along, to.along), dot(from.along, to.along));
-        if (std::abs(angle) > 0.01 && angle * way < 0) angle += std::copysign(2 * pi, way);
-        const int parts = 1 + static_cast<int>(std::abs(angle) / (pi / 2 + 0.01));
-        const Point first = from.along;
-        for (int k = 1; k < parts; ++k) {
-            const double turned = angle * k / parts;
-            const Point direction = first * std::cos(turned) + normal(first) * std::sin(turned);
-            if (const auto t = parameter_at(direction, from.t, to.t)) {
-                const Stance cut = stance(*t);
-                visit(from, cut);
-                from = cut;
-            }
-        }
-        visit(from, to);
-    }
-}
-
-// Places spread over the edges of the band, which may be long where the curve itself hardly moves.
-class Samples {
-public:
-    static constexpr int most = 9;
-
-    Samples(const CurvePen& pen, const Stance& from, const Stance& to) {
-        stances_[0] = from;
-        stances_[1] = to;
-        std::array<double, most> gaps;
-        const double turning = from.radius + distance(from.at, to.at) / 2;
-        const auto measure = [&](int i) {
-            const Stance &a = stances_[i], &b = stances_[i + 1];
-            gaps[i] = distance(a.at, b.at) + turning * distance(a.along, b.along);
-        };
-        measure(0);
-        for (int count = 2; count != most; ++count) {
-            const int widest =
-                static_cast<int>(std::max_element(gaps.begin(), gaps.begin() + count - 1) - gaps.begin());
-            const Stance middle = pen.middle(stances_[widest], stances_[widest + 1]);
-            std::copy_backward(stances_.begin() + widest + 1, stances_.begin() + count, stances_.begin() + count + 1);
-            std::copy_backward(gaps.begin() + widest + 1, gaps.begin() + count - 1, gaps.begin() + count);
-            stances_[widest + 1] = middle;
-            measure(widest);
-            measure(widest + 1);
-        }
-    }
-    const Stance* begin() const { return stances_.data(); }
-    const Stance* end() const { return begin() + most; }
-
-private:
-    std::array<Stance, most> stances_;
-};
 
 // ---- The band
 
@@ -297,6 +101,8 @@ void BandTracer::begin_segment(const Traced& segment) {
 }
 
 void BandTracer::trace(const PenSegment& segment) {
+    const Rect box = control_box(segment.curve);
+    if (std::max(box.width(), box.height()) <= style_.tolerance / 1000) return;  // it has no direction
     const double chord = distance(segment.curve.start(), segment.curve.end());
     if (segment.curve.is_line()) {
         const Point from = segment.curve.start(), to = segment.curve.end(), along = unit(to - from);
@@ -310,7 +116,7 @@ void BandTracer::trace(const PenSegment& segment) {
     }
     const CurvePen pen(segment, style_.tolerance);
     bool first = true;
-    pen.for_each_bend([&](const Stance& from, const Stance& to) {
+    for (const auto& [from, to] : pen.bends()) {
         if (first) {
             begin_segment({from, to, chord});
             for (Edge& edge : edges_)
@@ -322,7 +128,7 @@ void BandTracer::trace(const PenSegment& segment) {
         const Samples samples(pen, from, to);
         for (Edge& edge : edges_) trace_bend(pen, edge, samples, 10);
         last_->end = to;
-    });
+    }
 }
 
 void BandTracer::trace_bend(const CurvePen& pen, Edge& edge, const Samples& samples, int depth) {
@@ -359,7 +165,7 @@ void BandTracer::trace_smooth(const CurvePen& pen, Edge& edge, const Samples& sa
     std::array<Point, Samples::most> points;
     std::ranges::transform(samples, points.begin(), [&](const Stance& stance) { return stance.edge(edge.side); });
     const Stance &from = *samples.begin(), &to = samples.end()[-1];
-    const CurveFit fit = fit_points(points, from.edge_direction(edge.side) * way, to.edge_direction(edge.side) * way,
+    const CurveFit fit = fit_points(points, from.edge_direction(edge.side, way), to.edge_direction(edge.side, way),
                                     style_.tolerance / 2);
     if (fit.error < 0.7 * style_.tolerance || depth == 0) return edge.curve_to(fit.curve);
     const Stance middle = pen.middle(from, to);
@@ -452,6 +258,8 @@ void BandTracer::trace(std::span<const PenSegment> line, bool closed) {
     only_round_ = style_.join == StrokeJoin::round &&
                   (closed || (style_.start_cap == StrokeCap::round && style_.end_cap == StrokeCap::round));
     for (const PenSegment& segment : line) trace(segment);
+    if (!first_) return trace_dot(line.front().curve.start(), {1, 0}, line.front().start_radius);
+
     auto& [right, left] = edges_;
     if (closed) {
         begin_segment(*first_);

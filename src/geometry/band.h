@@ -22,7 +22,7 @@ struct PenStyle {
 
 // Appends outlines that fill exactly the band with the non-zero rule, also where the pen is wider than a bend: all of
 // them run around their area in the same direction, so that overlaps add up and never cancel out. The segments follow
-// each other and have a length.
+// each other; there is at least one.
 void append_band(Path& outline, std::span<const PenSegment> line, bool closed, const PenStyle& style);
 // A line of no length has caps alone.
 void append_dot(Path& outline, Point center, Point direction, double radius, const PenStyle& style);

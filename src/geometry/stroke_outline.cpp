@@ -48,20 +48,15 @@ Path stroke_path(std::span<const PathElement> path, const StrokeStyle& style, do
         for (const Segment& segment : segments) line.push_back({segment, radius, radius});
         append_band(outline, line, closed, pen);
     };
-    std::vector<Segment> segments;
     for (const auto subpath : split_subpaths(path)) {
-        segments.clear();
-        for_each_segment(subpath, [&](const Segment& segment) {
-            const Rect box = control_box(segment);
-            if (std::max(box.width(), box.height()) > tolerance / 1000) segments.push_back(segment);
-        });
+        const std::vector<Segment> parts = segments(subpath);
         const bool closed = is_closed(subpath);
-        if (segments.empty()) {
+        if (parts.empty()) {
             if (subpath.size() > 1) append_dot(outline, subpath.front().points[0], {1, 0}, radius, pen);
         } else if (style.dashes.empty()) {
-            draw(segments, closed);
+            draw(parts, closed);
         } else {
-            for (const Dash& dash : dashes(segments, closed, style.dashes, style.dash_offset, tolerance / 10)) {
+            for (const Dash& dash : dashes(parts, closed, style.dashes, style.dash_offset, tolerance / 10)) {
                 const Segment& first = dash.segments.front();
                 if (dash.has_length) {
                     draw(dash.segments, dash.closed);
@@ -128,7 +123,7 @@ Path stroke_with_profile(std::span<const PathElement> path, double width, const 
         double passed = 0;
         for_each_segment(subpath, [&](const Segment& segment) {
             const double length = arc_length(segment, accuracy);
-            if (length <= tolerance / 1000) return;
+            if (length == 0) return;
             double from = 0, start = passed / whole;
             const auto draw_until = [&](double to, double end) {
                 if (to <= from) return;
