@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "geometry/curve.h"
+#include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
 
 namespace {
@@ -112,6 +115,46 @@ TEST(Combine, CutsAlongALine) {
     for (const auto& c : cases) EXPECT_EQ(cut_path({path_of(c.shape)}, path_of(c.line)).size(), c.parts) << c.name;
     EXPECT_EQ(text_of(cut_path({path_of(circle)}, path_of("M0,-20 L0,20")).front()),
               "M10,0 C10,5.5228 5.5228,10 0,10 L0,-10 C5.5228,-10 10,-5.5228 10,0 Z");
+}
+
+TEST(Combine, GivesEveryPlaceToItsArea) {
+    for (unsigned seed = 0; seed != 300; ++seed) {
+        std::mt19937 random(seed);
+        const auto any = [&](int count) { return static_cast<int>(random() % count); };
+        const auto point = [&] { return Point{any(9) * 12.5, any(2) ? any(9) * 12.5 : any(1000) / 10.0}; };
+        std::vector<FilledPath> shapes(1 + any(4));
+        for (auto& [path, rule] : shapes) {
+            rule = static_cast<FillRule>(any(2));
+            for (int i = any(12); i != 0; --i) {
+                const PathElement elements[] = {move_to(point()), line_to(point()), quad_to(point(), point()),
+                                                cubic_to(point(), point(), point())};
+                path.push_back(path.empty() ? elements[0] : elements[any(20) ? 1 + any(3) : 0]);
+            }
+        }
+        const CombineOp op = static_cast<CombineOp>(any(5));
+        const Path result = boolean_paths(op, shapes);
+        for (int i = 0; i != 30; ++i) {
+            const Point at = point() + Point{1.3, 2.1};
+            int count = 0;
+            double clearance = 1;
+            for (const auto& [path, rule] : shapes) {
+                count += contains(path, rule, at);
+                Path closed = path;
+                for (const auto subpath : split_subpaths(path)) {
+                    closed.push_back(move_to(end_of(subpath.back())));
+                    closed.push_back(line_to(subpath.front().points[0]));
+                }
+                for (const Segment& segment : segments(closed))
+                    clearance = std::min(clearance, std::sqrt(nearest_point(segment, at, 1e-6).distance_squared));
+            }
+            if (clearance < 0.1) continue;
+            const bool in_first = contains(shapes.front().path, shapes.front().rule, at);
+            const bool in_last = contains(shapes.back().path, shapes.back().rule, at);
+            const bool expected[] = {count > 0, count == 1 && in_first, count == 1 && in_last,
+                                     count == static_cast<int>(shapes.size()), count % 2 == 1};
+            ASSERT_EQ(winding_number(result, at), expected[static_cast<int>(op)]) << "seed " << seed;
+        }
+    }
 }
 
 // Cut out, cut again and joined: outlines that run along each other must leave neither gaps nor crumbs.

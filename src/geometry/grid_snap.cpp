@@ -137,8 +137,8 @@ private:
         if (std::min(a_side, b_side) > near || std::max(a_side, b_side) < -near) return;
         const std::int64_t c_side = side(a, b, c), d_side = side(a, b, d);
         const auto apart = [](std::int64_t x, std::int64_t y) { return (x > 0 && y < 0) || (x < 0 && y > 0); };
-        const bool cross = apart(a_side, b_side) && apart(c_side, d_side);
-        if (cross)
+        const bool crosses = apart(a_side, b_side) && apart(c_side, d_side);
+        if (crosses)
             if (const GridPoint p = crossing(a, b, a_side, b_side); row.has(p)) {
                 cut_at(p, s, t);
                 cut_at(p, t, s);
@@ -150,7 +150,7 @@ private:
                 hot_[corner] = true;
                 cut_at(p, edge, none);
             }
-            if (cross) return;
+            if (crosses) return;
             add_meeting(p, edge, other, false);
             add_meeting(p, other, edge, false);
         };
