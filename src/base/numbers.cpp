@@ -81,3 +81,13 @@ char* print_plain(char* at, double value) {
     }
     return std::to_chars(at, at + longest_plain_number, value, std::chars_format::fixed).ptr;
 }
+
+std::string format_decimal(double value, int decimals) {
+    std::string text(longest_plain_number + static_cast<std::size_t>(decimals), '\0');
+    text.resize(static_cast<std::size_t>(
+        std::to_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed, decimals).ptr -
+        text.data()));
+    if (text.find('.') != text.npos) text.resize(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
+    return text == "-0" ? "0" : text;
+}

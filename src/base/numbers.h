@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 constexpr bool is_digit(char c) { return static_cast<unsigned char>(c - '0') < 10; }
@@ -36,3 +37,6 @@ bool scan_number(const char*& at, const char* end, double& value);
 // The fewest digits that read back to the same value, never with an exponent.
 char* print_plain(char* at, double value);
 inline constexpr std::size_t longest_plain_number = 345;
+
+// As people read it: at most so many decimals, without trailing zeros, and never "-0".
+std::string format_decimal(double value, int decimals);

@@ -53,3 +53,18 @@ TEST(Numbers, PrintWithoutExponents) {
     EXPECT_EQ(plain(1e20), "100000000000000000000");
     EXPECT_EQ(plain(-std::numeric_limits<double>::denorm_min()).size(), 327u);
 }
+
+TEST(Numbers, AreShownWithoutZerosThatSayNothing) {
+    const struct {
+        double value;
+        int decimals;
+        const char* text;
+    } cases[] = {{2.5, 2, "2.5"},  {3, 2, "3"},          {120, 0, "120"},
+                 {-0.001, 2, "0"}, {3.14159, 2, "3.14"}, {-1e300, 0, nullptr}};
+    for (const auto& c : cases) {
+        if (c.text)
+            EXPECT_EQ(format_decimal(c.value, c.decimals), c.text);
+        else
+            EXPECT_EQ(format_decimal(c.value, c.decimals).size(), 302);
+    }
+}

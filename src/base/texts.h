@@ -43,6 +43,10 @@ public:
         return std::get<std::string>(words_);
     }
     operator std::string_view() const { return shown(); }
+    std::string_view english() const {  // the same in every language, as ids are
+        if (const Tr* own = std::get_if<Tr>(&words_)) return own->english;
+        return std::get<std::string>(words_);
+    }
     bool empty() const { return shown().empty(); }
 
 private:

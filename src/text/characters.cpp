@@ -72,17 +72,19 @@ std::string valid_text(std::string_view text) {
 bool is_white_space(char32_t character) { return u_isUWhiteSpace(character); }
 bool is_letter(char32_t character) { return u_isUAlphabetic(character); }
 
-std::string lower_case(std::string_view text) {
+static std::string changed_case(std::string_view text, decltype(&ucasemap_utf8ToLower) change) {
     static const UCaseMap* const rules = [] {
         UErrorCode error = U_ZERO_ERROR;
         return ucasemap_open("", 0, &error);
     }();
-    std::string lower(text.size() * 3, '\0');  // no character grows more
+    std::string changed(text.size() * 3, '\0');  // no character grows more
     UErrorCode error = U_ZERO_ERROR;
-    int length = ucasemap_utf8ToLower(rules, lower.data(), lower.size(), text.data(), text.size(), &error);
-    lower.resize(U_SUCCESS(error) ? length : 0);
-    return lower;
+    int length = change(rules, changed.data(), changed.size(), text.data(), text.size(), &error);
+    changed.resize(U_SUCCESS(error) ? length : 0);
+    return changed;
 }
+std::string lower_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToLower); }
+std::string upper_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToUpper); }
 
 std::vector<std::size_t> grapheme_boundaries(std::string_view text) {
     std::vector<std::size_t> found{0};

@@ -15,6 +15,7 @@ constexpr bool starts_character(char byte) { return (byte & 0xc0) != 0x80; }
 bool is_white_space(char32_t character);
 bool is_letter(char32_t character);
 std::string lower_case(std::string_view text);
+std::string upper_case(std::string_view text);
 
 // The offsets between characters as people see them, from 0 to the end of the text.
 std::vector<std::size_t> grapheme_boundaries(std::string_view text);

@@ -54,5 +54,7 @@ struct KeyBinding {
 void bind_keys(std::vector<KeyBinding> bindings);
 // The first keys that send the action, to show them beside its name. Empty where there are none.
 std::string keys_of(const AnyAction& action);
+// Keys as people read them: "ctrl-shift-z" is "Ctrl+Shift+Z".
+std::string shortcut_label(std::string_view keys);
 
 }  // namespace gui

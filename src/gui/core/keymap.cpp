@@ -4,6 +4,7 @@
 #include <cassert>
 
 #include "gui/core/application.h"
+#include "text/characters.h"
 
 namespace gui {
 
@@ -55,6 +56,26 @@ void bind_keys(std::vector<KeyBinding> bindings) {
 std::string keys_of(const AnyAction& action) {
     const auto found = std::ranges::find(app().keys, action, &KeyBinding::action);
     return found == app().keys.end() ? "" : found->keys;
+}
+
+std::string shortcut_label(std::string_view keys) {
+    using Named = std::pair<std::string_view, std::string_view>;
+    static constexpr Named modifiers[] = {
+        {"ctrl-", "Ctrl+"}, {"secondary-", "Ctrl+"}, {"alt-", "Alt+"}, {"shift-", "Shift+"}, {"cmd-", "Win+"}};
+    static constexpr Named named[] = {{"up", "↑"},        {"down", "↓"},      {"left", "←"},
+                                      {"right", "→"},     {"tab", "Tab"},     {"backspace", "Backspace"},
+                                      {"enter", "Enter"}, {"space", "Space"}, {"escape", "Esc"},
+                                      {"delete", "Del"}};
+    // The last dash parts the key, unless the key is the dash: "ctrl--".
+    const std::size_t start = keys == "-" ? 0 : keys.ends_with("--") ? keys.size() - 1 : keys.rfind('-') + 1;
+    const std::string held = '-' + std::string(keys.substr(0, start));
+    const std::string_view key = keys.substr(start);
+
+    std::string label;
+    for (const auto& [name, shown] : modifiers)
+        if (held.find('-' + std::string(name)) != held.npos && !label.ends_with(shown)) label += shown;
+    const auto known = std::ranges::find(named, key, &Named::first);
+    return label + (known == std::end(named) ? upper_case(key) : std::string(known->second));
 }
 
 }  // namespace gui

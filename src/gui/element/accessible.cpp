@@ -32,7 +32,9 @@ void collect(const Element& element, int parent, Focus focused, std::vector<Acce
             part.checked = rare->accessible.checked;
             part.focusable = rare->focusable;
             part.focused = rare->focusable && rare->focus == focused;
-            if (role == Role::text_field)
+            if (rare->accessible.value)
+                part.value = *rare->accessible.value;
+            else if (role == Role::text_field)
                 part.value = texts_in(element);
             else if (part.name.empty())
                 part.name = texts_in(element);

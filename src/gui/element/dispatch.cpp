@@ -103,8 +103,10 @@ void Input::frame_changed() {
     hovered_ = std::move(now);
     // A focus may be given before its element is drawn for the first time, but it goes with the element.
     const bool drawn = frame_.find_focus(focused);
-    if (focus_drawn_ && !drawn) focus({});
-    focus_drawn_ = drawn;
+    if (focus_drawn_ && !drawn)
+        focus(drawn_focus());
+    else
+        focus_drawn_ = drawn;
 }
 
 void Input::tell_window(Phase phase, Mouse& mouse) {
@@ -383,6 +385,12 @@ void Input::focus(Focus focus) {
     const bool visible = by_keyboard_ && focus;
     if (focus == focused && visible == focus_visible) return;
     const Focus before = std::exchange(focused, focus);
+    if (before != focus) {
+        std::erase(earlier_focuses_, before);
+        std::erase(earlier_focuses_, focus);
+        if (earlier_focuses_.size() == 16) earlier_focuses_.erase(earlier_focuses_.begin());
+        earlier_focuses_.push_back(before);
+    }
     focus_visible = visible;
     focus_drawn_ = frame_.find_focus(focus);
     window_.refresh();
@@ -394,6 +402,13 @@ void Input::focus(Focus focus) {
                 const bool has_it = watcher.focus == focus;
                 callback->run(&has_it);
             }
+}
+
+Focus Input::drawn_focus() const {
+    if (frame_.find_focus(focused)) return focused;
+    const auto there = [&](Focus earlier) { return !earlier || frame_.find_focus(earlier); };
+    const auto found = std::find_if(earlier_focuses_.rbegin(), earlier_focuses_.rend(), there);
+    return found == earlier_focuses_.rend() ? Focus{} : *found;
 }
 
 void Input::move_focus(int by) {

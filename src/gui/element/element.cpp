@@ -248,6 +248,7 @@ El El::role(Role role, std::string_view name, std::string_view description) {
     return *this;
 }
 El El::checked(bool on) { return rare(element).accessible.checked = on, *this; }
+El El::value(std::string_view text) { return rare(element).accessible.value = frame_arena().copy(text), *this; }
 
 El list(std::size_t count, double row_height, Fn<El(std::size_t)> f) {
     struct Rows {

@@ -349,6 +349,7 @@ struct El {
     // For assistive technology.
     El role(Role role, std::string_view name = {}, std::string_view description = {});
     El checked(bool on);
+    El value(std::string_view text);  // of a field or a slider
 
     El add_lazy(detail::Lazy child);
 

@@ -33,6 +33,7 @@ public:
     std::vector<Element*> under(Point point) const;
     void focus(Focus focus);
     void move_focus(int by);
+    Focus drawn_focus() const;  // the latest whose element is there: where the focus returns to
     bool dispatch(const AnyAction& action, Focus from);
     bool click(Element& element, Modifiers modifiers);  // without the pointer; false where nobody listens
     bool handles(const AnyAction& action) const;
@@ -89,6 +90,7 @@ private:
 
     bool by_keyboard_ = false;  // the last input
     bool focus_drawn_ = false;  // its element was in the last frame
+    std::vector<Focus> earlier_focuses_;  // the latest last
 
     std::uint64_t tip_ = 0;  // the element that the pointer rests on
     bool tip_shown_ = false;

@@ -55,6 +55,7 @@ struct Accessible {
     Role role = Role::none;
     std::string_view name, description;
     std::optional<bool> checked;
+    std::optional<std::string_view> value;
 };
 
 // What only few elements have.

@@ -162,6 +162,7 @@ bool Window::focus_inside(Focus focus) const {
         if (element->rare && element->rare->focusable && element->rare->focus == focus) return true;
     return focus && focus == focused();
 }
+bool Window::shows_focus(Focus focus) const { return parts_->input.focus_visible && focus == focused(); }
 Subscription Window::on_focus(Focus focus, Fn<void(bool)> f) {
     auto callback = std::make_shared<Subscription::Callback>(
         [f = std::move(f)](const void* has_it) { f(*static_cast<const bool*>(has_it)); });

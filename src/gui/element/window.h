@@ -56,6 +56,7 @@ public:
     Focus focused() const;
     void focus(Focus focus);
     bool focus_inside(Focus focus) const;                  // on the element or one inside it
+    bool shows_focus(Focus focus) const;                   // it has the focus, and by keyboard
     Subscription on_focus(Focus focus, Fn<void(bool)> f);  // at once when it comes (true) or goes
     void focus_next();
     void focus_previous();
@@ -85,7 +86,7 @@ public:
     void open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss = {});
     void close_dialog();
     bool dialog_open() const;
-    // f gets the index of the chosen answer. Escape gives the last one.
+    // f gets the index of the chosen answer; the first is the one most people want. Escape gives the last one.
     void prompt(std::string message, std::string detail, std::vector<std::string> answers, Fn<void(std::size_t)> f);
 
     // For this layer alone: what stands behind a window.

@@ -36,7 +36,8 @@ void collect(const Element& element, std::string_view path, std::vector<const El
 
 void add_texts(const Element& element, std::string& all) {
     if (element.invisible) return;
-    if (!element.text.empty()) (all.empty() ? all : all += ' ') += element.text;
+    const std::string_view text = element.rare ? element.rare->accessible.value.value_or(element.text) : element.text;
+    if (!text.empty()) (all.empty() ? all : all += ' ') += text;
     for (const Element* child = element.first; child; child = child->next)
         if (!child->late) add_texts(*child, all);
 }

@@ -1,0 +1,120 @@
+// Texts that people type, on one line.
+//
+//     Entity<TextInput> name = make<TextInput>(tr("Name"));
+//     Subscription typed = subscribe<InputEvent>(name, bind(&Panel::on_name));
+//     ...
+//     col().add(TextField{.input = name})
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "gui/element/element.h"
+#include "gui/element/window.h"
+
+namespace gui {
+
+enum class InputEvent : std::uint8_t {
+    changed,    // by the person, not by `set_text`
+    submitted,  // Enter
+    cancelled,  // Escape
+    focused,
+    left,
+};
+
+// The text, the selection and what can be undone. Emits an InputEvent. Offsets count bytes.
+class TextInput final : public Object, public TextClient {
+public:
+    explicit TextInput(Text placeholder = {});
+
+    const std::string& text() const { return text_; }
+    void set_text(std::string_view text);  // tells nobody, and undo does not lead behind it
+    Focus focus() const { return focus_; }
+
+    std::size_t caret() const { return caret_; }
+    std::size_t selection_start() const { return std::min(anchor_, caret_); }
+    std::size_t selection_end() const { return std::max(anchor_, caret_); }
+    std::string_view selected_text() const;
+    void select(std::size_t anchor, std::size_t caret);
+    void select_all() { select(0, text_.size()); }
+
+    void replace_selection(std::string_view text);  // as if it was typed; line breaks become spaces
+    void undo();
+    void redo();
+
+    Text placeholder;
+    bool select_on_press = false;  // the first press selects all, for texts that are mostly typed anew
+
+    // For input methods.
+    std::optional<Selection> selected_range() override;
+    std::optional<Range> marked_range() override;
+    std::optional<std::string> text_for_range(Range range, Range& adjusted) override;
+    void replace_text(std::optional<Range> range, std::string_view text) override;
+    void replace_and_mark_text(std::optional<Range> range, std::string_view text,
+                               std::optional<Range> selected) override;
+    void unmark_text() override;
+    std::optional<Rect> bounds_for_range(Range range, Rect area) override;
+    std::optional<std::size_t> character_index_for_point(Point point) override;
+
+private:
+    friend struct TextField;
+
+    struct Step {
+        std::string text;
+        std::size_t anchor, caret;
+    };
+    enum class Edit : std::uint8_t { none, typing, deleting, other };
+
+    void edit(Edit kind, std::size_t start, std::size_t end, std::string_view text);
+    void go_to(const Step& step);
+    void changed();
+    void move(std::size_t to, bool selects);
+    void erase(std::size_t to);
+    std::size_t character_from(std::size_t at, int direction) const;
+    std::size_t word_from(std::size_t at, int direction) const;
+    std::size_t offset_at(double x) const;
+
+    void watch_focus(Window& window);
+    void key(Key& key);
+    void press(Mouse& mouse, Window& window);
+    void follow(Mouse& mouse);
+    void placed(Rect at, Window& window);
+    void paint(Rect at, Painter& painter);
+    void show_caret();
+
+    std::string text_;
+    std::size_t anchor_ = 0, caret_ = 0;
+    std::size_t marked_start_ = 0, marked_end_ = 0;  // what an input method composes
+    Focus focus_ = new_focus();
+
+    std::vector<Step> undo_, redo_;
+    Edit last_edit_ = Edit::none;
+
+    // As drawn in the latest frame.
+    Rect area_{};
+    FontStyle font_{};
+    std::vector<float> places_{0};  // where the caret stands before each byte
+    double scrolled_ = 0;
+
+    Window* window_ = nullptr;  // whose focus it watches
+    Subscription watching_, blinking_;
+    bool has_focus_ = false, caret_shown_ = true;
+    int blinks_ = 0;
+    bool selecting_ = false;  // the button is held
+    std::vector<std::size_t> pressed_word_;
+};
+
+// Shows an input. Takes the width that a row or column has to give.
+struct TextField {
+    Entity<TextInput> input;
+    ElementId id = "input";
+    El leading{}, trailing{};  // inside the frame, beside the text
+    bool bare = false;         // without a frame of its own, in the font around it
+    bool disabled = false;
+    Text name{};  // for assistive technology, where the placeholder says too little
+
+    El render(Window& window) const;
+};
+
+}  // namespace gui

@@ -1,0 +1,29 @@
+// A number to type, also as a sum: "2*(3+4)", "12,5 mm".
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "gui/element/element.h"
+
+namespace gui {
+
+// Hands over each new value on Enter and when the focus leaves. Owners clamp it; what cannot be read gives way to the
+// current value.
+struct NumField {
+    ElementId id;
+    std::optional<double> value{};  // none: an empty field
+    Text label{};                   // or an icon, before the number
+    Icon icon{};
+    Text unit{};
+    int decimals = 2;
+    Fn<void(double, Window&)> on_change{};
+    Text tooltip{}, tooltip_detail{};
+
+    El render(Window& window) const;
+};
+
+// The value of a typed sum. Letters and signs behind it are a unit, which changes nothing.
+std::optional<double> typed_number(std::string_view text);
+
+}  // namespace gui

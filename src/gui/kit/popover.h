@@ -1,0 +1,28 @@
+// Panels that float above a window: beside the element that opens them, until Escape or a press elsewhere.
+#pragma once
+
+#include "gui/element/element.h"
+
+namespace gui {
+
+// The look of everything that floats: popovers, menus, tooltips. A column to fill.
+El floating_panel();
+
+// Shown for as long as its owner adds it, as a child of the element that it belongs to:
+//
+//     const auto open = window.state<bool>("colour-open");
+//     El button = row().id("colour").on_click([open] { open.set(!*open); }).add(swatch);
+//     if (open) button.add(Popover{.content = picker, .on_close = [open] { open.set(false); }});
+//
+// Tab stays inside. When it goes, the focus returns to where it was.
+struct Popover {
+    Fn<El(Window&)> content;
+    Fn<void(Window&)> on_close{};
+    Anchor anchor = Anchor::bottom_left;  // moves or flips to stay inside the window
+    double pad = 12;
+    Text name{};  // for assistive technology
+
+    El render(Window& window) const;
+};
+
+}  // namespace gui
