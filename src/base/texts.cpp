@@ -1,5 +1,6 @@
 #include "base/texts.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstring>
@@ -68,6 +69,18 @@ void set_language(Language language) {
     current = language;
 }
 Language language() { return current; }
+
+Language spoken_language(std::span<const std::string> preferred) {
+    static constexpr std::string_view codes[] = {"en", "de", "fr", "es", "hu", "sk", "ro"};
+    for (const std::string& tag : preferred) {
+        std::string code = tag.substr(0, tag.find_first_of("-_.@"));
+        for (char& c : code)
+            if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+        const auto found = std::ranges::find(codes, code);
+        if (found != std::end(codes)) return static_cast<Language>(found - codes);
+    }
+    return Language::en;
+}
 
 std::string_view Tr::text() const {
     const Catalogue& texts = catalogue(current);

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -12,6 +13,9 @@ enum class Language : std::uint8_t { en, de, fr, es, hu, sk, ro };
 
 void set_language(Language language);  // shows at the next frame
 Language language();
+
+// The first language that the program speaks among those preferred, such as "de-AT" or "sk_SK"; else English.
+Language spoken_language(std::span<const std::string> preferred);
 
 // An English text that stands for its translation. A constant, so tables can hold it.
 struct Tr {

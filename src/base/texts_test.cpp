@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 TEST(Texts, CountsInTheFormsOfTheLanguage) {
     const struct {
         Language language;
@@ -22,4 +24,11 @@ TEST(Texts, CountsInTheFormsOfTheLanguage) {
 TEST(Texts, FillsNamesInBraces) {
     EXPECT_EQ(fill("{a} of {b}{a}", {{"a", "{b}"}, {"b", "2"}}), "{b} of 2{b}");
     EXPECT_EQ(fill("{unknown} {", {{"a", "1"}}), "{unknown} {");
+}
+
+TEST(Texts, SpeaksTheFirstLanguageItKnows) {
+    const auto spoken = [](std::vector<std::string> tags) { return spoken_language(tags); };
+    EXPECT_EQ(spoken({"pt-BR", "sk_SK.UTF-8"}), Language::sk);
+    EXPECT_EQ(spoken({"eng", "DE-at"}), Language::de);
+    EXPECT_EQ(spoken({"zh-Hans"}), Language::en);
 }

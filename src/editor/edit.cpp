@@ -1,0 +1,45 @@
+#include "editor/edit.h"
+
+#include "document/selection.h"
+#include "editor/canvas/refresh.h"
+#include "editor/editor.h"
+
+std::vector<Node*> Edit::nodes() { return edit_nodes(state.drawing, top_level_selection(state.drawing, selection)); }
+
+bool edit(Editor& editor, Text step, const gui::Fn<void(Edit&)>& change, Merge merge) {
+    DocumentTab* tab = editor.document();
+    if (!tab) return false;
+    const Time now = std::chrono::steady_clock::now();
+    DocumentState state = tab->state();
+    Edit edit{state, tab->selection};
+    change(edit);
+
+    std::erase_if(edit.selection, [&](Id id) { return !find_node(state.drawing, id); });
+    const std::uint64_t view = tab->view_revision;
+    const bool changed = merge == Merge::no
+                             ? tab->commit(std::move(step), std::move(state), std::move(edit.selection), now)
+                             : tab->commit_merging(static_cast<int>(merge), std::move(step), std::move(state), now);
+    if (changed) {
+        editor.preview.reset();
+        refresh_canvas(editor);
+    } else if (tab->view_revision != view) {
+        editor.notify();
+    }
+    return changed;
+}
+
+void preview(Editor& editor, const gui::Fn<void(Edit&)>& change) {
+    const DocumentTab* tab = editor.document();
+    if (!tab) return;
+    DocumentState state = tab->state();
+    Edit edit{state, tab->selection};
+    change(edit);
+    editor.preview = std::move(state);
+    refresh_canvas(editor);
+}
+
+void end_preview(Editor& editor) {
+    if (!editor.preview) return;
+    editor.preview.reset();
+    refresh_canvas(editor);
+}

@@ -1,0 +1,110 @@
+// What one editor window works on: its open documents, the selection, the tool at work and the colours of new objects.
+#pragma once
+
+#include <array>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "document/history.h"
+#include "editor/tools/tool.h"
+#include "gui/gui.h"
+
+struct TileCanvas;
+
+// An open document. Results of background work find it again by its number, never by its place.
+struct DocumentTab : History {
+    explicit DocumentTab(DocumentState state, std::string title = {}) : History(std::move(state)), title(std::move(title)) {}
+
+    std::uint32_t number = 0;
+    std::string title;
+    std::optional<std::filesystem::path> path;
+    bool needs_save_as = false;                      // it came from a file of another format
+    std::optional<std::uint64_t> declined_revision;  // the changes that the person did not want to save
+
+    bool is_clean() const { return saved_step == current; }
+    bool is_modified() const { return !is_clean() && declined_revision != content_revision; }
+};
+
+// An anchor point of a path.
+struct PointRef {
+    Id node = 0;
+    std::size_t subpath = 0, point = 0;
+
+    bool operator==(const PointRef&) const = default;
+};
+
+// Says what a tool does when it is chosen for the first time.
+struct ToolHint {
+    double until = 0;  // as gui::now() counts
+    Tool tool = Tool::select;
+    int count = 0;
+};
+
+struct Editor : gui::Object {
+    Editor();
+    ~Editor() override;
+
+    // Documents
+    std::vector<std::unique_ptr<DocumentTab>> tabs;
+    std::optional<std::size_t> active_tab;
+    std::optional<DocumentState> preview;  // shown instead of the current step
+
+    DocumentTab* document();  // the active one, if any
+    const DocumentTab* document() const { return const_cast<Editor*>(this)->document(); }
+    DocumentTab* document(std::uint32_t number);
+    const DocumentState* shown() const;  // the preview, else the current step
+    LengthUnit units() const;            // pixels without a document
+
+    // Selection
+    const std::vector<Id>& selection() const;
+    void select(std::vector<Id> ids);
+    std::optional<Rect> selection_bounds() const;
+    std::vector<PointRef> selected_points;
+    std::optional<Id> isolated_group;
+    std::optional<double> distribute_spacing;  // none: equal gaps
+    std::optional<Transform> last_transform;   // what Repeat Last Move repeats
+
+    // Tools
+    Tool tool = Tool::select;
+    ShapeKind shape_kind = ShapeKind::rect;
+    std::vector<Tool> used_tools{Tool::select};  // buttons of the rail, in the order of their first use
+    std::optional<ToolHint> tool_hint;
+    Drag drag;
+    CanvasTool* canvas_tool(Tool tool);  // made on first use; null where there is none
+    CanvasTool* canvas_tool() { return canvas_tool(tool); }
+
+    std::uint32_t polygon_sides = 6, star_points = 5;
+    double corner_radius = 16, brush_size = 6;
+    double font_size = 48;
+    std::string font_family = "Segoe UI";
+
+    // New objects
+    std::optional<Color> fill = orange;
+    std::optional<Color> stroke;
+    Color last_fill = orange;  // that No Fill removed
+    double stroke_width = 2;
+
+    // View
+    bool outline_mode = false, panels_visible = true, help_open = false;
+    int side_tab = 0;
+    bool keep_proportions = true;
+    int reference_point = 4;  // of the selection's box, row by row; it stays in place in geometry edits
+
+    bool focus_canvas = false;  // at the next frame
+
+    gui::Window* window = nullptr;  // none in tests of commands
+
+private:
+    static constexpr Color orange{242 / 255.f, 113 / 255.f, 28 / 255.f, 1};
+
+    std::array<std::unique_ptr<CanvasTool>, tool_count> tools_;
+};
+
+// A handler that calls f(editor, values...) while the editor lives.
+template <class F, class... Values>
+auto on(Editor& editor, F f, Values... values) {
+    return gui::bind(gui::Weak<Editor>(editor), std::move(f), std::move(values)...);
+}

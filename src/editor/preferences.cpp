@@ -1,0 +1,37 @@
+#include "editor/preferences.h"
+
+#include "gui/core/app.h"
+#include "gui/core/entity.h"
+#include "platform/system.h"
+#include "state/state_files.h"
+#include "ui/appearance.h"
+
+namespace {
+
+void put_into_force(const Preferences& now) {
+    set_language(now.language ? *now.language : spoken_language(platform::languages()));
+    set_appearance(static_cast<Appearance>(now.appearance));
+    gui::set_reduced_motion(now.reduce_motion || gui::system_reduces_motion());
+}
+
+}  // namespace
+
+const Preferences& preferences() {
+    static const Preferences fresh;
+    const Preferences* chosen = gui::global<Preferences>();
+    return chosen ? *chosen : fresh;
+}
+
+void use_preferences(const Preferences& loaded) {
+    gui::set_global(loaded);
+    put_into_force(loaded);
+}
+
+void change_preferences(const gui::Fn<void(Preferences&)>& change) {
+    Preferences changed = preferences();
+    change(changed);
+    if (changed == preferences()) return;
+    if (auto* files = gui::global<std::shared_ptr<StateWriter>>()) (*files)->save(changed);
+    use_preferences(changed);
+    gui::refresh_windows();
+}

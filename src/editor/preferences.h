@@ -1,0 +1,11 @@
+// The preferences in force, shared by all windows.
+#pragma once
+
+#include "gui/core/fn.h"
+#include "state/preferences.h"
+
+const Preferences& preferences();
+void use_preferences(const Preferences& loaded);  // at the start
+
+// Puts a change into force at once: language, appearance, every window; and saves it. Equal preferences change nothing.
+void change_preferences(const gui::Fn<void(Preferences&)>& change);

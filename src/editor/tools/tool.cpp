@@ -1,0 +1,127 @@
+#include "editor/tools/tool.h"
+
+#include <algorithm>
+
+#include "editor/editor.h"
+
+namespace {
+
+// In the order of the rail.
+constexpr ToolRow rows[] = {
+    {Tool::select, "select", tr("Select", "tool"), tr("Select"), "mouse-pointer-2", true,
+     tr("Click to select a shape or group. Drag to move, drag a corner to resize. Also called: Selection "
+        "Tool.")},
+    {Tool::direct, "direct", tr("Points", "tool"), tr("Edit points"), "spline-pointer", true,
+     tr("Select single points and curve handles to reshape a line. Also called: Direct Selection.")},
+    {Tool::pen, "pen", tr("Pen", "tool"), tr("Pen"), "pen-tool", true,
+     tr("Click for a corner, drag for a curve. Click the first point to close the shape.")},
+    {Tool::curvature, "curvature", tr("Curve", "tool"), tr("Curve pen"), "spline", false,
+     tr("Click points and the curve flows through them smoothly. Also called: Curvature Tool.")},
+    {Tool::pencil, "pencil", tr("Pencil", "tool"), tr("Pencil"), "pencil", true,
+     tr("Draw freely. The line is smoothed into a clean path.")},
+    {Tool::brush, "brush", tr("Brush", "tool"), tr("Brush"), "paintbrush", false,
+     tr("Paint strokes that follow your pen pressure. Also called: Paintbrush.")},
+    {Tool::rect, "shapes", tr("Shapes", "tool"), tr("Shapes"), "shapes", true,
+     tr("Rectangle, ellipse, polygon, star, line. Drag to draw, click for an exact size.")},
+    {Tool::text, "text", tr("Text", "tool"), tr("Text"), "type", true,
+     tr("Click for a line of text, drag for a text box, click a path to write along it.")},
+    {Tool::shape_builder, "builder", tr("Combine", "tool"), tr("Combine shapes"), "combine", true,
+     tr("Drag across overlapping shapes to join them. Hold Alt to cut parts away. Also called: Shape "
+        "Builder.")},
+    {Tool::scissors, "scissors", tr("Cut", "tool"), tr("Scissors"), "scissors", false,
+     tr("Click a line to cut it at that point.")},
+    {Tool::eraser, "eraser", tr("Erase", "tool"), tr("Eraser"), "eraser", false,
+     tr("Drag over filled shapes to rub parts away.")},
+    {Tool::rotate, "rotate", tr("Rotate", "tool"), tr("Rotate"), "rotate-cw", false,
+     tr("Drag to turn the selection around its middle. Shift keeps to 15° steps.")},
+    {Tool::scale, "scale", tr("Scale", "tool"), tr("Scale"), "scaling", false,
+     tr("Drag to make the selection bigger or smaller. Shift keeps proportions.")},
+    {Tool::gradient, "gradient", tr("Fade", "tool"), tr("Gradient"), "blend", false,
+     tr("Drag across a shape to set the direction and length of its colour fade.")},
+    {Tool::eyedropper, "picker", tr("Picker", "tool"), tr("Colour picker"), "pipette", true,
+     tr("Click a shape to copy its colours and stroke to the selection. Also called: Eyedropper.")},
+    {Tool::magic_wand, "wand", tr("Same", "tool"), tr("Same colour select"), "wand", false,
+     tr("Click a shape to select every shape filled with a colour close to it. Shift adds to the "
+        "selection. Also called: Magic Wand.")},
+    {Tool::path_fix, "path-fix", tr("Fix", "tool"), tr("Fix paths"), "spline-pointer", false,
+     tr("Smooth a bumpy stretch of a path, erase part of it, or join two open ends by dragging across "
+        "them. Works on the selected paths, or on all when nothing is selected. Also called: Smooth, Path "
+        "Eraser and Join tools.")},
+    {Tool::bucket, "bucket", tr("Bucket", "tool"), tr("Paint bucket"), "paint-bucket", false,
+     tr("Click an area of a shape split into paint regions to fill it with the fill colour. Pro term: "
+        "Live Paint Bucket.")},
+    {Tool::blob_brush, "blob", tr("Blob", "tool"), tr("Blob brush"), "paintbrush-vertical", false,
+     tr("Paints filled shapes in the fill colour; strokes that touch shapes of the same colour on the "
+        "layer melt into them. Pro term: blob brush.")},
+    {Tool::distort, "distort", tr("Distort", "tool"), tr("Distort tool"), "vector-square", false,
+     tr("Drag a corner of the selection to pull it out of shape; hold Shift to tilt it in perspective. "
+        "Pro terms: free distort, perspective distort.")},
+    {Tool::width, "width", tr("Thickness", "tool"), tr("Line thickness tool"), "unfold-vertical", false,
+     tr("Press on a line and drag away from it to make it thicker there, or towards it to make it "
+        "thinner. Pro term: width tool.")},
+    {Tool::reshape, "reshape", tr("Reshape", "tool"), tr("Reshape brush"), "line-squiggle", false,
+     tr("Push, twirl, pinch or bloat the paths under the brush, or give them scallops, spikes or "
+        "wrinkles. Works on the selection, or on everything when nothing is selected. Also called: Warp, "
+        "Twirl, Pucker, Bloat, Scallop, Crystallize, Wrinkle tools.")},
+    {Tool::blend, "blend", tr("Blend", "tool"), tr("Blend"), "route", false,
+     tr("Click one object, then another: the steps between them morph shape and colour. Set the number of "
+        "steps in the Design panel.")},
+    {Tool::group_select, "group-select", tr("Inside", "tool"), tr("Select inside groups"), "group", false,
+     tr("Click picks one object inside a group; each further click adds the next group level around it. "
+        "Drag to move what is picked. Also called: Group Selection.")},
+    {Tool::lasso, "lasso", tr("Loop", "tool"), tr("Loop select"), "lasso", false,
+     tr("Draw a loop to select the objects it reaches and their points inside it, ready for the Points "
+        "tool. Shift adds. Also called: Lasso.")},
+    {Tool::measure, "measure", tr("Measure", "tool"), tr("Measure"), "ruler", false,
+     tr("Drag to see the distance and angle between two points. The numbers stay in Info in the Design "
+        "tab. Also called: Measure Tool.")},
+    {Tool::artboard, "artboards", tr("Boards", "tool"), tr("Artboards"), "frame", false,
+     tr("Add, move and resize artboards. Each one exports as its own file.")},
+    {Tool::hand, "hand", tr("Hand", "tool"), tr("Hand"), "hand", false,
+     tr("Drag to move around. Hold Space for the same with any tool.")},
+    {Tool::zoom, "zoom", tr("Zoom", "tool"), tr("Zoom"), "zoom-in", false,
+     tr("Click to zoom in, Alt-click to zoom out, drag around an area to fill the window with it.")},
+};
+
+}  // namespace
+
+std::span<const ToolRow> tool_rows() { return rows; }
+
+Tool rail_tool(Tool tool) {
+    if (is_shape(tool)) return Tool::rect;
+    switch (tool) {
+        case Tool::add_point:
+        case Tool::delete_point:
+        case Tool::convert_point: return Tool::pen;
+        case Tool::reflect:
+        case Tool::shear: return Tool::rotate;
+        case Tool::knife: return Tool::scissors;
+        default: return tool;
+    }
+}
+
+const ToolRow& row_of(Tool tool) {
+    return *std::ranges::find(rows, rail_tool(tool), &ToolRow::tool);
+}
+
+std::unique_ptr<CanvasTool> make_tool(Tool) { return {}; }
+
+void set_tool(Editor& editor, Tool tool) {
+    if (CanvasTool* former = editor.canvas_tool()) {
+        former->finish(editor);
+        former->leave(editor);
+    }
+    editor.drag.reset();
+    if (is_shape(tool)) editor.shape_kind = static_cast<ShapeKind>(tool);
+    editor.tool = tool;
+    if (tool != Tool::direct) editor.selected_points.clear();
+
+    const Tool button = rail_tool(tool);
+    if (std::ranges::find(editor.used_tools, button) == editor.used_tools.end()) {
+        editor.used_tools.push_back(button);
+        const int before = editor.tool_hint ? editor.tool_hint->count : 0;
+        editor.tool_hint = ToolHint{gui::now() + 4000, tool, before + 1};
+    }
+    editor.focus_canvas = true;
+    editor.notify();
+}
