@@ -51,6 +51,20 @@ void update_node_appearance(Document& document, Id id, const std::function<void(
     if (Node* node = find_node_mut(document, id)) update_appearances(*node, edit);
 }
 
+Appearance plain_fill(const Color& colour) { return {{Fill{Solid{colour}}}}; }
+
+Appearance plain_stroke(const Color& colour) {
+    Stroke stroke;
+    stroke.paint = Solid{colour};
+    return {{std::move(stroke)}};
+}
+
+const Fill* first_visible_fill(const Appearance& appearance) {
+    for (const PaintItem& item : appearance.items)
+        if (const Fill* fill = std::get_if<Fill>(&item); fill && fill->visible) return fill;
+    return nullptr;
+}
+
 void set_fill(Appearance& appearance, std::optional<Paint> paint) {
     const auto fill = find_first<Fill>(appearance);
     if (fill == appearance.items.end()) {

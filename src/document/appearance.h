@@ -12,6 +12,12 @@
 void update_appearances(Node& node, const std::function<void(Appearance&)>& edit);
 void update_node_appearance(Document& document, Id id, const std::function<void(Appearance&)>& edit);
 
+// Nothing but one fill, or one stroke that is a point wide.
+Appearance plain_fill(const Color& colour);
+Appearance plain_stroke(const Color& colour);
+
+// The lowest fill that can be seen, or null.
+const Fill* first_visible_fill(const Appearance& appearance);
 // The lowest fill gets the paint and is shown. None removes it.
 void set_fill(Appearance& appearance, std::optional<Paint> paint);
 

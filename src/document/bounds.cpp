@@ -128,6 +128,21 @@ std::optional<FilledPath> node_world_path(const Document& document, Id id) {
     return outline.path.empty() ? std::nullopt : std::optional(std::move(outline));
 }
 
+std::optional<FilledPath> node_world_area(const Document& document, Id id) {
+    const auto found = find_node(document, id);
+    if (!found ||
+        (!std::holds_alternative<Group>(found->node->kind) && !std::holds_alternative<ClipGroup>(found->node->kind)))
+        return node_world_path(document, id);
+    std::vector<FilledPath> areas;
+    for (const Shared<Node>& child : *children(*found->node))
+        if (auto area = node_world_area(document, child->id)) {
+            areas.push_back(std::move(*area));
+            if (areas.size() == most_combined_shapes) areas = {{boolean_paths(CombineOp::unite, areas)}};
+        }
+    if (areas.size() > 1) areas = {{boolean_paths(CombineOp::unite, areas)}};
+    return areas.empty() || areas[0].path.empty() ? std::nullopt : std::optional(std::move(areas[0]));
+}
+
 std::optional<Rect> node_bounds(const Document& document, const Node& node, const Transform& parent, Extent extent) {
     return Measuring(document, extent).measure(node, parent, 0);
 }

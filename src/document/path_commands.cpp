@@ -1,0 +1,188 @@
+#include "document/path_commands.h"
+
+#include "document/appearance.h"
+#include "document/arrange.h"
+#include "document/bounds.h"
+#include "document/selection.h"
+#include "geometry/anchors.h"
+#include "raster/color_code.h"
+
+namespace {
+
+// Nearer ends than this become one point when a path is closed.
+constexpr double closing_distance = 0.01;
+
+void close(AnchorPath& path) {
+    if (path.closed || path.anchors.size() < 2) return;
+    path.closed = true;
+    Anchor& first = path.anchors.front();
+    const Anchor& last = path.anchors.back();
+    if (distance(first.point, last.point) > closing_distance) return;
+    first.in = last.in;
+    path.anchors.pop_back();
+}
+
+void reverse(AnchorPath& path) {
+    std::ranges::reverse(path.anchors);
+    for (Anchor& anchor : path.anchors) std::swap(anchor.in, anchor.out);
+}
+
+}  // namespace
+
+std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids) {
+    for (Node* node : edit_nodes(document, top_level_selection(document, ids))) {
+        if (ShapeObject* shape = std::get_if<ShapeObject>(&node->kind))
+            node->kind = PathObject{shape_path(shape->shape), FillRule::non_zero, std::move(shape->appearance)};
+        PathObject* object = std::get_if<PathObject>(&node->kind);
+        if (!object) continue;
+        std::vector<AnchorPath> outline = anchors_from_path(object->path);
+        for (AnchorPath& subpath : outline) close(subpath);
+        if (Path closed = path_from_anchors(outline); !closed.empty()) object->path = std::move(closed);
+    }
+    return {ids.begin(), ids.end()};
+}
+
+namespace {
+
+// Where an outline starts, and where its first part ends.
+std::pair<Point, Point> path_end_points(const Path& path) {
+    auto subpath = split_subpaths(path).front();
+    if (is_closed(subpath) && subpath.size() > 1) subpath = subpath.first(subpath.size() - 1);
+    return {subpath.front().points[0], end_of(subpath.back())};
+}
+
+// Connects two open paths where their ends are nearest. Ends within the tolerance become one point between them.
+AnchorPath joined(AnchorPath a, AnchorPath b, double tolerance) {
+    const Point a_start = a.anchors.front().point, a_end = a.anchors.back().point;
+    const Point b_start = b.anchors.front().point, b_end = b.anchors.back().point;
+    const struct {
+        double gap;
+        bool reverse_a, reverse_b;
+    } ways[] = {
+        {distance(a_end, b_start), false, false},
+        {distance(a_end, b_end), false, true},
+        {distance(a_start, b_start), true, false},
+        {distance(a_start, b_end), true, true},
+    };
+    const auto& best = *std::ranges::min_element(ways, {}, [](const auto& way) { return way.gap; });
+    if (best.reverse_a) reverse(a);
+    if (best.reverse_b) reverse(b);
+    auto rest = b.anchors.begin();
+    if (best.gap <= tolerance) {
+        Anchor& meeting = a.anchors.back();
+        const Point middle = midpoint(meeting.point, rest->point);
+        meeting.out = rest->out ? std::optional(*rest->out + (middle - rest->point)) : std::nullopt;
+        meeting.point = middle;
+        ++rest;
+    }
+    a.anchors.insert(a.anchors.end(), rest, b.anchors.end());
+    return a;
+}
+
+}  // namespace
+
+std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids) {
+    const std::vector<Id> unchanged(ids.begin(), ids.end()), objects = top_level_selection(document, ids);
+    if (objects.size() == 1) return close_selected_paths(document, ids);
+    if (objects.size() != 2 || without_clips(document, objects).size() != 2) return unchanged;
+    Path outlines[2];
+    AnchorPath open[2];
+    for (int i = 0; i != 2; ++i) {
+        const auto found = find_node(document, objects[i]);
+        const auto own = node_local_path(*found->node);
+        if (!own || own->path.empty()) return unchanged;
+        outlines[i] = transformed(found->world, own->path);
+        std::vector<AnchorPath> subpaths = anchors_from_path(outlines[i]);
+        const auto first_open = std::ranges::find(subpaths, false, &AnchorPath::closed);
+        if (first_open == subpaths.end()) return unchanged;
+        open[i] = std::move(*first_open);
+    }
+    const auto [a_start, a_end] = path_end_points(outlines[0]);
+    const auto [b_start, b_end] = path_end_points(outlines[1]);
+    const double gap = std::min(
+        {distance(a_start, b_start), distance(a_start, b_end), distance(a_end, b_start), distance(a_end, b_end)});
+    const auto from_page = inverse(find_node(document, objects[0])->world);
+    if (!from_page) return unchanged;
+    const AnchorPath path = joined(std::move(open[0]), std::move(open[1]), gap + 1e-6);
+
+    Node& lower = *find_node_mut(document, objects[0]);
+    PathObject object{transformed(*from_page, path_from_anchors({&path, 1})), FillRule::non_zero, {}};
+    if (Appearance* look = appearance(lower)) object.appearance = std::move(*look);
+    lower.kind = std::move(object);
+    remove_nodes(document, std::span(objects).last(1));
+    return {objects[0]};
+}
+
+namespace {
+
+// Groups have no look of their own, so what becomes of them is black.
+Appearance look_of(const Node& node) {
+    const Appearance* own = appearance(node);
+    return own ? *own : plain_fill(Color());
+}
+
+std::vector<Piece> cut_into_pieces(CombineOp op, std::span<const FilledPath> areas, std::span<const Appearance> looks) {
+    const auto colour = [](const Appearance& look) {
+        const Fill* fill = first_visible_fill(look);
+        constexpr std::uint64_t no_colour = std::uint64_t{1} << 32;
+        return fill ? colour_to_packed_rgba(fill->paint.sample_colour()) : no_colour;
+    };
+    switch (op) {
+        case CombineOp::divide: return divide_paths(areas);
+        case CombineOp::trim: return trim_paths(areas);
+        case CombineOp::crop: return crop_paths(areas);
+        case CombineOp::outline: return outline_paths(areas);
+        default: break;
+    }
+    std::vector<std::uint64_t> colours(looks.size());
+    std::ranges::transform(looks, colours.begin(), colour);
+    return merge_paths(areas, colours);
+}
+
+// The edges that Outline leaves are lines in the colour of their shape.
+Appearance outline_look(const Appearance& look) {
+    const Fill* fill = first_visible_fill(look);
+    return plain_stroke(fill ? fill->paint.sample_colour() : Color());
+}
+
+}  // namespace
+
+std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op) {
+    const std::vector<Id> unchanged(ids.begin(), ids.end());
+    std::vector<Id> objects;
+    std::vector<FilledPath> areas;
+    std::vector<Appearance> looks;
+    for (const Id id : without_clips(document, editable_selection(document, ids)))
+        if (auto area = node_world_area(document, id)) {
+            objects.push_back(id);
+            areas.push_back(std::move(*area));
+            looks.push_back(look_of(*find_node(document, id)->node));
+        }
+    if (areas.size() < 2 || areas.size() > most_combined_shapes) return unchanged;
+    const auto place = insertion_point_after(document, objects.back());
+    if (!place) return unchanged;
+
+    if (op <= CombineOp::exclude) {
+        const auto outline = try_boolean_paths(op, areas);
+        if (!outline) return unchanged;
+        const std::size_t source = op == CombineOp::minus_front ? 0 : areas.size() - 1;
+        std::string name = find_node(document, objects[source])->node->name;
+        const Id id = replace_with_node(
+            document, *place, objects,
+            PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero, std::move(looks[source])});
+        find_node_mut(document, id)->name = std::move(name);
+        return {id};
+    }
+    Group group;
+    for (Piece& piece : cut_into_pieces(op, areas, looks)) {
+        transform(piece.path, place->parent_inverse);
+        const Appearance& look = looks[piece.source];
+        Node node;
+        node.id = document.next_id++;
+        node.kind =
+            PathObject{std::move(piece.path), FillRule::non_zero, op == CombineOp::outline ? outline_look(look) : look};
+        group.children.push_back(std::move(node));
+    }
+    if (group.children.empty()) return unchanged;
+    return {replace_with_node(document, *place, objects, std::move(group))};
+}

@@ -1,0 +1,13 @@
+// Closing, joining and combining paths. All commands give the ids to select afterwards: those they were given when
+// nothing could be done.
+#pragma once
+
+#include "document/tree.h"
+#include "geometry/combine.h"
+
+// Shapes become paths, and open outlines are closed.
+std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids);
+// Two open paths become one at their nearest ends, the lower of the two. A single path is closed.
+std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids);
+// One path or a group of pieces takes the place of what is selected and can be edited.
+std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op);

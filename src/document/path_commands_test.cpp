@@ -1,0 +1,161 @@
+#include "document/path_commands.h"
+
+#include <gmock/gmock.h>
+
+#include "document/appearance.h"
+#include "document/bounds.h"
+#include "document/drawing_testing.h"
+#include "document/trace.h"
+#include "geometry/path_bounds.h"
+#include "geometry/path_testing.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr Color red{1, 0, 0, 1}, blue{0, 0, 1, 1};
+constexpr std::string_view low_square = "M0,0 L10,0 L10,10 L0,10 Z", high_square = "M5,5 L15,5 L15,15 L5,15 Z";
+
+Node path(Id id, std::string_view outline, const Color& colour = red) {
+    Node node = object(id, PathObject{path_of(outline), FillRule::non_zero, plain_fill(colour)});
+    node.name = fmt::format("path {}", id);
+    return node;
+}
+Node moved(Node node, Point by) {
+    node.transform = translation(by) * node.transform;
+    return node;
+}
+
+// What the first layer holds: an object a line, with its colour and whether that is a stroke.
+std::string text_of(const Nodes& nodes) {
+    std::string text;
+    for (const Shared<Node>& node : nodes) {
+        text += fmt::format("{} {}: ", node->id, node->name);
+        if (const PathObject* object = std::get_if<PathObject>(&node->kind)) {
+            text += text_of(object->path);
+            if (object->appearance == plain_fill(red)) text += " red";
+            if (object->appearance == plain_fill(blue)) text += " blue";
+            if (object->appearance == plain_fill(Color())) text += " black";
+            if (object->appearance == plain_stroke(blue)) text += " blue line";
+        }
+        text += '\n';
+        if (const Nodes* inside = children(*node)) text += text_of(*inside);
+    }
+    return text;
+}
+std::string text_of(const Document& document) { return text_of(*children(*document.layers[0])); }
+
+TEST(PathCommands, CloseOutlines) {
+    const struct {
+        const char* name;
+        NodeKind kind;
+        std::string_view expected;
+    } cases[] = {
+        {"ends that nearly meet become one", PathObject{path_of("M0,0 L10,0 L5,8 L0.005,0")}, "M0,0 L10,0 L5,8 Z"},
+        {"ends further apart get a line", PathObject{path_of("M0,0 L10,0 L5,8 L0.02,0")}, "M0,0 L10,0 L5,8 L0.02,0 Z"},
+        {"the last curve stays one", PathObject{path_of("M0,0 L10,0 C10,5 5,5 0,0")}, "M0,0 L10,0 C10,5 5,5 0,0 Z"},
+        {"points stay points", PathObject{path_of("M3,4")}, "M3,4"},
+        {"shapes become paths", ShapeObject{RectShape{{0, 0, 10, 5}, {}}, {}}, "M0,0 L10,0 L10,5 L0,5 Z"},
+        {"lines too", ShapeObject{LineShape{{0, 0}, {10, 5}}, {}}, "M0,0 L10,5 Z"},
+    };
+    for (const auto& c : cases) {
+        Document document = drawing({layer(1, {object(2, c.kind)})});
+        EXPECT_THAT(close_selected_paths(document, std::vector<Id>{2}), ElementsAre(2));
+        EXPECT_EQ(text_of(std::get<PathObject>(find_node(document, 2)->node->kind).path), c.expected) << c.name;
+    }
+}
+
+TEST(PathCommands, JoinAtTheNearestEnds) {
+    const struct {
+        const char* name;
+        std::string_view lower, upper, expected;
+    } cases[] = {
+        {"end to start", "M0,0 L100,0", "M200,0 L300,0", "M0,0 L150,0 L300,0"},
+        {"end to end", "M0,0 L100,0", "M300,0 L110,0", "M0,0 L105,0 L300,0"},
+        {"start to end", "M0,0 L100,0", "M-50,0 L-10,0", "M100,0 L-5,0 L-50,0"},
+        {"handles go along", "M0,0 C10,0 20,0 30,10", "M30,20 C40,30 50,30 60,30",
+         "M0,0 C10,0 20,0 30,15 C40,25 50,30 60,30"},
+        {"open parts alone", "M0,0 L100,0", "M101,0 L102,0 L102,1 Z M200,0 L300,0", "M0,0 L100,0 L200,0 L300,0"},
+    };
+    for (const auto& c : cases) {
+        // The lower one is moved and keeps its place.
+        Document document =
+            drawing({layer(1, {moved(path(2, c.lower), {0, 7}), moved(path(3, c.upper, blue), {0, 7})})});
+        EXPECT_THAT(join_two_paths(document, std::vector<Id>{3, 2}), ElementsAre(2));
+        EXPECT_EQ(text_of(document), fmt::format("2 path 2: {} red\n", c.expected)) << c.name;
+    }
+    Document document = drawing({layer(1, {path(2, "M0,0 L10,0"), path(3, low_square), path(4, "M0,0 L5,5")})});
+    const Document before = document;
+    EXPECT_THAT(join_two_paths(document, std::vector<Id>{2, 3}), ElementsAre(2, 3)) << "a closed path has no ends";
+    EXPECT_THAT(join_two_paths(document, std::vector<Id>{2, 3, 4}), ElementsAre(2, 3, 4));
+    EXPECT_EQ(document, before);
+}
+
+TEST(PathCommands, CombineShapes) {
+    const struct {
+        CombineOp op;
+        std::string_view expected;
+    } cases[] = {
+        {CombineOp::unite, "100 path 3: M0,0 L10,0 L10,5 L15,5 L15,15 L5,15 L5,10 L0,10 L0,0 Z blue\n"},
+        {CombineOp::minus_front, "100 path 2: M0,0 L10,0 L10,5 L5,5 L5,10 L0,10 L0,0 Z red\n"},
+        {CombineOp::minus_back, "100 path 3: M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z blue\n"},
+        {CombineOp::divide,
+         "103 : \n100 : M10,5 L10,10 L5,10 L5,5 L10,5 Z blue\n101 : M0,0 L10,0 L10,5 L5,5 L5,10 L0,10 L0,0 Z red\n"
+         "102 : M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z blue\n"},
+        {CombineOp::crop, "101 : \n100 : M10,5 L10,10 L5,10 L5,5 L10,5 Z red\n"},
+    };
+    for (const auto& c : cases) {
+        // The layer is moved, the page is not.
+        Document document =
+            drawing({moved(layer(1, {path(2, low_square), path(3, high_square, blue), path(4, "M0,0")}), {3, 4})});
+        const auto selection = combine_selection(document, std::vector<Id>{3, 2}, c.op);
+        EXPECT_EQ(text_of(document), std::string(c.expected) + "4 path 4: M0,0 red\n");
+        EXPECT_THAT(selection, ElementsAre(document.next_id - 1));
+    }
+}
+
+TEST(PathCommands, CombineGroupsAsTheirAreas) {
+    // Joined, the outlines of the group would make a hole where they overlap.
+    Document document = drawing({layer(1, {group(2, {path(3, low_square), path(4, "M5,5 L5,15 L15,15 L15,5 Z")}),
+                                           path(5, "M40,0 L50,0 L50,9 Z", blue)})});
+    combine_selection(document, std::vector<Id>{2, 5}, CombineOp::minus_front);
+    EXPECT_EQ(text_of(document), "100 : M0,0 L10,0 L10,5 L15,5 L15,15 L5,15 L5,10 L0,10 L0,0 Z black\n");
+}
+
+TEST(PathCommands, OutlineLeavesLines) {
+    Document document = drawing({layer(1, {path(2, low_square), path(3, "M20,0 L30,0 L30,9 Z", blue)})});
+    combine_selection(document, std::vector<Id>{2, 3}, CombineOp::outline);
+    EXPECT_THAT(text_of(document), testing::HasSubstr("104 : M20,0 L30,0 blue line\n"));
+    EXPECT_EQ(children(*find_node(document, 107)->node)->size(), 7);
+}
+
+TEST(PathCommands, CombineOnlyWhatCanBeEdited) {
+    Document document = drawing(
+        {layer(1, {path(2, low_square), path(3, high_square), group(4, {}), clip_group(5, path(6, low_square), {})})});
+    find_node_mut(document, 3)->locked = true;
+    const Document before = document;
+    const std::vector<Id> all{2, 3, 4, 6};
+    EXPECT_EQ(combine_selection(document, all, CombineOp::unite), all);
+    EXPECT_EQ(document, before);
+}
+
+TEST(PathCommands, TracesLieOverTheirPicture) {
+    const TracedImage trace{{{red, path_of("M0,0 L100,50")}, {blue, path_of("M50,25 L0,50")}}, 100, 50};
+    for (const bool keep_image : {true, false}) {
+        Document document =
+            drawing({layer(1, {object(2, ImageObject{EmbeddedSource{"key"}, {10, 10, 210, 110}}), path(3, "M0,0")})});
+        find_node_mut(document, 2)->transform = translation({5, 0});
+        document.assets["key"] = Asset();
+        EXPECT_THAT(apply_trace_to_image(document, 3, trace, {}, "Trace"), IsEmpty()) << "no picture";
+        EXPECT_THAT(apply_trace_to_image(document, 2, {{}, 100, 50}, {}, "Trace"), IsEmpty()) << "nothing traced";
+        EXPECT_THAT(apply_trace_to_image(document, 2, trace, {.keep_image = keep_image}, "Trace"), ElementsAre(102));
+        EXPECT_EQ(text_of(document),
+                  std::string(keep_image ? "2 : \n" : "") +
+                      "102 Trace: \n100 : M10,10 L210,110 red\n101 : M110,60 L10,110 blue\n3 path 3: M0,0 red\n");
+        EXPECT_EQ(find_node(document, 102)->node->transform, translation({5, 0}));
+        EXPECT_EQ(document.assets.size(), keep_image ? 1 : 0);
+    }
+}
+
+}  // namespace
