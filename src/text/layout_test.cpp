@@ -214,6 +214,11 @@ TEST(Layout, survives_anything) {
     p.hyphenate = true;
     EXPECT_FALSE(lay_out({p}, box(100, 1e7)).lines.empty());
 
+    TextLayoutContext without_fonts(fonts_in_folder("/no/such/folder"));
+    p = paragraph("a\u00adb c\td", LayoutAlign::justify_left);
+    p.drop_cap = {.lines = 2};
+    EXPECT_EQ(layout_text_frame(without_fonts, {&p, 1}, box(100)).lines.size(), 1u);
+
     std::string long_text;
     while (long_text.size() < 1000000) long_text += "word after word ";
     LayoutFrame endless = box(300);
