@@ -119,6 +119,13 @@ struct Sorted {
     }
 };
 
+// For missing families. Named outright, since Fontconfig alone answers with whatever it likes best.
+const char* stand_in(std::string_view family) {
+    if (family == "monospace") return "Liberation Mono";
+    if (family == "serif") return "Liberation Serif";
+    return "Liberation Sans";
+}
+
 bool covers(const FcPattern* font, char32_t character) {
     FcCharSet* characters = nullptr;
     return !FcPatternGetCharSet(font, FC_CHARSET, 0, &characters) && FcCharSetHasChar(characters, character);
@@ -197,8 +204,7 @@ Font TextLayoutContext::font_for(const FontKey& key) {
     if (!is_new) return known->second;
 
     const FontCollection& fonts = *memory_->fonts;
-    // Named outright: left alone, Fontconfig answers for unknown families with whatever it likes best.
-    Pattern wanted = request(fonts, key, {key.family, "Liberation Sans"});
+    Pattern wanted = request(fonts, key, {key.family, stand_in(key.family)});
     FcResult result;
     Pattern match(FcFontMatch(fonts.config, wanted.get(), &result));
     Font font = match ? open(match.get()) : nullptr;

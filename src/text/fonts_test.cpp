@@ -21,6 +21,7 @@ TEST(Fonts, answer_requests) {
         {"whatever its letter case", {"inter"}, "Inter"},
         {"a missing family", {"No Such Family"}, "Liberation Sans"},
         {"no family", {""}, "Liberation Sans"},
+        {"a kind of family", {"monospace"}, "Liberation Mono"},
         {"the usual font of new text", {"Segoe UI"}, "Liberation Sans"},
         {"a family with a twin of the same widths", {"Times New Roman"}, "Liberation Serif"},
         {"a weight out of range", {"Inter", 0}, "Inter"},
