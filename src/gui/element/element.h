@@ -243,7 +243,7 @@ struct El {
     // A late layer at its parent, or at a point of the window. Moves or flips to stay inside the window.
     El anchor(Anchor side, double gap = 4);
     El anchor(Point at);
-    El modal();  // late: keeps the pointer and Tab to itself
+    El modal();  // late: keeps Tab to itself, and feels the pointer everywhere in the window
 
     // Looks.
     El bg(Background background);

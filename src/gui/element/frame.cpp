@@ -159,7 +159,8 @@ void Frame::place(Element& element, float x, float y, Box clip, int late_order) 
     element.shown = intersected(element.window_at, clip);
     if (element.invisible) clip.w = 0;
     Rare* const rare = element.rare;
-    if (rare && rare->feels_pointer() && !element.invisible) hits.push_back({element.shown, &element});
+    if (rare && rare->feels_pointer() && !element.invisible)
+        hits.push_back({rare->modal ? root->at : element.shown, &element});
     if (element.clips != Clips::no) {
         const Box& at = element.window_at;
         clip = intersected(

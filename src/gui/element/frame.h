@@ -86,7 +86,7 @@ private:
     Layout layout_;
 };
 
-// A tooltip of words alone.
+// A tooltip of words alone, in the look of the kit's.
 struct PlainTooltip {
     std::string text;
     El render(Window& window) const;

@@ -23,16 +23,20 @@ void Window::Parts::repaint() {
     if (!drawing_) platform->ask_for_frame();
 }
 
+void Window::Parts::update() {
+    if (!std::exchange(stale_, false)) return;
+    frame.build(*view, input);
+    frame.lay_out();
+    input.frame_changed();
+    if (frame.plays()) stale_ = true;
+    repaint_ = true;
+}
+
 void Window::Parts::draw() {
     if (!due()) return;
     drawing_ = true;
     app().turn([&] {
-        if (std::exchange(stale_, false)) {
-            frame.build(*view, input);
-            frame.lay_out();
-            input.frame_changed();
-            if (frame.plays()) stale_ = true;
-        }
+        update();
         repaint_ = false;
         frame.listeners.resize(frame.listeners_of_layout);
         paint(frame, input, platform->scale(), scene);
@@ -209,10 +213,6 @@ TextClient::~TextClient() = default;
 float text_width(std::string_view text, const FontStyle& font) { return Label(text, font, nullptr).width; }
 std::vector<float> caret_places(std::string_view text, const FontStyle& font) {
     return Label(text, font, nullptr).carets();
-}
-
-El PlainTooltip::render(Window&) const {
-    return row().bg(Hsla{0, 0, 0.13f, 1}).color(white).radius(6).pad_x(8).pad_y(4).font(12, 16).max_w(300).add(text);
 }
 
 }  // namespace gui

@@ -33,6 +33,8 @@ struct Window::Parts : WindowEvents {
     bool insert_text(std::string_view text);  // whether somebody takes it
     bool due() const { return stale_ || repaint_; }
 
+    void update();  // the elements, without painting them
+
     void draw() override;
     void resized() override { refresh(); }
     void state_changed() override;

@@ -29,7 +29,8 @@ public:
     explicit TextInput(Text placeholder = {});
 
     const std::string& text() const { return text_; }
-    void set_text(std::string_view text);  // tells nobody, and undo does not lead behind it
+    void set_text(std::string_view text);          // tells nobody, and undo does not lead behind it
+    void set_text_quietly(std::string_view text);  // while rendering: draws no further frame
     Focus focus() const { return focus_; }
 
     std::size_t caret() const { return caret_; }
@@ -67,25 +68,28 @@ private:
     enum class Edit : std::uint8_t { none, typing, deleting, other };
 
     void edit(Edit kind, std::size_t start, std::size_t end, std::string_view text);
-    void go_to(const Step& step);
+    void step(std::vector<Step>& from, std::vector<Step>& to);
     void changed();
     void move(std::size_t to, bool selects);
     void erase(std::size_t to);
-    std::size_t character_from(std::size_t at, int direction) const;
-    std::size_t word_from(std::size_t at, int direction) const;
+    std::size_t character_beside(std::size_t at, int direction) const;
+    std::size_t word_beside(std::size_t at, int direction) const;
     std::size_t offset_at(double x) const;
 
-    void watch_focus(Window& window);
+    void attach(Window& window);
+    void focus_changed(bool has_it);
     void key(Key& key);
-    void press(Mouse& mouse, Window& window);
+    bool shortcut(const Key& key);
+    void press(Mouse& mouse);
     void follow(Mouse& mouse);
-    void placed(Rect at, Window& window);
-    void paint(Rect at, Painter& painter);
+    void placed(Rect at);
+    void paint(Rect at, Painter& painter) const;
     void show_caret();
+    void blink();
 
     std::string text_;
-    std::size_t anchor_ = 0, caret_ = 0;
-    std::size_t marked_start_ = 0, marked_end_ = 0;  // what an input method composes
+    std::size_t anchor_ = 0, caret_ = 0;  // the selection lies between them
+    Range marked_{};                      // what an input method composes, in bytes
     Focus focus_ = new_focus();
 
     std::vector<Step> undo_, redo_;
@@ -97,12 +101,12 @@ private:
     std::vector<float> places_{0};  // where the caret stands before each byte
     double scrolled_ = 0;
 
-    Window* window_ = nullptr;  // whose focus it watches
-    Subscription watching_, blinking_;
+    Window* window_ = nullptr;  // whose focus it follows
+    Subscription focus_watch_, blinking_;
     bool has_focus_ = false, caret_shown_ = true;
     int blinks_ = 0;
-    bool selecting_ = false;  // the button is held
-    std::vector<std::size_t> pressed_word_;
+    bool pressed_ = false;  // the pointer selects
+    Point pressed_at_{};
 };
 
 // Shows an input. Takes the width that a row or column has to give.

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string_view>
 
+#include "base/texts.h"
 #include "gui/element/element.h"
 
 namespace gui {

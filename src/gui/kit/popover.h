@@ -1,6 +1,7 @@
 // Panels that float above a window: beside the element that opens them, until Escape or a press elsewhere.
 #pragma once
 
+#include "base/texts.h"
 #include "gui/element/element.h"
 
 namespace gui {
@@ -20,7 +21,8 @@ struct Popover {
     Fn<void(Window&)> on_close{};
     Anchor anchor = Anchor::bottom_left;  // moves or flips to stay inside the window
     double pad = 12;
-    Text name{};  // for assistive technology
+    Text name{};                // for assistive technology
+    std::optional<Point> at{};  // of the window, in place of the element
 
     El render(Window& window) const;
 };

@@ -1,0 +1,156 @@
+#include "gui/kit/dialog.h"
+
+#include "gui/element/window_parts.h"
+#include "gui/kit/controls.h"
+#include "gui/kit/popover.h"
+#include "gui/kit/theme.h"
+
+namespace gui {
+
+namespace {
+
+struct Dialog {
+    Entity<View> view;
+    double width;
+    Fn<void()> on_dismiss;
+    Focus before;  // has the focus again when the dialog goes
+    Focus focus = new_focus();
+    bool drawn = false;
+};
+
+// The last one is in front.
+struct Dialogs {
+    std::vector<Dialog> open;
+    bool shown = false;  // in the window's layers
+};
+
+bool is_inside(const Element* element, Focus dialog) {
+    for (; element; element = element->parent)
+        if (element->rare && element->rare->focus == dialog) return true;
+    return false;
+}
+
+bool takes_clicks(const Element* element) {
+    for (const detail::Listener* l = element && element->rare ? element->rare->first_listener : nullptr; l; l = l->next)
+        if (l->hears == detail::Hears::click) return true;
+    return false;
+}
+
+Element* default_button(Window& window, Focus dialog) {
+    Element* const button = window.parts().frame.find_focus(window.own<DefaultButton>().focus);
+    return is_inside(button, dialog) ? button : nullptr;
+}
+
+void dismiss(Window& window) {
+    const Fn<void()> on_dismiss = window.own<Dialogs>().open.back().on_dismiss;
+    window.close_dialog();
+    if (on_dismiss) on_dismiss();
+}
+
+void press_key(Key& key, Window& window) {
+    const Focus dialog = window.own<Dialogs>().open.back().focus;
+    if (key.key == "escape") {
+        key.stop();
+        dismiss(window);
+    } else if (key.key == "enter" && !takes_clicks(window.parts().frame.find_focus(window.focused()))) {
+        if (!default_button(window, dialog)) return;
+        key.stop();
+        // A field hands over what was typed at the end of this turn, before the button acts on it.
+        defer([dialog, &window] {
+            if (Element* button = default_button(window, dialog)) window.parts().input.click(*button, {});
+        });
+    }
+}
+
+El layer(Window& window) {
+    std::vector<Dialog>& open = window.own<Dialogs>().open;
+    if (open.empty()) return {};
+    const Size room = window.size();
+    El all = row();
+    for (std::size_t i = 0; i < open.size(); ++i) {
+        Dialog& dialog = open[i];
+        // Forms stay when a click slips; what has no button to end it goes.
+        const auto click_outside = [focus = dialog.focus](Window& window) {
+            if (!default_button(window, focus)) dismiss(window);
+        };
+        if (!std::exchange(dialog.drawn, true))
+            defer([focus = dialog.focus, &window] {
+                if (window.focus_inside(focus)) return;
+                window.focus(focus);
+                window.focus_next();
+            });
+        all.add(row()
+                    .late(int(100 + i))
+                    .cover()
+                    .modal()
+                    .center()
+                    .bg(theme().overlay)
+                    .on_click(click_outside)
+                    .add(floating_panel()
+                             .id({"dialog", i})
+                             .w(std::min(dialog.width, room.width - 32))
+                             .max_h(room.height - 32)
+                             .radius(12)
+                             .occlude()
+                             .focusable(dialog.focus, false)
+                             .role(Role::dialog)
+                             .on_key(press_key)
+                             .add(col().min_h(0).scroll_y().pad(20).add(dialog.view))));
+    }
+    return all;
+}
+
+struct Prompt final : View {
+    std::string message, detail;
+    std::vector<std::string> answers;
+    Fn<void(std::size_t)> f;
+
+    void choose(std::size_t answer, Window& window) {
+        window.close_dialog();
+        f(answer);
+    }
+
+    El render(Window&) override {
+        El words = col().gap(6).add(text(message).font(15, 20, 600).role(Role::heading, message));
+        if (!detail.empty()) words.add(text(detail).font(13, 18).color(theme().muted_foreground));
+        return col().gap(20).add(
+            words, row().wrap().gap(8).justify(End).each(answers, [&](const std::string& answer, std::size_t i) {
+                return row().add(Button{.id = {"answer", i},
+                                        .label = answer,
+                                        .kind = i == 0 ? ButtonKind::primary : ButtonKind::normal,
+                                        .on_click = bind(&Prompt::choose, i)});
+            }));
+    }
+};
+
+}  // namespace
+
+void Window::open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss) {
+    Dialogs& dialogs = own<Dialogs>();
+    if (!std::exchange(dialogs.shown, true)) add_layer(layer);
+    dialogs.open.push_back({std::move(view), width, std::move(on_dismiss), parts_->input.drawn_focus()});
+    refresh();
+}
+
+void Window::close_dialog() {
+    std::vector<Dialog>& open = own<Dialogs>().open;
+    if (open.empty()) return;
+    const Dialog closed = std::move(open.back());
+    open.pop_back();
+    focus(closed.before);
+    refresh();
+}
+
+bool Window::dialog_open() const { return !const_cast<Window*>(this)->own<Dialogs>().open.empty(); }
+
+void Window::prompt(std::string message, std::string detail, std::vector<std::string> answers,
+                    Fn<void(std::size_t)> f) {
+    const auto prompt = make<Prompt>();
+    prompt->message = std::move(message);
+    prompt->detail = std::move(detail);
+    prompt->answers = std::move(answers);
+    prompt->f = std::move(f);
+    open_dialog(prompt, 420, [f = prompt->f, last = prompt->answers.size() - 1] { f(last); });
+}
+
+}  // namespace gui

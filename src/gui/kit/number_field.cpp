@@ -1,0 +1,160 @@
+#include "gui/kit/number_field.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "gui/kit/controls.h"
+#include "gui/kit/input.h"
+#include "gui/kit/theme.h"
+#include "text/characters.h"
+
+namespace gui {
+
+namespace {
+
+// Sums, products, signs and brackets. Nothing where the text is no such thing.
+class Reader {
+public:
+    explicit Reader(std::string_view text) : left_(text) {}
+
+    std::optional<double> value() {
+        const auto value = sum();
+        return value && left_.empty() && std::isfinite(*value) ? value : std::nullopt;
+    }
+
+private:
+    bool take(std::string_view sign) {
+        if (!left_.starts_with(sign)) return false;
+        left_.remove_prefix(sign.size());
+        return true;
+    }
+
+    std::optional<double> sum() {
+        auto value = product();
+        while (value) {
+            const bool adds = take("+");
+            if (!adds && !take("-")) break;
+            const auto next = product();
+            value = next ? std::optional(adds ? *value + *next : *value - *next) : std::nullopt;
+        }
+        return value;
+    }
+    std::optional<double> product() {
+        auto value = factor();
+        while (value) {
+            const bool divides = take("/");
+            if (!divides && !take("*") && !take("x") && !take("×")) break;
+            const auto next = factor();
+            value = next ? std::optional(divides ? *value / *next : *value * *next) : std::nullopt;
+        }
+        return value;
+    }
+    std::optional<double> factor() {
+        constexpr int deepest = 32;
+        const bool minus = left_.starts_with('-');
+        if (!minus && !left_.starts_with('+') && !left_.starts_with('(')) return number();
+        if (depth_ == deepest) return {};
+        ++depth_;
+        std::optional<double> value;
+        if (take("(")) {
+            value = sum();
+            if (!take(")")) value.reset();
+        } else {
+            left_.remove_prefix(1);
+            value = factor();
+            if (value && minus) value = -*value;
+        }
+        --depth_;
+        return value;
+    }
+    std::optional<double> number() {
+        const std::size_t length = std::min(left_.find_first_not_of("0123456789."), left_.size());
+        const std::string_view digits = left_.substr(0, length);
+        left_.remove_prefix(length);
+        if (digits.find_first_not_of('.') == digits.npos || digits.find('.') != digits.rfind('.')) return {};
+        return parse_number(digits);
+    }
+
+    std::string_view left_;
+    int depth_ = 0;
+};
+
+// What a field keeps: its input, and the value that its text stands for.
+struct NumState final : Object {
+    explicit NumState(Window& window) : window(window) { input->select_on_press = true; }
+
+    Window& window;
+    Entity<TextInput> input = make<TextInput>();
+    std::optional<double> value;  // none after what was typed changed nothing, so that the text is written anew
+    Fn<void(double, Window&)> on_change;
+    Subscription events = subscribe<InputEvent>(input, bind(&NumState::heard));
+
+    void heard(InputEvent event) {
+        if (event != InputEvent::submitted && event != InputEvent::left) return;
+        const auto typed = typed_number(input->text());
+        if (typed && (!value || std::abs(*value - *typed) > 1e-9)) {
+            value = typed;
+            if (const auto change = on_change) change(*typed, window);
+        } else {
+            value.reset();
+            notify();
+        }
+    }
+
+    // Never touches what is being typed.
+    void show(std::optional<double> now, int decimals) {
+        if (window.focused() == input->focus()) return;
+        const bool differs = value && now ? std::abs(*value - *now) > 1e-9 : value.has_value() != now.has_value();
+        if (!differs && !(now && input->text().empty())) return;
+        input->set_text_quietly(now ? format_decimal(*now, decimals) : "");
+        value = now;
+    }
+};
+
+}  // namespace
+
+std::optional<double> typed_number(std::string_view text) {
+    std::string digits;
+    std::size_t end = 0;  // of what is no unit
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t start = at;
+        const char32_t c = next_character(text, at);
+        if (is_white_space(c)) continue;
+        digits += c == ',' ? "." : text.substr(start, at - start);
+        if (!is_letter(c) && c != '%' && c != U'°') end = digits.size();
+    }
+    return Reader(std::string_view(digits).substr(0, end)).value();
+}
+
+El NumField::render(Window& window) const {
+    const Entity<NumState> state = *window.state<Entity<NumState>>(id, [&] { return make<NumState>(window); });
+    state->on_change = on_change;
+    state->show(value, decimals);
+
+    constexpr FontStyle small{.size = 12, .line = 16}, medium{.size = 12, .line = 16, .weight = 500};
+    const Hsla quiet = theme().muted_foreground;
+    El before, after;
+    if (!label.empty() || icon) {
+        before = row().items(Center).min_w(14).shrink(0).gap(4).font(medium).color(quiet);
+        if (!label.empty()) before.add(text(label));
+        if (icon) before.add(gui::icon(icon.name, 14));
+    }
+    if (!unit.empty()) after = text(unit).shrink(0).font(small).color(quiet);
+
+    El field = col()
+                   .id(id + "-field")
+                   .grow()
+                   .basis(0)
+                   .min_w(80 + text_width(label, small) + text_width(unit, small))
+                   .min_h(28)
+                   .max_h(28);
+    if (!tooltip.empty()) field.tooltip(Tooltip{.title = tooltip, .detail = tooltip_detail});
+    return field.add(TextField{.input = state->input,
+                               .id = id,
+                               .leading = before,
+                               .trailing = after,
+                               .name = label.empty() ? tooltip : label});
+}
+
+}  // namespace gui
