@@ -30,11 +30,13 @@ std::vector<Id> duplicate_selection(Document& document, std::span<const Id> ids,
     std::vector<Shared<Node>> copies;
     std::vector<Id> copied;
     for (const Id id : objects) {
-        copies.push_back(copy_with_new_ids(document, *find_node(document, id)->node));
-        copied.push_back(copies.back()->id);
+        const Found original = *find_node(document, id);
+        Node copy = copy_with_new_ids(document, *original.node);
+        if (offset != Point()) transform_node(copy, original.world, translation(offset), patterns);
+        copied.push_back(copy.id);
+        copies.push_back(std::move(copy));
     }
     insert_nodes_above(document, objects, std::move(copies));
-    if (offset != Point()) transform_nodes(document, copied, translation(offset), patterns);
     return copied;
 }
 

@@ -26,7 +26,7 @@ struct Stretch {
 
 struct Item {
     const Shared<Node>* node;
-    std::size_t block;
+    Nodes::Place place;
 };
 struct Unmatched {
     std::vector<Item> before, after;
@@ -34,18 +34,18 @@ struct Unmatched {
 
 void compare_stretch(Stretch before, Stretch after, Unmatched& unmatched, const Report& report) {
     // Most edits leave all but a few objects where they were, counted from one end or the other.
-    const auto match = [&](const Shared<Node>& old, const Shared<Node>& now, std::size_t block) {
+    const auto match = [&](const Shared<Node>& old, const Shared<Node>& now, Nodes::Place place) {
         if (old.same(now)) return true;
         if (old->id != now->id) return false;
-        report({&old, &now, block});
+        report({&old, &now, place});
         return true;
     };
-    while (!before.empty() && !after.empty() && match(before.front(), after.front(), after.first.block))
+    while (!before.empty() && !after.empty() && match(before.front(), after.front(), after.first))
         before.drop_front(), after.drop_front();
-    while (!before.empty() && !after.empty() && match(before.back(), after.back(), after.last().block))
+    while (!before.empty() && !after.empty() && match(before.back(), after.back(), after.last()))
         before.drop_back(), after.drop_back();
-    for (; !before.empty(); before.drop_front()) unmatched.before.push_back({&before.front(), before.first.block});
-    for (; !after.empty(); after.drop_front()) unmatched.after.push_back({&after.front(), after.first.block});
+    for (; !before.empty(); before.drop_front()) unmatched.before.push_back({&before.front(), before.first});
+    for (; !after.empty(); after.drop_front()) unmatched.after.push_back({&after.front(), after.first});
 }
 
 void match_by_id(const Unmatched& unmatched, const Report& report) {
@@ -60,12 +60,12 @@ void match_by_id(const Unmatched& unmatched, const Report& report) {
             added.push_back(item);
             continue;
         }
-        report({found->second, item.node, item.block});
+        report({found->second, item.node, item.place});
         old.erase(found);
     }
     for (const auto& [id, node] : old) removed.push_back(node);
-    for (const Shared<Node>* node : removed) report({node, nullptr, 0});
-    for (const Item& item : added) report({nullptr, item.node, item.block});
+    for (const Shared<Node>* node : removed) report({node, nullptr, {}});
+    for (const Item& item : added) report({nullptr, item.node, item.place});
 }
 
 }  // namespace

@@ -10,7 +10,7 @@
 struct Change {
     const Shared<Node>* before = nullptr;
     const Shared<Node>* after = nullptr;
-    std::size_t block = 0;  // of the list, where `after` stands
+    Nodes::Place place;  // of `after` in its list
 };
 
 // Reports the objects of one list that differ, removals before additions. To learn what differs within them, compare

@@ -10,10 +10,10 @@ namespace {
 // Where ids repeat, as in a damaged file, the first object in tree order counts.
 bool walk_to(const Nodes& nodes, Id id, std::vector<Finder::Step>& way);
 
-bool walk_to(const Node& node, std::size_t block, Id id, std::vector<Finder::Step>& way) {
-    way.push_back({&node, block});
+bool walk_to(const Node& node, Nodes::Place place, Id id, std::vector<Finder::Step>& way) {
+    way.push_back({&node, place});
     if (node.id == id) return true;
-    if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind); group && walk_to(*group->clip, 0, id, way))
+    if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind); group && walk_to(*group->clip, {}, id, way))
         return true;
     if (const Nodes* inside = children(node); inside && walk_to(*inside, id, way)) return true;
     way.pop_back();
@@ -22,7 +22,7 @@ bool walk_to(const Node& node, std::size_t block, Id id, std::vector<Finder::Ste
 
 bool walk_to(const Nodes& nodes, Id id, std::vector<Finder::Step>& way) {
     for (auto at = nodes.begin(); at != nodes.end(); ++at)
-        if (walk_to(**at, at.place.block, id, way)) return true;
+        if (walk_to(**at, at.place, id, way)) return true;
     return false;
 }
 
@@ -32,14 +32,14 @@ struct Finder::Index {
     struct Entry {
         const Node* node;
         const Entry* parent;  // null for a top-level layer
-        std::uint32_t block;
+        Nodes::Place place;
         bool repeated = false;  // also in the past: then only a walk is sure
         std::uint32_t objects = 1;
     };
     struct Added {
         const Node* node;
         const Entry* parent;
-        std::size_t block;
+        Nodes::Place place;
     };
 
     std::mutex mutex;
@@ -52,7 +52,7 @@ struct Finder::Index {
         const Nodes before = std::exchange(layers, now);
         compare(before, layers, nullptr);
         // An object may leave one place after it came to another, so all that left is forgotten first.
-        for (const Added& object : std::exchange(added, {})) add(*object.node, object.parent, object.block);
+        for (const Added& object : std::exchange(added, {})) add(*object.node, object.parent, object.place);
     }
 
     void compare(const Nodes& before, const Nodes& after, const Entry* parent) {
@@ -60,37 +60,36 @@ struct Finder::Index {
             if (!change.after)
                 remove(**change.before);
             else if (!change.before)
-                added.push_back({&**change.after, parent, change.block});
+                added.push_back({&**change.after, parent, change.place});
             else
-                replace(**change.before, **change.after, parent, change.block);
+                replace(**change.before, **change.after, parent, change.place);
         });
     }
 
-    void replace(const Node& before, const Node& after, const Entry* parent, std::size_t block) {
+    void replace(const Node& before, const Node& after, const Entry* parent, Nodes::Place place) {
         Entry& entry = entries.at(after.id);
-        if (!entry.repeated) entry = {&after, parent, static_cast<std::uint32_t>(block)};
+        if (!entry.repeated) entry = {&after, parent, place};
         if (&before == &after) return;
         const ClipGroup* old_group = std::get_if<ClipGroup>(&before.kind);
         const ClipGroup* group = std::get_if<ClipGroup>(&after.kind);
         if (old_group && group && old_group->clip->id == group->clip->id) {
-            replace(*old_group->clip, *group->clip, &entry, 0);
+            replace(*old_group->clip, *group->clip, &entry, {});
         } else {
             if (old_group) remove(*old_group->clip);
-            if (group) added.push_back({&*group->clip, &entry, 0});
+            if (group) added.push_back({&*group->clip, &entry, {}});
         }
         static const Nodes none;
         const Nodes *old_children = children(before), *now = children(after);
         if (old_children || now) compare(old_children ? *old_children : none, now ? *now : none, &entry);
     }
 
-    void add(const Node& node, const Entry* parent, std::size_t block) {
-        const auto [place, fresh] =
-            entries.try_emplace(node.id, Entry{&node, parent, static_cast<std::uint32_t>(block)});
-        Entry& entry = place->second;
+    void add(const Node& node, const Entry* parent, Nodes::Place place) {
+        const auto [known, fresh] = entries.try_emplace(node.id, Entry{&node, parent, place});
+        Entry& entry = known->second;
         if (!fresh) entry.repeated = true, ++entry.objects;
-        if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) add(*group->clip, &entry, 0);
+        if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) add(*group->clip, &entry, {});
         if (const Nodes* inside = children(node))
-            for (auto at = inside->begin(); at != inside->end(); ++at) add(**at, &entry, at.place.block);
+            for (auto at = inside->begin(); at != inside->end(); ++at) add(**at, &entry, at.place);
     }
 
     void remove(const Node& node) {
@@ -116,7 +115,7 @@ std::vector<Finder::Step> Finder::way_to(const Nodes& layers, Id id) const {
             walk_to(layers, id, way);
             return way;
         }
-        way.push_back({entry->node, entry->block});
+        way.push_back({entry->node, entry->place});
     }
     std::reverse(way.begin(), way.end());
     return way;

@@ -20,7 +20,7 @@ public:
 
     struct Step {
         const Node* node;
-        std::size_t block;  // of its list, where it stood when last looked at
+        List<Node>::Place place;  // in its list, when last looked at
     };
     // From the top-level layer down to the object itself. Empty when there is none with this id; where several have it,
     // the first in tree order is meant.

@@ -108,18 +108,15 @@ public:
         for (std::size_t block = 0; block != place.block; ++block) index += blocks_[block]->size();
         return index;
     }
-    // Where this very value stands. Looks first into the block where it was last seen, then around it.
-    std::optional<Place> find(const T* value, std::size_t near) const {
-        const std::size_t count = blocks_.size();
-        near = std::min(near, count);
-        for (std::size_t step = 0; step <= std::max(near, count - near); ++step) {
-            for (std::size_t block : {near + step, near - step}) {
-                if (block >= count) continue;
-                const Block& items = *blocks_[block];
-                for (std::size_t within = 0; within != items.size(); ++within)
-                    if (&*items[within] == value) return Place{block, within};
-            }
-        }
+    // Where this very value stands. Looks first where it was last seen, then around there.
+    std::optional<Place> find(const T* value, Place last) const {
+        const std::size_t count = blocks_.size(), near = std::min(last.block, count);
+        const auto is_at = [&](std::size_t block, std::size_t within) { return &*(*blocks_[block])[within] == value; };
+        if (near != count && last.within < blocks_[near]->size() && is_at(near, last.within)) return last;
+        for (std::size_t step = 0; step <= std::max(near, count - near); ++step)
+            for (std::size_t block : {near + step, near - step})
+                for (std::size_t within = 0; block < count && within != blocks_[block]->size(); ++within)
+                    if (is_at(block, within)) return Place{block, within};
         return {};
     }
 

@@ -18,7 +18,7 @@ TreePlace place_of(const Document& document, std::span<const Finder::Step> way) 
         if (group && &*group->clip == step.node) {
             place.push_back({0, 0});
         } else {
-            const auto found = *siblings->find(step.node, step.block);
+            const auto found = *siblings->find(step.node, step.place);
             place.push_back({found.block + 1, found.within});  // behind the clip
         }
         parent = step.node;

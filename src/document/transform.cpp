@@ -98,17 +98,6 @@ void transform_patterns(Node& node, const Transform& by) {
     }
 }
 
-// In the object's own coordinates.
-void transform_object(Node& node, const Transform& by, Patterns patterns) {
-    const bool reshaped = reshape(node, by);
-    if (!reshaped) node.transform = node.transform * by;
-    if (!appearance(node)) return;
-    // A pattern moves with the object's transform, but not with its outline.
-    if (reshaped && patterns == Patterns::follow) transform_patterns(node, by);
-    if (reshaped || patterns == Patterns::follow) return;
-    if (const auto back = inverse(by)) transform_patterns(node, *back);
-}
-
 struct Movement {
     Id id;
     Transform by;  // on the page
@@ -116,16 +105,11 @@ struct Movement {
 
 void transform_objects(Document& document, std::span<const Movement> movements, Patterns patterns) {
     std::vector<Id> ids;
-    std::vector<Transform> own;
-    for (const Movement& movement : movements) {
-        const auto found = find_node(document, movement.id);
-        const auto from_page = found ? inverse(found->world) : std::nullopt;
-        if (!from_page) continue;
-        ids.push_back(movement.id);
-        own.push_back(*from_page * movement.by * found->world);
-    }
+    for (const Movement& movement : movements) ids.push_back(movement.id);
+    std::vector<Transform> worlds;
+    for (const Id id : ids) worlds.push_back(find_node(document, id)->world);
     const std::vector<Node*> nodes = edit_nodes(document, ids);
-    for (std::size_t i = 0; i != nodes.size(); ++i) transform_object(*nodes[i], own[i], patterns);
+    for (std::size_t i = 0; i != nodes.size(); ++i) transform_node(*nodes[i], worlds[i], movements[i].by, patterns);
 }
 
 // ---- Lining up
@@ -198,14 +182,23 @@ Rect align_rect(const Document& document, std::span<const Placed> objects, const
 
 }  // namespace
 
-void transform_nodes(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns) {
-    std::vector<Movement> movements;
-    for (const Id id : ids) movements.push_back({id, by});
-    transform_objects(document, movements, patterns);
+void transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns) {
+    const auto from_page = inverse(world);
+    if (!from_page) return;
+    const Transform own = *from_page * by * world;
+    const bool reshaped = reshape(node, own);
+    if (!reshaped) node.transform = node.transform * own;
+    if (!appearance(node)) return;
+    // A pattern moves with the object's transform, but not with its outline.
+    if (reshaped && patterns == Patterns::follow) transform_patterns(node, own);
+    if (reshaped || patterns == Patterns::follow) return;
+    if (const auto back = inverse(own)) transform_patterns(node, *back);
 }
 
 void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns) {
-    transform_nodes(document, editable_selection(document, ids), by, patterns);
+    std::vector<Movement> movements;
+    for (const Id id : editable_selection(document, ids)) movements.push_back({id, by});
+    transform_objects(document, movements, patterns);
 }
 
 void align_to_target(Document& document, std::span<const Id> ids, AlignEdge edge, const AlignTarget& target,

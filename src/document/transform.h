@@ -6,10 +6,10 @@
 // What the patterns that paint an object do when it is transformed: as the person drawing prefers.
 enum class Patterns : bool { stay, follow };
 
-// Transforms objects as if their page were transformed. Where it can be, the outline itself is changed, so that shapes,
-// frames of text and strokes stay what they are; else the object's own transform. Objects that lie in something
-// flattened to a line stay as they are.
-void transform_nodes(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns);
+// Transforms an object as if its page were transformed; `world` leads from the object's own coordinates to the page's.
+// Where it can be, the outline itself changes, so that shapes, frames of text and strokes stay what they are; else the
+// object's own transform. What lies in something flattened to a line stays as it is.
+void transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns);
 // Only what is neither locked nor hidden.
 void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns);
 

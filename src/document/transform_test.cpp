@@ -59,7 +59,7 @@ TEST(Transform, IsMeantOnThePage) {
     turned.transform = rotation(std::numbers::pi / 6) * scaling(2, 2);
     Document document = drawing({layer(1, {turned})});
     const Rect before = *node_world_bounds(document, 3, Extent::geometric);
-    transform_nodes(document, std::vector<Id>{3}, translation({5, 7}), follow);
+    transform_selection(document, std::vector<Id>{3}, translation({5, 7}), follow);
     const Rect after = *node_world_bounds(document, 3, Extent::geometric);
     EXPECT_NEAR(after.x0 - before.x0, 5, 1e-9);
     EXPECT_NEAR(after.y1 - before.y1, 7, 1e-9);
@@ -71,7 +71,7 @@ TEST(Transform, NothingIsLostInAFlattenedGroup) {
     flat.transform = scaling(0, 1);
     Document document = drawing({layer(1, {flat})});
     const Document before = document;
-    transform_nodes(document, std::vector<Id>{3}, translation({5, 7}), follow);
+    transform_selection(document, std::vector<Id>{3}, translation({5, 7}), follow);
     EXPECT_EQ(document, before);
 }
 
@@ -95,7 +95,7 @@ TEST(Transform, PatternsFollowOrStay) {
     };
     for (const auto& c : cases) {
         Document document = drawing({layer(1, {c.node})});
-        transform_nodes(document, std::vector<Id>{2}, turn, c.patterns);
+        transform_selection(document, std::vector<Id>{2}, turn, c.patterns);
         EXPECT_EQ(pattern_of(*find_node(document, 2)->node), c.expected) << c.name;
     }
 }

@@ -59,13 +59,13 @@ private:
 
     std::optional<Nodes::Place> find_among(const Nodes& siblings, const Finder::Step& step) const {
         const auto reached = reached_.find(step.node);
-        return siblings.find(reached == reached_.end() ? step.node : reached->second, step.block);
+        return siblings.find(reached == reached_.end() ? step.node : reached->second, step.place);
     }
 
     Node* edit_child(Node* parent, const Finder::Step& step) {
         if (parent && is_clip_of(*step.node, *parent)) return &std::get<ClipGroup>(parent->kind).clip.edit();
         Nodes& siblings = parent ? *children(*parent) : document_.layers;
-        const auto place = siblings.find(step.node, step.block);
+        const auto place = siblings.find(step.node, step.place);
         return place ? &siblings.edit(*place).edit() : nullptr;  // none: taken out by now
     }
 
@@ -104,7 +104,7 @@ std::optional<ParentLookup> find_parent(const Document& document, Id id) {
     }
     const Nodes& siblings = parent.node ? *children(*parent.node) : document.layers;
     if (!parent.node || !is_clip_of(*way.back().node, *parent.node))
-        parent.child_index = siblings.index_of(*siblings.find(way.back().node, way.back().block));
+        parent.child_index = siblings.index_of(*siblings.find(way.back().node, way.back().place));
     return parent;
 }
 
@@ -183,14 +183,17 @@ void insert_node(Document& document, Id parent, std::size_t index, Shared<Node> 
 
 void insert_nodes_above(Document& document, std::span<const Id> ids, std::vector<Shared<Node>> nodes) {
     Editing editing(document, ids);
-    for (std::size_t i = 0; i != ids.size(); ++i) editing.insert_above(editing.ways()[i], std::move(nodes[i]));
+    // The last first: what comes before it stays where it was seen.
+    for (std::size_t i = ids.size(); i-- > 0;) editing.insert_above(editing.ways()[i], std::move(nodes[i]));
 }
 
 std::vector<Shared<Node>> remove_nodes(Document& document, std::span<const Id> ids) {
     Editing editing(document, ids);
     std::vector<Shared<Node>> removed;
-    for (const Way& way : editing.ways())
-        if (Shared<Node> node = editing.take(way)) removed.push_back(std::move(node));
+    // The last first: what comes before it stays where it was seen.
+    for (std::size_t i = ids.size(); i-- > 0;)
+        if (Shared<Node> node = editing.take(editing.ways()[i])) removed.push_back(std::move(node));
+    std::ranges::reverse(removed);
     return removed;
 }
 

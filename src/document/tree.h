@@ -56,7 +56,8 @@ std::optional<InsertionPoint> insertion_point_after(const Document& document, Id
 void insert_node(Document& document, Id parent, std::size_t index, Shared<Node> node);
 // Puts a node directly above each of the objects, none of which is a clip.
 void insert_nodes_above(Document& document, std::span<const Id> ids, std::vector<Shared<Node>> nodes);
-// Takes objects out and gives them back in their order. Clips stay, with all that they hold.
+// Takes objects out, none of which lies in another, and gives them back in their order. Clips stay, with all that they
+// hold.
 std::vector<Shared<Node>> remove_nodes(Document& document, std::span<const Id> ids);
 
 // A copy with ids of its own, in tree order.

@@ -94,11 +94,11 @@ TEST(Tree, InsertsWhereThereIsAContainer) {
 
 TEST(Tree, RemovesObjectsButNeverClips) {
     Document document = sample();
-    const auto removed = remove_nodes(document, std::vector<Id>{5, 8, 12, 10, 3});
+    const auto removed = remove_nodes(document, std::vector<Id>{5, 8, 12, 10});
     std::vector<Id> ids;
     for (const auto& node : removed) ids.push_back(node->id);
-    EXPECT_THAT(ids, ElementsAre(5, 10, 3));
-    EXPECT_THAT(ids_in_tree_order(document), ElementsAre(1, 2, 6, 7, 8, 9, 11));
+    EXPECT_THAT(ids, ElementsAre(5, 10));
+    EXPECT_THAT(ids_in_tree_order(document), ElementsAre(1, 2, 3, 4, 6, 7, 8, 9, 11));
 }
 
 TEST(Tree, CopiesGetNewIdsInTreeOrder) {
