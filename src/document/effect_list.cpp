@@ -66,6 +66,11 @@ Effect make(std::size_t wanted, std::index_sequence<kind...>) {
     return effect;
 }
 
+template <class Kind>
+constexpr bool is_raster = std::is_same_v<Kind, ShadowEffect> || std::is_same_v<Kind, BlurEffect> ||
+                           std::is_same_v<Kind, OuterGlowEffect> || std::is_same_v<Kind, InnerGlowEffect> ||
+                           std::is_same_v<Kind, FeatherEffect> || std::is_same_v<Kind, PixelateEffect>;
+
 }  // namespace
 
 bool Effect::on() const {
@@ -150,4 +155,15 @@ void set_node_effects(Node& node, const std::vector<Effect>& effects) {
         node.extra.erase("effects");
     else
         node.extra.insert_or_assign("effects", std::move(values));
+}
+
+bool has_raster_effect(const Node& node) {
+    if (!node.visible) return false;
+    const auto is_drawn_in_pixels = [](const Effect& effect) {
+        return effect.on() && std::visit([]<class Kind>(const Kind&) { return is_raster<Kind>; }, effect);
+    };
+    if (std::ranges::any_of(node_effects(node), is_drawn_in_pixels)) return true;
+    const Nodes* inside = children(node);
+    return inside && std::any_of(inside->begin(), inside->end(),
+                                 [](const Shared<Node>& child) { return has_raster_effect(*child); });
 }

@@ -293,6 +293,8 @@ void scale_lengths(Effect& effect, double factor);
 std::vector<Effect> node_effects(const Node& node);
 // What a newer program has added stays.
 void set_node_effects(Node& node, const std::vector<Effect>& effects);
+// Whether something that can be seen in it has an effect made of pixels, which depends on the zoom.
+bool has_raster_effect(const Node& node);
 
 std::span<const std::string_view> names(WarpStyle);
 std::span<const std::string_view> names(CompoundOp);

@@ -122,4 +122,20 @@ TEST(Effects, TakeWhatPeopleEnter) {
     }
 }
 
+TEST(Effects, OnlyThoseInSightDependOnTheZoom) {
+    const auto with = [](Effect effect, bool visible) {
+        Node node;
+        node.kind = PathObject();
+        node.visible = visible;
+        set_node_effects(node, {std::move(effect)});
+        Node group;
+        group.kind = Group{{node}};
+        return group;
+    };
+    EXPECT_TRUE(has_raster_effect(with(BlurEffect(), true)));
+    EXPECT_FALSE(has_raster_effect(with(BlurEffect{.on = false}, true)));
+    EXPECT_FALSE(has_raster_effect(with(BlurEffect(), false)));
+    EXPECT_FALSE(has_raster_effect(with(WarpEffect(), true)));
+}
+
 }  // namespace

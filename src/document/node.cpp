@@ -18,6 +18,11 @@ const Appearance* appearance(const Node& node) {
 
 Appearance* appearance(Node& node) { return const_cast<Appearance*>(appearance(std::as_const(node))); }
 
+bool is_live_paint_group(const Node& node) {
+    const auto mark = node.extra.find("livePaint");
+    return std::holds_alternative<Group>(node.kind) && mark != node.extra.end() && mark->second == json::Value(true);
+}
+
 bool is_editable_layer(const Node& layer) {
     const Layer* content = std::get_if<Layer>(&layer.kind);
     return layer.visible && !layer.locked && !(content && content->is_template);

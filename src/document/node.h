@@ -123,6 +123,8 @@ Nodes* children(Node& node);
 // The fills and strokes of a path, shape or text; null for all others.
 const Appearance* appearance(const Node& node);
 Appearance* appearance(Node& node);
+// A group whose areas and edges are painted one by one.
+bool is_live_paint_group(const Node& node);
 // Whether new objects may go into this top-level layer: visible, not locked and no template.
 bool is_editable_layer(const Node& layer);
 

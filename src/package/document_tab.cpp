@@ -62,8 +62,6 @@ Result<DocumentState> read_state(DocumentJson document, std::map<Hash, Chunk>& c
     for (const auto& [key, asset] : document.assets) chunks.erase(asset.chunk);
     normalize(state.drawing);
     if (state.drawing.next_id >= Id{1} << 63) return fail("object numbers do not hold together");
-    normalize(state.drawing);
-    if (state.drawing.next_id >> 63) return fail("object numbers do not hold together");
     repair(state.settings.edit());
     for (Swatch& swatch : state.swatches.edit()) repair(swatch);
     for (TextStyle& style : state.text_styles.edit()) repair(style);
