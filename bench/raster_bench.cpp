@@ -56,14 +56,19 @@ std::vector<Object> small_fills() {
     return objects;
 }
 
+// Such as hair and grass are drawn with.
 std::vector<Object> thin_strokes() {
     Random random;
     std::vector<Object> objects;
     for (int i = 0; i < 2000; ++i) {
-        Point at{random(0, side), random(0, side)};
-        auto near = [&] { return at = at + Point{random(-40, 40), random(-40, 40)}; };
-        objects.push_back(
-            {{move_to(at), cubic_to(near(), near(), near()), cubic_to(near(), near(), near())}, random.color()});
+        Point at{random(0, side), random(0, side)}, ahead{random(-20, 20), random(-20, 20)};
+        Path path{move_to(at)};
+        for (int curve = 0; curve < 3; ++curve) {
+            Point turned = ahead + Point{random(-12, 12), random(-12, 12)}, end = at + ahead + turned;
+            path.push_back(cubic_to(at + ahead * 0.7, end - turned * 0.7, end));
+            at = end, ahead = turned;
+        }
+        objects.push_back({path, random.color()});
     }
     return objects;
 }
@@ -208,21 +213,22 @@ const bool added = [] {
                     cairo_pattern_destroy(gradient);
                 }
         });
-    static constexpr std::pair<BlendMode, cairo_operator_t> modes[] = {{BlendMode::darken, CAIRO_OPERATOR_DARKEN},
-                                                                {BlendMode::multiply, CAIRO_OPERATOR_MULTIPLY},
-                                                                {BlendMode::color_burn, CAIRO_OPERATOR_COLOR_BURN},
-                                                                {BlendMode::lighten, CAIRO_OPERATOR_LIGHTEN},
-                                                                {BlendMode::screen, CAIRO_OPERATOR_SCREEN},
-                                                                {BlendMode::color_dodge, CAIRO_OPERATOR_COLOR_DODGE},
-                                                                {BlendMode::overlay, CAIRO_OPERATOR_OVERLAY},
-                                                                {BlendMode::soft_light, CAIRO_OPERATOR_SOFT_LIGHT},
-                                                                {BlendMode::hard_light, CAIRO_OPERATOR_HARD_LIGHT},
-                                                                {BlendMode::difference, CAIRO_OPERATOR_DIFFERENCE},
-                                                                {BlendMode::exclusion, CAIRO_OPERATOR_EXCLUSION},
-                                                                {BlendMode::hue, CAIRO_OPERATOR_HSL_HUE},
-                                                                {BlendMode::saturation, CAIRO_OPERATOR_HSL_SATURATION},
-                                                                {BlendMode::color, CAIRO_OPERATOR_HSL_COLOR},
-                                                                {BlendMode::luminosity, CAIRO_OPERATOR_HSL_LUMINOSITY}};
+    static constexpr std::pair<BlendMode, cairo_operator_t> modes[] = {
+        {BlendMode::darken, CAIRO_OPERATOR_DARKEN},
+        {BlendMode::multiply, CAIRO_OPERATOR_MULTIPLY},
+        {BlendMode::color_burn, CAIRO_OPERATOR_COLOR_BURN},
+        {BlendMode::lighten, CAIRO_OPERATOR_LIGHTEN},
+        {BlendMode::screen, CAIRO_OPERATOR_SCREEN},
+        {BlendMode::color_dodge, CAIRO_OPERATOR_COLOR_DODGE},
+        {BlendMode::overlay, CAIRO_OPERATOR_OVERLAY},
+        {BlendMode::soft_light, CAIRO_OPERATOR_SOFT_LIGHT},
+        {BlendMode::hard_light, CAIRO_OPERATOR_HARD_LIGHT},
+        {BlendMode::difference, CAIRO_OPERATOR_DIFFERENCE},
+        {BlendMode::exclusion, CAIRO_OPERATOR_EXCLUSION},
+        {BlendMode::hue, CAIRO_OPERATOR_HSL_HUE},
+        {BlendMode::saturation, CAIRO_OPERATOR_HSL_SATURATION},
+        {BlendMode::color, CAIRO_OPERATOR_HSL_COLOR},
+        {BlendMode::luminosity, CAIRO_OPERATOR_HSL_LUMINOSITY}};
     add(
         "blend",
         [](raster::Canvas& canvas) {

@@ -85,7 +85,7 @@ struct Canvas::State {
     void clip_to(Mask mask);
 };
 
-void Canvas::State::lay(const Ink& ink, int x, int y, int count, const std::uint8_t* coverage) {
+inline void Canvas::State::lay(const Ink& ink, int x, int y, int count, const std::uint8_t* coverage) {
     if (const Mask* mask = clip().mask.get()) {
         const std::uint8_t* by = mask->a.data() + static_cast<std::size_t>(y - mask->y) * mask->width + (x - mask->x);
         coverage = coverage ? multiplied(coverage, by, count) : by;

@@ -1,10 +1,12 @@
 // Polygons to coverage, row by row.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
 #include "raster/outline.h"
+#include "raster/rows.h"
 
 namespace raster {
 
@@ -19,6 +21,9 @@ struct Box {
 Box common(Box a, Box b);
 // The pixels that the rectangle touches, within ±2^30.
 Box pixels_around(const Rect& rect);
+
+// Positions have 8 bits below the pixel.
+constexpr int one_pixel = 256;
 
 // Edges add the areas to their left, in every row that they cross; running sums of these are the coverage. The sums are
 // whole numbers, so that closed polygons end with exactly nothing.
@@ -36,44 +41,58 @@ public:
     void each_part(Take take);
 
 private:
-    // The part of an edge that may cross a row to repair. Heights count from the middle of the row.
+    // In overlaps.cpp: pixels in which several windings meet.
+    struct MixedRow {
+        int row, from, to;  // whole blocks of pixels
+    };
     struct Line {
-        float x, right_per_down;  // x: in the middle
+        float x, right_per_down;  // x: in the middle of the row, from where heights count
         float top, bottom;
         int direction;
     };
     struct Crossing {
-        float top, bottom;  // where the line enters and leaves a slice of a row
+        float top, bottom;  // where a line enters and leaves a slice of a row
         int direction;
     };
 
     void trace();
     void add_clipped(Point from, Point to);
-    void add(int x0, int y0, int x1, int y1);
-    void add_in_row(int row, int from, int to, int height, float height_per_x);
-    void mark(int row, int from, int to);
-    void cover();
-    void repair();
-    void add_slice(int row, std::span<const Line> lines, float top, float bottom);
-    void sort_lines_by_row();
+    // Areas tell the coverage only while a pixel holds one winding beside the outside.
+    static bool may_be_mixed(int met) {
+        constexpr int both = positive | negative;
+        return (met & both) == both || met & above_one;
+    }
 
-    std::uint8_t* coverage(int row) { return coverage_.data() + static_cast<std::size_t>(row) * stride_; }
-    std::int32_t* areas(int row) { return areas_.data() + static_cast<std::size_t>(row) * stride_; }
+    void repair_overlaps();
+    void find_mixed_rows();
+    void find_kinds(int row);
+    std::pair<int, int> mixed_pixels(int row);
+    void sort_lines_by_row();
+    void repair(const MixedRow& mixed, std::span<Line> lines);
+    void add_slice(int row, float top, float bottom);
 
     const Outline* outline_ = nullptr;
     FillRule rule_ = FillRule::non_zero;
     Box all_, box_;
-    bool clipped_ = false;
-    int stride_ = 0, block_bits_ = 3;
-    std::vector<std::int32_t> areas_;     // nothing but zeros between two shapes
-    std::vector<std::uint64_t> touched_;  // for each row the blocks of pixels that edges went through
-    std::vector<std::uint8_t> coverage_;  // filled where touched; goes on as it ended until the next touched block
+    double left_ = 0, right_ = 0;  // what lies beyond needs no place of its own
 
-    // For the rows to repair.
-    std::vector<std::uint8_t> windings_;
-    std::vector<int> mixed_rows_, next_mixed_;
+    Band band_{};
+    std::vector<std::int32_t> areas_;  // nothing but zeros between two shapes
+    std::vector<std::uint64_t> touched_;
+    std::vector<std::uint8_t> coverage_, met_;
+    std::vector<WindingBits> windings_;
+
+    struct Kinds {  // 64 pixels
+        std::uint64_t positive, negative, above_one, below_one;
+    };
+    std::vector<Kinds> kinds_;
+    std::size_t kinds_in_row_ = 0;
+    std::vector<MixedRow> mixed_rows_;
+    std::vector<int> next_mixed_;
     std::vector<std::size_t> first_line_;
     std::vector<Line> lines_;
+    std::span<Line> near_lines_;
+    int winding_before_ = 0;  // of what lies to the left of them
     std::vector<Crossing> crossings_;
     std::vector<float> cuts_;
 };
@@ -82,28 +101,28 @@ template <class Take>
 void Edges::each_part(Take take) {
     int width = box_.width();
     for (int row = 0; row < box_.height(); ++row) {
-        std::uint64_t touched = touched_[row];
-        std::uint8_t* covered = coverage(row);
+        std::uint64_t touched = band_.touched[row];
+        std::uint8_t* covered = band_.coverage + row * band_.stride;
         int y = box_.y0 + row, x = 0;
         std::uint8_t level = 0;
         while (x < width) {
             int start = x;
             // As many blocks as follow each other with anything to show.
-            int edge = touched ? __builtin_ctzll(touched) << block_bits_ : width;
+            int edge = touched ? __builtin_ctzll(touched) << band_.block_bits : width;
             if (edge > x && (level == 0 || level == 255)) {
                 x = std::min(edge, width);
                 if (level) take(box_.x0 + start, y, x - start, static_cast<const std::uint8_t*>(nullptr));
                 continue;
             }
             while (x < width) {
-                edge = touched ? __builtin_ctzll(touched) << block_bits_ : width;
+                edge = touched ? __builtin_ctzll(touched) << band_.block_bits : width;
                 if (edge > x) {
                     if (level == 0 || level == 255) break;
                     edge = std::min(edge, width);
                     std::fill(covered + x, covered + edge, level);
                     x = edge;
                 } else {
-                    x += 1 << block_bits_;
+                    x += 1 << band_.block_bits;
                     touched &= touched - 1;
                     level = covered[x - 1];
                 }

@@ -36,12 +36,14 @@ void Outline::clear() {
 
 Rect bounds(const Outline& outline) {
     if (outline.empty()) return {};
-    Pair low = pair(outline.points()[0]), high = low;
+    Pair low = pair(outline.points()[0]), high = low, nothing{};
     for (Point p : outline.points()) {
         Pair at = pair(p);
+        nothing += at * 0;
         low = at < low ? at : low;
         high = at > high ? at : high;
     }
+    if (nothing[0] != 0 || nothing[1] != 0) return {};  // some point is not a number
     return {low[0], low[1], high[0], high[1]};
 }
 

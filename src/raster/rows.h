@@ -1,6 +1,7 @@
 // The work on rows of pixels. It is compiled twice, for any x86-64 processor and for those with AVX2.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 #include "raster/color.h"
@@ -10,12 +11,11 @@ namespace raster {
 // Areas under edges are sums of height times twice the width, both in 1/256 of a pixel.
 constexpr int full_area = 256 * 512;
 
-// What the running sums of a row show of the shape's windings.
-enum Windings : int {
-    positive = 1,
-    negative = 2,
-    above_one = 4,
-    steep = 8,  // from below one to above it within two pixels
+// What running sums show of the windings. Each is a bit for the kinds that were met anywhere.
+enum Winding : int { positive = 1, negative = 2, above_one = 4 };
+// Eight pixels, a bit each.
+struct WindingBits {
+    std::uint8_t negative, above_one;
 };
 
 // A picture as the rows read it. The transform takes pixels of the target to those of the picture.
@@ -40,16 +40,32 @@ struct RadialSource {
     double a, b, c, d, e, f;
     float centre_x, centre_y;
 };
-// Premultiplied; 65280 is a whole colour and 65535 a whole alpha, both in 16 bits.
+// Premultiplied, in 16 bits: the channels end at 65280, so that their upper halves are whole bytes, and alpha at 65535.
 struct SolidSource {
-    std::uint16_t b, g, r, a;
+    std::uint16_t channels[16], alpha;  // b, g, r and a for four pixels
+
+    SolidSource(float b, float g, float r, float a) : alpha(static_cast<std::uint16_t>(a * 65535 + 0.5f)) {
+        const float parts[] = {b, g, r, a};
+        for (int i = 0; i < 16; ++i) channels[i] = static_cast<std::uint16_t>(parts[i % 4] * 65280 + 0.5f);
+    }
+};
+
+// A band of rows on the way from areas to coverage. Each row has `stride` pixels, of which `width` count.
+struct Band {
+    std::int32_t* areas;
+    std::uint64_t* touched;  // for each row the blocks of pixels that edges went through
+    std::uint8_t* coverage;
+    WindingBits* windings;  // of eight pixels each
+    std::uint8_t* met;      // for each row the kinds of winding in it
+    std::ptrdiff_t stride;
+    int width, block_bits;
 };
 
 // All of them may write up to 7 elements past the end of their own buffers, never past `to` + `count` pixels.
 struct Rows {
-    // Turns areas into coverage wherever a block of pixels was touched, and clears them. Gives the windings it met.
-    int (*cover)(std::int32_t* areas, std::uint64_t touched, int block, int width, bool even_odd,
-                 std::uint8_t* coverage);
+    // Wherever a row was touched, its areas become coverage and zeros, and its windings are noted. Gives all that it
+    // met.
+    int (*cover)(const Band& band, int first, int end, bool even_odd);
     void (*multiply)(std::uint8_t* coverage, const std::uint8_t* by, int count);
 
     // Coverage of null means everywhere.

@@ -161,34 +161,44 @@ INLINE Ints covered(Ints area) {
 }
 
 template <bool even_odd>
-INLINE int cover(std::int32_t* areas, std::uint64_t touched, int block, int width, std::uint8_t* coverage) {
-    constexpr int some = full_area / 32, much = full_area / 8;
-    Ints up{}, down{};
+INLINE int cover_row(const Band& band, int row) {
+    constexpr int little = full_area / 32, much = full_area / 8;
+    std::int32_t* areas = band.areas + row * band.stride;
+    std::uint8_t* coverage = band.coverage + row * band.stride;
+    WindingBits* windings = band.windings + row * band.stride / 8;
     Bits sum{};
-    int steep_steps = 0, below = 3, above = 0;  // a bit for each pixel, behind two from before
-    bool more = false;
-    for (; touched; touched &= touched - 1) {
-        int from = __builtin_ctzll(touched) * block, end = from + block < width ? from + block : width;
-        for (int x = from; x < end; x += lanes) {
-            Bits area = running_sum(load(areas + x));
-            store(areas + x, Bits{});
-            Ints now = ints(area) + ints(sum), size = now < 0 ? -now : now;
-            sum = last32(bits(now));
-            up |= now > some;
-            down |= now < -some;
-            above = above >> lanes | signs(bits(size > full_area + much)) << 2;
-            below = below >> lanes | signs(bits(size < full_area - much)) << 2;
-            steep_steps |= (above & (below << 1 | below << 2)) | (below & (above << 1 | above << 2));
-            more |= above != 0;
-            store_bytes(coverage + x, bits(covered<even_odd>(now)));
+    Ints up{};
+    int down = 0, more = 0, block = 1 << band.block_bits;
+    for (std::uint64_t touched = band.touched[row]; touched; touched &= touched - 1) {
+        int from = __builtin_ctzll(touched) * block, end = from + block < band.width ? from + block : band.width;
+        for (int x = from; x < end; x += 8) {
+            int negatives = 0, above = 0;
+            for (int i = 0; i < 8; i += lanes) {
+                Bits area = running_sum(load(areas + x + i));
+                store(areas + x + i, Bits{});
+                Ints winding = ints(area) + ints(sum);
+                sum = last32(bits(winding));
+                up |= winding > little;
+                negatives |= signs(bits(winding + little)) << i;
+                above |= signs(bits((winding < 0 ? winding : -winding) + (full_area + much))) << i;
+                store_bytes(coverage + x + i, bits(covered<even_odd>(winding)));
+            }
+            windings[x / 8] = {static_cast<std::uint8_t>(negatives), static_cast<std::uint8_t>(above)};
+            down |= negatives;
+            more |= above;
         }
     }
-    return (any(bits(up)) ? positive : 0) | (any(bits(down)) ? negative : 0) | (more ? above_one : 0) |
-           (steep_steps & ((1 << (lanes + 2)) - 1) ? steep : 0);
+    areas[band.width] = 0;  // edges at the right end reach one pixel further
+    return (any(bits(up)) ? positive : 0) | (down ? negative : 0) | (more ? above_one : 0);
 }
-int cover_any(std::int32_t* areas, std::uint64_t touched, int block, int width, bool even_odd, std::uint8_t* coverage) {
-    return even_odd ? cover<true>(areas, touched, block, width, coverage)
-                    : cover<false>(areas, touched, block, width, coverage);
+int cover(const Band& band, int first, int end, bool even_odd) {
+    int all = 0;
+    for (int row = first; row < end; ++row) {
+        int met = even_odd ? cover_row<true>(band, row) : cover_row<false>(band, row);
+        band.met[row] = static_cast<std::uint8_t>(met);
+        all |= met;
+    }
+    return all;
 }
 
 void multiply(std::uint8_t* coverage, const std::uint8_t* by, int count) {
@@ -211,18 +221,10 @@ INLINE Bits over16(Bits below, Bits colour, Bits alpha) {
 }
 
 void solid(std::uint32_t* to, int count, const std::uint8_t* coverage, const SolidSource& source) {
-    Bits colour = all16(0), alpha = all16(source.a), zero{};
-    short channels[2 * lanes];
-    for (int i = 0; i < 2 * lanes; i += 4) {
-        channels[i] = static_cast<short>(source.b);
-        channels[i + 1] = static_cast<short>(source.g);
-        channels[i + 2] = static_cast<short>(source.r);
-        channels[i + 3] = static_cast<short>(source.a - (source.a >> 8));
-    }
-    colour = load(channels);
+    Bits colour = load(source.channels), alpha = all16(source.alpha), zero{};
     if (!coverage) {
         Bits plain = top_byte16(add16(colour, all16(128)));
-        if (source.a == 65535) {
+        if (source.alpha == 65535) {
             Bits opaque = pack(plain, plain);
             return each(to, count, [&](Bits, int) { return opaque; });
         }
@@ -321,29 +323,36 @@ INLINE Colours mixed(Colours below, Colours above) {
     }
 }
 
-INLINE Floats channel(Bits pixels, int shift) { return floats((ints(pixels) >> shift) & 255) * (1 / 255.0f); }
+INLINE Floats channel(Bits pixels, int shift) { return floats((ints(pixels) >> shift) & 255); }
+INLINE Colours colours(Bits pixels, Floats by) {
+    return {channel(pixels, 16) * by, channel(pixels, 8) * by, channel(pixels, 0) * by};
+}
+INLINE Ints byte(Floats v, Floats most, int shift) { return whole(between(all(0), v, most) * 255 + 0.5f) << shift; }
 
 template <BlendMode mode>
 void blend(std::uint32_t* to, const std::uint32_t* from, int count, const std::uint8_t* coverage, float opacity) {
-    each(to, count, [&](Bits to_pixels, int i) {
-        Bits from_pixels = load(from + i);
-        Floats part = all(opacity);
-        if (coverage) part *= channel(spread(coverage + i), 0);
-        Floats below_alpha = channel(to_pixels, 24), above_alpha = channel(from_pixels, 24) * part;
-        Colours below{channel(to_pixels, 16), channel(to_pixels, 8), channel(to_pixels, 0)};
-        Colours above{channel(from_pixels, 16) * part, channel(from_pixels, 8) * part, channel(from_pixels, 0) * part};
+    constexpr float unit = 1 / 255.0f;
+    each(
+        to, count, [&](Bits to_pixels, int i) __attribute__((always_inline)) {
+            Bits from_pixels = load(from + i);
+            Floats from_alpha = channel(from_pixels, 24), part = from_alpha * (opacity * unit);
+            if (coverage) part *= channel(spread(coverage + i), 0) * unit;
+            Colours above = colours(from_pixels, 1 / larger(from_alpha, all(1)));
 
-        Floats below_by = 1 / larger(below_alpha, all(tiny)), above_by = 1 / larger(above_alpha, all(tiny));
-        Colours both = mixed<mode>({below.r * below_by, below.g * below_by, below.b * below_by},
-                                   {above.r * above_by, above.g * above_by, above.b * above_by});
-        Floats alpha = above_alpha + below_alpha - above_alpha * below_alpha;
-        auto result = [&](Floats b, Floats a, Floats m, int shift) {
-            Floats sum = a * (1 - below_alpha) + b * (1 - above_alpha) + m * (above_alpha * below_alpha);
-            return whole(between(all(0), sum, alpha) * 255 + 0.5f) << shift;
-        };
-        return bits(result(below.b, above.b, both.b, 0) | result(below.g, above.g, both.g, 8) |
-                    result(below.r, above.r, both.r, 16) | whole(alpha * 255 + 0.5f) << 24);
-    });
+            if (!any(bits((ints(to_pixels) >> 24) != -1))) {  // opaque, as most are
+                Colours below = colours(to_pixels, all(unit)), both = mixed<mode>(below, above);
+                auto result = [&](Floats b, Floats m, int shift) { return byte(b + (m - b) * part, all(1), shift); };
+                return bits(result(below.b, both.b, 0) | result(below.g, both.g, 8) | result(below.r, both.r, 16) |
+                            ints(all32(-1 << 24)));
+            }
+            Floats to_alpha = channel(to_pixels, 24), rest = to_alpha * unit, alpha = part + rest - part * rest;
+            Colours below = colours(to_pixels, 1 / larger(to_alpha, all(1))), both = mixed<mode>(below, above);
+            auto result = [&](Floats b, Floats a, Floats m, int shift) {
+                return byte(a * part * (1 - rest) + (b * (1 - part) + m * part) * rest, alpha, shift);
+            };
+            return bits(result(below.b, above.b, both.b, 0) | result(below.g, above.g, both.g, 8) |
+                        result(below.r, above.r, both.r, 16) | byte(alpha, all(1), 24));
+        });
 }
 
 // ---- Gradients and pictures
@@ -448,7 +457,7 @@ void picture(std::uint32_t* to, int x, int y, int count, const PictureSource& so
 
 }  // namespace
 
-extern const Rows rows{cover_any,
+extern const Rows rows{cover,
                        multiply,
                        solid,
                        {

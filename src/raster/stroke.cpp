@@ -10,6 +10,8 @@ namespace raster {
 namespace {
 
 constexpr double most_dashes = 1'000'000;
+// Where curves turn back, their points crowd.
+constexpr double closest = 0.25;
 
 // To the left of a line that runs to the right while y runs down.
 Point normal_of(Point along) { return {along.y, -along.x}; }
@@ -72,7 +74,8 @@ struct Stroker::Tracer {
         for (int i = 1; i < lines; ++i) {
             double t = 1.0 * i / lines;
             Pair at = ((cube * t + square) * t + linear) * t + a, moved = at - last;
-            if (raster::dot(moved, moved) < tolerance * tolerance) continue;  // where the curve turns back, points crowd
+            if (raster::dot(moved, moved) < tolerance * tolerance)
+                continue;  // where the curve turns back, points crowd
             add_vertex(at, (3 * cube * t + 2 * square) * t + linear);
             last = at;
         }
@@ -180,24 +183,40 @@ void Stroker::line(std::span<const Vertex> line, bool closed) {
     }
     if (!touch(room, near_)) return;
 
+    // Each strip between two vertices says where its sides lie at both ends. In between they turn.
     other_side_.clear();
-    if (!closed) cap({line[0].at, -line[0].normal}, start_cap_);
-    std::size_t count = line.size();
-    auto length_before = [&](std::size_t i) { return i ? distance(line[i - 1].at, line[i].at) : 0; };
-    bool at_corner = true;  // there, a join or a cap adds the sides
-    for (std::size_t i = 0; i + 1 < count; ++i) {
+    Point now = line[0].normal;
+    double length_before = 0;
+    auto curve_to = [&](Point at, Point normal) {
+        if (now != normal) turn(at, now, normal, StrokeJoin::round, 0);
+        now = normal;
+    };
+    if (!closed) cap({line[0].at, -now}, start_cap_);
+    for (std::size_t i = 0; i + 1 < line.size(); ++i) {
         const Vertex &from = line[i], &to = line[i + 1];
-        bool corner = from.at == to.at;
-        if (corner) {
-            join(from, to, join_, std::min(length_before(i), i + 2 < count ? length_before(i + 2) : 0));
-        } else {
-            if (!at_corner) add_sides(from);
-            strip(from, to);
+        Point along = to.at - from.at;
+        double length = std::sqrt(::dot(along, along));
+        if (length == 0) {
+            curve_to(from.at, from.normal);
+            double length_after = i + 2 < line.size() ? distance(to.at, line[i + 2].at) : 0;
+            turn(from.at, from.normal, to.normal, join_, std::min(length_before, length_after));
+            now = to.normal;
+            continue;
         }
-        at_corner = corner;
+        if (is_gentle(from, to, along)) {
+            curve_to(from.at, from.normal);
+            bool at_corner = i + 2 == line.size() || line[i + 2].at == to.at;
+            if (!at_corner) add_sides(to);
+            now = to.normal;
+        } else {
+            Point normal = normal_of(along / length);
+            curve_to(from.at, normal);
+        }
+        length_before = length;
     }
+    curve_to(line.back().at, line.back().normal);
     if (closed) {
-        join(line.back(), line.front(), join_, std::min(length_before(count - 1), length_before(1)));
+        turn(line[0].at, now, line[0].normal, join_, std::min(length_before, distance(line[0].at, line[1].at)));
         out_->end_polygon();
     } else {
         cap(line.back(), end_cap_);
@@ -211,15 +230,11 @@ void Stroker::add_sides(const Vertex& vertex) {
     other_side_.push_back(vertex.at - vertex.normal * half_);
 }
 
-// What the sides need between two vertices: nothing, unless they turn so much that the inner one would run backwards.
-void Stroker::strip(const Vertex& from, const Vertex& to) {
-    Point along = to.at - from.at;
-    double length = ::dot(along, along), cosine = ::dot(from.normal, to.normal);
-    bool gentle = cosine > 0 && half_ * (1 - cosine) < 0.5;
-    if (gentle && half_ * std::abs(::dot(along, to.normal - from.normal)) < length) return;
-    Point normal = normal_of(along / std::sqrt(length));
-    join(from, {from.at, normal}, StrokeJoin::round, 0);
-    join({to.at, normal}, to, StrokeJoin::round, 0);
+// Whether the sides can follow the vertices: the inner one must not run backwards.
+bool Stroker::is_gentle(const Vertex& from, const Vertex& to, Point along) const {
+    double cosine = ::dot(from.normal, to.normal);
+    return cosine > 0 && half_ * (1 - cosine) < 0.5 &&
+           half_ * std::abs(::dot(along, to.normal - from.normal)) < ::dot(along, along);
 }
 
 void Stroker::dot(Point at, Point normal) {
@@ -257,10 +272,10 @@ void Stroker::arc(Point centre, Point from, Point to, double angle, auto add) {
     add(centre + to);
 }
 
-// `room` is the length of the shorter line beside the corner.
-void Stroker::join(const Vertex& before, const Vertex& after, StrokeJoin kind, double room) {
-    Point at = before.at, a = before.normal * half_, b = after.normal * half_;
-    double cosine = ::dot(before.normal, after.normal), sine = cross(before.normal, after.normal);
+// From one direction of the sides to the next. `room` is the length of the shorter line beside the turn.
+void Stroker::turn(Point at, Point before, Point after, StrokeJoin kind, double room) {
+    Point a = before * half_, b = after * half_;
+    double cosine = ::dot(before, after), sine = cross(before, after);
     Point corner = (a + b) / (1 + cosine);  // where the sides meet
     // So flat that no kind of join could be told from another.
     bool flat = cosine > 0.5 && half_ * (1 - cosine) < 0.5;
@@ -273,7 +288,7 @@ void Stroker::join(const Vertex& before, const Vertex& after, StrokeJoin kind, d
             add(at + from), add(at + to);
     };
     // Lines that are too short for a corner overlap instead, by way of the point itself.
-    bool fits = 2 * half_ * std::abs(sine) <= room * (1 + cosine);
+    bool fits = 2 * half_ * std::abs(sine) < room * (1 + cosine);
     auto inside = [&](Point from, Point to, Point tip, auto add) {
         if (fits)
             add(at + tip);

@@ -25,9 +25,9 @@ private:
     void dashed(std::span<const Vertex> line, bool closed, const StrokeStyle& style);
     void line(std::span<const Vertex> line, bool closed);
     void add_sides(const Vertex& vertex);
-    void strip(const Vertex& from, const Vertex& to);
+    bool is_gentle(const Vertex& from, const Vertex& to, Point along) const;
     void dot(Point at, Point normal);
-    void join(const Vertex& before, const Vertex& after, StrokeJoin kind, double room);
+    void turn(Point at, Point before, Point after, StrokeJoin kind, double room);
     void cap(const Vertex& end, StrokeCap cap);
     void arc(Point centre, Point from, Point to, double angle, auto add);
 
