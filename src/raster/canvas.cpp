@@ -150,9 +150,7 @@ Mask Canvas::State::coverage(const Outline& shape, FillRule rule, Box within) {
     if (!edges.begin(shape, rule, within)) return {};
     Box box = common(pixels_around(bounds(shape)), within);
     Mask mask{box.x0, box.y0, box.width(), box.height(), {}};
-    std::size_t size = static_cast<std::size_t>(mask.width) * mask.height;
-    mask.a.reserve(size + 32);  // rows are read in eights
-    mask.a.resize(size);
+    mask.a.resize(static_cast<std::size_t>(mask.width) * mask.height);
     do {
         edges.each_part([&](int x, int y, int count, const std::uint8_t* coverage) {
             std::uint8_t* to = mask.a.data() + static_cast<std::size_t>(y - mask.y) * mask.width + (x - mask.x);
@@ -163,6 +161,7 @@ Mask Canvas::State::coverage(const Outline& shape, FillRule rule, Box within) {
 }
 
 void Canvas::State::clip_to(Mask mask) {
+    mask.a.resize(mask.a.size() + 32);  // rows are read in eights
     Box box{mask.x, mask.y, mask.x + mask.width, mask.y + mask.height};
     if (const Mask* before = clip().mask.get())
         for (int y = box.y0; y < box.y1; ++y) {

@@ -122,8 +122,10 @@ bool Edges::begin(const Outline& outline, FillRule rule, Box visible) {
     outline_ = &outline;
     rule_ = rule;
     Rect shape = bounds(outline);
-    all_ = common(pixels_around(shape), visible);
-    if (all_.empty()) return false;
+    visible_ = common(pixels_around(shape), visible);
+    if (visible_.empty()) return false;
+    // What shows at the border depends on the next pixels too: see `mixed_pixels`.
+    all_ = common(pixels_around(shape), {visible.x0 - 1, visible.y0 - 1, visible.x1 + 1, visible.y1 + 1});
 
     band_.block_bits = 3;
     while (all_.width() > 64 << band_.block_bits) ++band_.block_bits;

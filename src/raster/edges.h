@@ -73,7 +73,7 @@ private:
 
     const Outline* outline_ = nullptr;
     FillRule rule_ = FillRule::non_zero;
-    Box all_, box_;
+    Box all_, box_, visible_;
     double left_ = 0, right_ = 0;  // what lies beyond needs no place of its own
 
     Band band_{};
@@ -99,19 +99,24 @@ private:
 
 template <class Take>
 void Edges::each_part(Take take) {
-    int width = box_.width();
-    for (int row = 0; row < box_.height(); ++row) {
+    Box box = common(box_, visible_);
+    int begin = box.x0 - box_.x0, width = box.x1 - box_.x0;
+    for (int y = box.y0; y < box.y1; ++y) {
+        int row = y - box_.y0, x = 0;
         std::uint64_t touched = band_.touched[row];
         std::uint8_t* covered = band_.coverage + row * band_.stride;
-        int y = box_.y0 + row, x = 0;
         std::uint8_t level = 0;
+        auto take_from = [&](int start, const std::uint8_t* coverage) {
+            start = std::max(start, begin);
+            if (start < x) take(box_.x0 + start, y, x - start, coverage ? coverage + start : nullptr);
+        };
         while (x < width) {
             int start = x;
             // As many blocks as follow each other with anything to show.
             int edge = touched ? __builtin_ctzll(touched) << band_.block_bits : width;
             if (edge > x && (level == 0 || level == 255)) {
                 x = std::min(edge, width);
-                if (level) take(box_.x0 + start, y, x - start, static_cast<const std::uint8_t*>(nullptr));
+                if (level) take_from(start, nullptr);
                 continue;
             }
             while (x < width) {
@@ -128,7 +133,7 @@ void Edges::each_part(Take take) {
                 }
             }
             x = std::min(x, width);
-            take(box_.x0 + start, y, x - start, static_cast<const std::uint8_t*>(covered + start));
+            take_from(start, covered);
         }
     }
 }

@@ -61,7 +61,8 @@ struct Band {
     int width, block_bits;
 };
 
-// All of them may write up to 7 elements past the end of their own buffers, never past `to` + `count` pixels.
+// Coverage and colours are read, and coverage is written, up to 31 bytes past their ends; pixels only up to `count`,
+// but for those of gradients and pictures, which come in eights.
 struct Rows {
     // Wherever a row was touched, its areas become coverage and zeros, and its windings are noted. Gives all that it
     // met.

@@ -1,6 +1,7 @@
 #include "raster/stroke.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -9,7 +10,7 @@
 namespace raster {
 namespace {
 
-constexpr double most_dashes = 1'000'000;
+constexpr double most_dashes = 100'000;
 // Where curves turn back, their points crowd.
 constexpr double closest = 0.25;
 
@@ -30,15 +31,18 @@ double angle_between(Pair a, Pair b) { return std::abs(std::atan2(a[0] * b[1] - 
 struct Stroker::Tracer {
     Stroker& stroker;
     const StrokeStyle& style;
-    Rect near;  // beyond which curves need no care
+    const bool has_dashes = !style.dashes.empty();
     Pair start{}, at{};
+    double passed = 0;
     bool moved = false;  // more than a first point was given
 
     void begin(Pair from) {
         stroker.line_.clear();
         start = at = from;
+        passed = 0;
         moved = false;
     }
+
     void line(Pair from, Pair end) {
         moved = true;
         at = end;
@@ -46,13 +50,18 @@ struct Stroker::Tracer {
         double length = std::sqrt(raster::dot(along, along));
         if (!(length > 0)) return;
         Point normal = normal_of(point(along / length));
-        stroker.line_.push_back({point(from), normal});
-        stroker.line_.push_back({point(end), normal});
+        stroker.line_.push_back({point(from), normal, passed});
+        stroker.line_.push_back({point(end), normal, passed + length});
+        passed += length;
     }
+
     void cubic(Pair a, Pair b, Pair c, Pair d) {
         moved = true;
         at = d;
-        cut_curve({a, b, c, d}, near, [this](const Cubic& curve, int lines) { add(curve, lines); });
+        // The same cuts for all tiles give the same lengths, and dashes that meet.
+        constexpr Rect everywhere{-1e13, -1e13, 1e13, 1e13};
+        cut_curve({a, b, c, d}, has_dashes ? everywhere : stroker.near_,
+                  [this](const Cubic& curve, int lines) { add(curve, lines); });
     }
     void add(const Cubic& curve, int lines) {
         auto [a, b, c, d] = curve;
@@ -61,34 +70,54 @@ struct Stroker::Tracer {
             double turn = angle_between(b - a, c - b) + angle_between(c - b, d - c);
             lines = std::max(lines, static_cast<int>(std::min(turn * std::sqrt(half / (8 * tolerance)), 500.0)) + 1);
         }
-        Pair linear = 3 * (b - a), square = 3 * (c - b) - linear, cube = d - a - linear - square;
+        if (has_dashes && !can_reach(stroker.near_, curve)) lines = 1;
+        std::size_t first = stroker.line_.size();
+        Pair linear = 3 * (b - a), square = 3 * (c - b) - linear, cube = d - a - linear - square, last = a;
+        auto slope = [&](double t) { return (3 * cube * t + 2 * square) * t + linear; };
+        double chords = 0;
         auto add_vertex = [&](Pair at, Pair along) {
+            Pair moved = at - last;
+            chords += std::sqrt(raster::dot(moved, moved));
+            last = at;
             double length = std::sqrt(raster::dot(along, along));
-            if (length > 1e-9) stroker.line_.push_back({point(at), normal_of(point(along / length))});
+            if (length > 1e-9) stroker.line_.push_back({point(at), normal_of(point(along / length)), chords});
         };
         auto first_not_zero = [](Pair a, Pair b, Pair c) {
             return raster::dot(a, a) > 1e-12 ? a : raster::dot(b, b) > 1e-12 ? b : c;
         };
         add_vertex(a, first_not_zero(b - a, c - a, d - a));
-        Pair last = a;
         for (int i = 1; i < lines; ++i) {
             double t = 1.0 * i / lines;
             Pair at = ((cube * t + square) * t + linear) * t + a, moved = at - last;
-            if (raster::dot(moved, moved) < tolerance * tolerance)
-                continue;  // where the curve turns back, points crowd
-            add_vertex(at, (3 * cube * t + 2 * square) * t + linear);
-            last = at;
+            if (raster::dot(moved, moved) >= closest * closest) add_vertex(at, slope(t));
         }
         add_vertex(d, first_not_zero(d - c, d - b, d - a));
+        if (!has_dashes) return;
+
+        // By Gauss-Legendre quadrature. The chords are a little shorter.
+        constexpr int parts = 8;
+        const double places[] = {0.5 - std::sqrt(0.15), 0.5, 0.5 + std::sqrt(0.15)}, weights[] = {5, 8, 5};
+        double length = 0;
+        for (int part = 0; part < parts; ++part)
+            for (int i = 0; i < 3; ++i) {
+                Pair along = slope((part + places[i]) / parts);
+                length += weights[i] * std::sqrt(raster::dot(along, along));
+            }
+        length /= 18 * parts;
+        double by = chords > 0 ? length / chords : 0;
+        for (std::size_t i = first; i < stroker.line_.size(); ++i)
+            stroker.line_[i].passed = passed + stroker.line_[i].passed * by;
+        passed += length;
     }
+
     void end(bool closed) {
         if (closed) line(at, start);
         if (stroker.line_.empty()) {
             if (moved) stroker.dot(point(start), stroker.flat_normal_);
-        } else if (style.dashes.empty()) {
-            stroker.line(stroker.line_, closed);
-        } else {
+        } else if (has_dashes) {
             stroker.dashed(stroker.line_, closed, style);
+        } else {
+            stroker.line(stroker.line_, closed);
         }
     }
 };
@@ -117,8 +146,7 @@ void Stroker::outline(Shape shape, const StrokeStyle& style, const Rect& near, O
             near_ = grown(near, reach);
             flat_normal_ = normal_of({slant.a, slant.b});
         }
-        // Dashes need the length of all that comes before them.
-        Tracer tracer{*this, style, style.dashes.empty() ? near_ : Rect{-1e13, -1e13, 1e13, 1e13}};
+        Tracer tracer{*this, style};
         std::size_t first = result.points().size();
         trace({piece.path, t}, tracer);
         if (slanted)
@@ -126,51 +154,88 @@ void Stroker::outline(Shape shape, const StrokeStyle& style, const Rect& near, O
     }
 }
 
+// Where a line comes near and where it leaves again, as parts of it.
+std::pair<double, double> Stroker::near_part(Point from, Point to) const {
+    double enters = 0, leaves = 1;
+    auto cut = [&](double at, double by, double low, double high) {
+        if (by == 0) return;
+        enters = std::max(enters, std::min((low - at) / by, (high - at) / by));
+        leaves = std::min(leaves, std::max((low - at) / by, (high - at) / by));
+    };
+    cut(from.x, to.x - from.x, near_.x0, near_.x1);
+    cut(from.y, to.y - from.y, near_.y0, near_.y1);
+    return enters < leaves ? std::pair(enters, leaves) : std::pair(1.0, 1.0);
+}
+
 void Stroker::dashed(std::span<const Vertex> line, bool closed, const StrokeStyle& style) {
-    double scale = 2 * half_ / style.width, pattern = 0, length = 0;
-    auto dash_length = [&](std::size_t i) { return std::max(style.dashes[i], 0.0) * scale; };
-    for (std::size_t i = 0; i < style.dashes.size(); ++i) pattern += dash_length(i);
-    for (std::size_t i = 1; i < line.size(); ++i) length += distance(line[i - 1].at, line[i].at);
-    if (!(pattern > 0) || !(length / pattern * style.dashes.size() < most_dashes)) return this->line(line, closed);
+    double scale = 2 * half_ / style.width, pattern = 0;
+    std::vector<double> lengths;
+    for (double dash : style.dashes) pattern += lengths.emplace_back(std::max(dash, 0.0) * scale);
+    double visible = std::min(line.back().passed, near_.width() + near_.height());
+    if (!(pattern > 0) || !(visible / pattern * lengths.size() < most_dashes)) return this->line(line, closed);
 
-    // Where in the pattern the line starts: `left` remains of the dash or gap `at`.
-    double passed = std::fmod(style.dash_offset * scale, pattern);
-    passed = passed < 0 ? passed + pattern : passed >= 0 ? passed : 0;
+    // `left` remains of the dash or gap `at`.
     std::size_t at = 0;
-    while (at + 1 < style.dashes.size() && passed >= dash_length(at)) passed -= dash_length(at++);
-    double left = std::max(dash_length(at) - passed, 0.0);
+    double left = lengths[0];
+    auto pass = [&](double length) {  // without drawing
+        length = std::fmod(length, pattern);
+        while (length > 0 && length >= left) {
+            length -= left;
+            at = (at + 1) % lengths.size();
+            left = lengths[at];
+        }
+        left -= length;
+    };
+    double offset = std::fmod(style.dash_offset * scale, pattern);
+    if (std::isfinite(offset)) pass(offset < 0 ? offset + pattern : offset);
 
-    bool drawn = at % 2 == 0, first = closed && drawn;
+    auto is_drawn = [&] { return at % 2 == 0; };
+    bool first = closed && is_drawn();
     first_dash_.clear();
     dash_.clear();
-    if (drawn) dash_.push_back(line[0]);
+    if (is_drawn()) dash_.push_back(line[0]);
     auto end_dash = [&] {
         if (first)
             first_dash_ = dash_;  // the last dash may run into it
-        else if (distance(dash_.front().at, dash_.back().at) == 0 && dash_.size() <= 2)
+        else if (dash_.size() == 2 && dash_[0].at == dash_[1].at)
             dot(dash_[0].at, dash_[0].normal);
         else
             this->line(dash_, false);
         first = false;
         dash_.clear();
     };
+    auto skip_to = [&](const Vertex& to, double length) {
+        if (length < left) {
+            left -= length;
+        } else {
+            if (is_drawn()) end_dash();
+            pass(length);
+        }
+        if (is_drawn()) dash_.push_back(to);
+    };
     for (std::size_t i = 1; i < line.size(); ++i) {
         const Vertex &from = line[i - 1], &to = line[i];
-        double whole = distance(from.at, to.at), done = 0;
-        while (whole - done > left) {
+        double whole = to.passed - from.passed;
+        auto vertex_at = [&](double part) {
+            Point normal = lerp(from.normal, to.normal, part);
+            return Vertex{lerp(from.at, to.at, part), normal / std::max(length(normal), 1e-9)};
+        };
+        auto [enters, leaves] = near_part(from.at, to.at);
+        if (enters > 0) skip_to(vertex_at(enters), whole * enters);
+        double done = whole * enters;
+        while (whole > 0 && whole * leaves - done >= left) {
             done += left;
-            Point normal = lerp(from.normal, to.normal, done / whole);
-            dash_.push_back({lerp(from.at, to.at, done / whole), normal / std::max(::length(normal), 1e-9)});
-            if (drawn) end_dash();
-            drawn = !drawn;
-            at = (at + 1) % style.dashes.size();
-            left = dash_length(at);
+            dash_.push_back(vertex_at(done / whole));
+            if (is_drawn()) end_dash();
+            at = (at + 1) % lengths.size();
+            left = lengths[at];
         }
-        left -= whole - done;
-        if (drawn) dash_.push_back(to);
+        left -= whole * leaves - done;
+        if (is_drawn()) dash_.push_back(leaves < 1 ? vertex_at(leaves) : to);
+        if (leaves < 1) skip_to(to, whole * (1 - leaves));
     }
     if (first) return this->line(line, true);  // one dash that never ended
-    if (!drawn) dash_.clear();
+    if (!is_drawn()) dash_.clear();
     dash_.insert(dash_.end(), first_dash_.begin(), first_dash_.end());
     if (dash_.size() > 1) this->line(dash_, false);
 }
@@ -188,7 +253,7 @@ void Stroker::line(std::span<const Vertex> line, bool closed) {
     Point now = line[0].normal;
     double length_before = 0;
     auto curve_to = [&](Point at, Point normal) {
-        if (now != normal) turn(at, now, normal, StrokeJoin::round, 0);
+        if (now != normal) bend(at, now, normal);
         now = normal;
     };
     if (!closed) cap({line[0].at, -now}, start_cap_);
@@ -199,7 +264,7 @@ void Stroker::line(std::span<const Vertex> line, bool closed) {
         if (length == 0) {
             curve_to(from.at, from.normal);
             double length_after = i + 2 < line.size() ? distance(to.at, line[i + 2].at) : 0;
-            turn(from.at, from.normal, to.normal, join_, std::min(length_before, length_after));
+            join(from.at, from.normal, to.normal, std::min(length_before, length_after));
             now = to.normal;
             continue;
         }
@@ -216,7 +281,7 @@ void Stroker::line(std::span<const Vertex> line, bool closed) {
     }
     curve_to(line.back().at, line.back().normal);
     if (closed) {
-        turn(line[0].at, now, line[0].normal, join_, std::min(length_before, distance(line[0].at, line[1].at)));
+        join(line[0].at, now, line[0].normal, std::min(length_before, distance(line[0].at, line[1].at)));
         out_->end_polygon();
     } else {
         cap(line.back(), end_cap_);
@@ -272,17 +337,42 @@ void Stroker::arc(Point centre, Point from, Point to, double angle, auto add) {
     add(centre + to);
 }
 
-// From one direction of the sides to the next. `room` is the length of the shorter line beside the turn.
-void Stroker::turn(Point at, Point before, Point after, StrokeJoin kind, double room) {
+// Where a curve turns too sharply for its sides to follow. One end of the pen runs ahead around the point, the other
+// one back.
+void Stroker::bend(Point at, Point before, Point after) {
+    Point a = before * half_, b = after * half_;
+    double sine = cross(before, after), angle = std::atan2(sine, ::dot(before, after));
+    auto back = [&](Point from, Point to, auto add) {
+        add(at + from);
+        add(at);
+        if (half_ > 1) {  // a round of its own, which runs like all others
+            arc(at, to, from, -angle, add);
+            add(at);
+        }
+        add(at + to);
+    };
+    auto one_side = [this](Point p) { out_->add(p); };
+    auto other_side = [this](Point p) { other_side_.push_back(p); };
+    if (sine >= 0) {
+        arc(at, a, b, angle, one_side);
+        back(-a, -b, other_side);
+    } else {
+        back(a, b, one_side);
+        arc(at, -a, -b, angle, other_side);
+    }
+}
+
+// `room` is the length of the shorter line beside the corner.
+void Stroker::join(Point at, Point before, Point after, double room) {
     Point a = before * half_, b = after * half_;
     double cosine = ::dot(before, after), sine = cross(before, after);
     Point corner = (a + b) / (1 + cosine);  // where the sides meet
     // So flat that no kind of join could be told from another.
     bool flat = cosine > 0.5 && half_ * (1 - cosine) < 0.5;
     auto outside = [&](Point from, Point to, Point tip, double angle, auto add) {
-        if (flat || (kind == StrokeJoin::miter && (1 + cosine) * miter_limit_ * miter_limit_ >= 2))
+        if (flat || (join_ == StrokeJoin::miter && (1 + cosine) * miter_limit_ * miter_limit_ >= 2))
             add(at + tip);
-        else if (kind == StrokeJoin::round)
+        else if (join_ == StrokeJoin::round)
             arc(at, from, to, angle, add);
         else
             add(at + from), add(at + to);

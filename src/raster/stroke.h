@@ -19,15 +19,18 @@ private:
     // vertices follow each other at the same point.
     struct Vertex {
         Point at, normal;
+        double passed = 0;  // of the line's length, if it has dashes
     };
     struct Tracer;
 
+    std::pair<double, double> near_part(Point from, Point to) const;
     void dashed(std::span<const Vertex> line, bool closed, const StrokeStyle& style);
     void line(std::span<const Vertex> line, bool closed);
     void add_sides(const Vertex& vertex);
     bool is_gentle(const Vertex& from, const Vertex& to, Point along) const;
     void dot(Point at, Point normal);
-    void turn(Point at, Point before, Point after, StrokeJoin kind, double room);
+    void bend(Point at, Point before, Point after);
+    void join(Point at, Point before, Point after, double room);
     void cap(const Vertex& end, StrokeCap cap);
     void arc(Point centre, Point from, Point to, double angle, auto add);
 
