@@ -121,7 +121,7 @@ void BandTracer::trace(const PenSegment& segment) {
             begin_segment({from, to, chord});
             for (Edge& edge : edges_)
                 if (edge.path.empty()) edge.line_to(from.edge(edge.side));
-        } else if (dot(last_->end.along, from.along) < 0.5) {
+        } else if (dot(last_->end.along, from.along) < 0.999) {
             join(last_->end, from, 0, false, StrokeJoin::round);  // a cusp
         }
         first = false;
@@ -132,11 +132,13 @@ void BandTracer::trace(const PenSegment& segment) {
 }
 
 void BandTracer::trace_bend(const CurvePen& pen, Edge& edge, const Samples& samples, int depth) {
+    const Stance &first = *samples.begin(), &last = samples.end()[-1];
+    if (last.t - first.t < 1e-9) return edge.line_to(last.edge(edge.side));  // too close to a cusp to have a direction
     const auto beyond = [&](const Stance& stance) { return stance.beyond_center(edge.side); };
     if (std::none_of(samples.begin(), samples.end(), beyond)) return trace_smooth(pen, edge, samples, 1, depth);
 
     // Parts beyond the centre and others take turns.
-    Stance start = *samples.begin();
+    Stance start = first;
     const auto trace_until = [&](const Stance& end, bool is_beyond) {
         if (is_beyond || depth == 0) {
             trace_beyond_center(pen, edge, start, end);
@@ -157,7 +159,7 @@ void BandTracer::trace_bend(const CurvePen& pen, Edge& edge, const Samples& samp
         const Stance& known = was_beyond ? *next : next[-1];
         trace_until(outside == known.t ? known : pen.stance(outside), was_beyond);
     }
-    trace_until(samples.end()[-1], beyond(samples.end()[-1]));
+    trace_until(last, beyond(last));
 }
 
 // `way` is -1 beyond the centre, where the edge runs back.

@@ -1,7 +1,5 @@
 #include "geometry/curve.h"
 
-#include "geometry/roots.h"
-
 std::vector<Segment> segments(std::span<const PathElement> path) {
     std::vector<Segment> result;
     result.reserve(path.size());
@@ -37,6 +35,14 @@ Point segment_unit_tangent(const Segment& segment, double t) {
     for (const Point along : {derivative_at(segment, t), next, segment.end() - segment.start()})
         if (const double size = length(along); size >= 1e-12) return along / size;
     return {1, 0};
+}
+
+BernsteinRoots<3> turns_of_speed(const Segment& cubic) {
+    const Point* p = cubic.points;
+    const Point a = p[1] - p[0], b = p[2] - p[1], c = p[3] - p[2], first = b - a, second = c - b;
+    const double slowing[] = {dot(a, first), (dot(a, second) + 2 * dot(b, first)) / 3,
+                              (2 * dot(b, second) + dot(c, first)) / 3, dot(c, second)};
+    return {slowing, 1e-12};
 }
 
 Segment as_cubic(const Segment& segment) {
@@ -130,7 +136,21 @@ double refined_length(const Segment& segment, double from, double to, double est
 
 double length_between(const Segment& segment, double from, double to, double accuracy) {
     if (segment.is_line()) return distance(segment.start(), segment.end()) * (to - from);
-    return refined_length(segment, from, to, estimated_length(segment, from, to), accuracy, 16);
+    const auto measure = [&](double start, double end) {
+        return refined_length(segment, start, end, estimated_length(segment, start, end), accuracy, 16);
+    };
+    const Segment curve = as_cubic(segment);
+    const Point* p = curve.points;
+    const Point a = p[1] - p[0], b = p[2] - p[1], c = p[3] - p[2];
+    if (dot(a, b) >= 0 && dot(b, c) >= 0 && dot(a, c) >= 0) return measure(from, to);
+    // The curve may turn back so sharply that the places where its speed is taken miss it.
+    double sum = 0;
+    for (const double turn : turns_of_speed(curve)) {
+        if (turn <= from || turn >= to) continue;
+        sum += measure(from, turn);
+        from = turn;
+    }
+    return sum + measure(from, to);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "geometry/path.h"
+#include "geometry/roots.h"
 
 // A line, a quadratic or a cubic Bézier curve.
 struct Segment {
@@ -45,6 +46,9 @@ Point point_at(const Segment& segment, double t);
 Point derivative_at(const Segment& segment, double t);
 // One unit long, also where the derivative vanishes.
 Point segment_unit_tangent(const Segment& segment, double t);
+
+// Where a cubic is slower or faster than just before and after. At a cusp it stands still.
+BernsteinRoots<3> turns_of_speed(const Segment& cubic);
 
 Segment as_cubic(const Segment& segment);
 Segment reversed(const Segment& segment);

@@ -24,6 +24,22 @@ CurvePen::CurvePen(const PenSegment& segment, double tolerance) : pen_(segment),
     }
 }
 
+std::vector<CurvePen::Cut> CurvePen::cuts() const {
+    std::vector<Cut> result;
+    // Where the curve is slowest, it may turn around while it moves less than can be seen: a cusp.
+    for (const double t : turns_of_speed(pen_.curve)) {
+        const double unseen = tolerance_ / 300, speed = length(speed_at(t));
+        const double reach = 2 * unseen / (speed + std::sqrt(speed * speed + 2 * length(change_at(t)) * unseen));
+        const Cut cut{std::max(t - reach, 0.0), std::min(t + reach, 1.0)};
+        if (dot(stance(cut.from, 1).along, stance(cut.to, -1).along) < 0.9) result.push_back(cut);
+    }
+    const double a = cross(legs_[0], legs_[1]), b = cross(legs_[0], legs_[2]), c = cross(legs_[1], legs_[2]);
+    for (const double t : quadratic_roots(a - b + c, b - 2 * a, a)) result.push_back({t, t});  // inflections
+    std::ranges::sort(result, {}, &Cut::from);
+    result.push_back({1, 1});
+    return result;
+}
+
 std::vector<Bend> CurvePen::bends() const {
     const auto similar = [](Point p, Point q) {
         const double along = dot(p, q);
@@ -32,41 +48,41 @@ std::vector<Bend> CurvePen::bends() const {
     if (similar(legs_[0], legs_[1]) && similar(legs_[1], legs_[2]) && similar(legs_[0], legs_[2]))
         return {{stance(0), stance(1)}};
 
-    double a = cross(legs_[0], legs_[1]), b = cross(legs_[0], legs_[2]), c = cross(legs_[1], legs_[2]);
-    Roots<2> cuts = quadratic_roots(a - b + c, b - 2 * a, a);
-    if (flat_) {
-        // It may still run back and forth.
-        a = dot(legs_[0], longest_), b = dot(legs_[1], longest_), c = dot(legs_[2], longest_);
-        cuts = quadratic_roots(a - 2 * b + c, 2 * (b - a), a);
-    }
-    // At a cusp, and where a handle has no length, both roots come so close that nothing lies between them.
     std::vector<Bend> result;
-    double ends[3] = {};
-    int count = 0;
-    for (const double cut : cuts)
-        if (cut - (count ? ends[count - 1] : 0) > 1e-6 && cut < 1 - 1e-6) ends[count++] = cut;
-    ends[count++] = 1;
-    for (int i = 0; i != count; ++i) {
-        Stance from = stance_beside(i ? ends[i - 1] : 0, 1);
-        const Stance to = stance_beside(ends[i], -1);
-        // Here the curve turns one way, at most once around.
-        const double way = stance((from.t + to.t) / 2).bend;
-        double angle = std::atan2(cross(from.along, to.along), dot(from.along, to.along));
-        if (std::abs(angle) > 0.01 && angle * way < 0) angle += std::copysign(2 * pi, way);
-        const int parts = 1 + static_cast<int>(std::abs(angle) / (pi / 2 + 0.01));
-        const Point first = from.along;
-        for (int k = 1; k < parts; ++k) {
-            const double turned = angle * k / parts;
-            const Point direction = first * std::cos(turned) + normal(first) * std::sin(turned);
-            if (const auto t = parameter_at(direction, from.t, to.t)) {
-                const Stance cut = stance(*t);
-                result.push_back({from, cut});
-                from = cut;
+    double start = 0;
+    for (const Cut& cut : cuts()) {
+        if (cut.from - start > 1e-9) {
+            Stance from = stance(start, 1);
+            const Stance to = stance(cut.from, -1);
+            // Here the curve turns one way, at most once around.
+            const double way = stance((from.t + to.t) / 2).bend;
+            double angle = std::atan2(cross(from.along, to.along), dot(from.along, to.along));
+            if (std::abs(angle) > 0.01 && angle * way < 0) angle += std::copysign(2 * pi, way);
+            const int parts = 1 + static_cast<int>(std::abs(angle) / (pi / 2 + 0.01));
+            const Point first = from.along;
+            for (int k = 1; k < parts; ++k) {
+                const double turned = angle * k / parts;
+                const Point direction = first * std::cos(turned) + normal(first) * std::sin(turned);
+                if (const auto t = parameter_at(direction, from.t, to.t)) {
+                    const Stance middle = stance(*t);
+                    result.push_back({from, middle});
+                    from = middle;
+                }
             }
+            result.push_back({from, to});
         }
-        result.push_back({from, to});
+        start = std::max(start, cut.to);
     }
     return result;
+}
+
+Stance CurvePen::resting_stance(double t, double way) const {
+    Point along = change_at(t) * way;
+    if (length(along) <= smallest_speed_) along = legs_[0] - 2 * legs_[1] + legs_[2];
+    // Here the curve bends without limit; which way, a point close by tells.
+    const double near = stance(t + way * 1e-3, way).bend;
+    const double bend = near == 0 ? 0 : std::copysign(HUGE_VAL, near);
+    return {t, point_at(pen_.curve, t), unit(along), radius(t), bend, widening_};
 }
 
 Stance CurvePen::least_bent(Stance from, Stance between, Stance to) const {

@@ -50,9 +50,11 @@ public:
         if (dot(from.along, to.along) < 0.95) t = parameter_at(unit(from.along + to.along), from.t, to.t);
         return stance(t.value_or((from.t + to.t) / 2));
     }
-    Stance stance(double t) const {
+    // Where the curve stands still, as at a handle of no length, `way` asks how it leaves (1) or arrives (-1).
+    Stance stance(double t, double way = 1) const {
         const Point speed = speed_at(t);
         const double size = length(speed);
+        if (size <= smallest_speed_) return resting_stance(t, way);
         const double bend = flat_ ? 0 : cross(speed, change_at(t)) / (3 * size * size * size);
         return {t, point_at(pen_.curve, t), speed / size, radius(t), bend, widening_};
     }
@@ -67,6 +69,12 @@ public:
     }
 
 private:
+    // Between two parts that each turn one way. At a cusp, what lies between is left out.
+    struct Cut {
+        double from, to;
+    };
+    std::vector<Cut> cuts() const;
+
     // In thirds of the derivatives.
     Point speed_at(double t) const {
         const double s = 1 - t;
@@ -79,16 +87,7 @@ private:
         const double part = arc_length(piece(pen_.curve, 0, t), tolerance_) / length_;
         return std::lerp(pen_.start_radius, pen_.end_radius, part);
     }
-    // At a cusp the curve arrives in one direction and leaves in another. `way` is 1 for leaving, else -1.
-    Stance stance_beside(double t, double way) const {
-        if (length(speed_at(t)) > smallest_speed_) return stance(t);
-        Point along = change_at(t) * way;
-        if (length(along) <= smallest_speed_) along = legs_[0] - 2 * legs_[1] + legs_[2];
-        // Such an end bends without limit; which way, a point close to it tells.
-        const double near = stance(t + way * 1e-3).bend;
-        const double bend = near == 0 ? 0 : std::copysign(HUGE_VAL, near);
-        return {t, point_at(pen_.curve, t), unit(along), radius(t), bend, widening_};
-    }
+    Stance resting_stance(double t, double way) const;
 
     PenSegment pen_;
     double tolerance_;

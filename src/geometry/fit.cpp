@@ -29,13 +29,14 @@ CurveFit fit_points(std::span<const Point> points, Point leaving, Point arriving
     std::array<double, most> places;  // parameters at which the curve should pass the points
     double whole = 0;
     for (std::size_t i = 0; i <= last; ++i) places[i] = whole += i ? distance(points[i - 1], points[i]) : 0;
-    if (whole == 0) return {cubic(start, start, end, end), 0};
+    const CurveFit straight{as_cubic(line(start, end)), HUGE_VAL};
+    if (whole <= 1e-12 * (std::abs(start.x) + std::abs(start.y))) return {straight.curve, 0};
     for (std::size_t i = 1; i < last; ++i) places[i] /= whole;
 
     // Only the lengths of both handles are unknown. What counts is the distance across the curve: points may slide
     // along it, so each round moves their parameters too.
     double arms[] = {whole / 3, whole / 3};
-    CurveFit best{{}, HUGE_VAL};
+    CurveFit best = straight;
     for (int round = 0; round != 10; ++round) {
         const Segment curve = cubic(start, start + leaving * arms[0], end - arriving * arms[1], end);
         const Cubic quick(curve);

@@ -77,27 +77,29 @@ private:
         return p[0];
     }
 
-    // False position, which halves the weight of an end that stays, so that both close in.
+    // False position. It halves the weight of an end that stays, and at last the whole part, so that both ends close
+    // in.
     static double crossing(const Coefficients& c, double accuracy) {
         double low = 0, high = 1, at_low = c[0], at_high = c[Degree];
         // An end that is zero itself counts as positive, and would draw every step to it.
         if (at_low == 0) at_low = -at_high;
         if (at_high == 0) at_high = -at_low;
-        int stayed = 0;
-        for (int i = 0; i != 60 && high - low > accuracy; ++i) {
-            const double t = low + (high - low) * (at_low / (at_low - at_high));
+        int low_stayed = 0, high_stayed = 0;
+        for (int i = 0; i != 200 && high - low > accuracy; ++i) {
+            const bool stuck = low_stayed > 2 || high_stayed > 2;
+            const double t = stuck ? (low + high) / 2 : low + (high - low) * (at_low / (at_low - at_high));
             const double at = value(c, t);
-            if (at == 0) return t;
+            if (at == 0 && t > low && t < high) return t;
             if ((at < 0) == (at_low < 0)) {
                 low = t;
                 at_low = at;
-                if (stayed == 1) at_high /= 2;
-                stayed = 1;
+                low_stayed = 0;
+                if (++high_stayed > 1) at_high /= 2;
             } else {
                 high = t;
                 at_high = at;
-                if (stayed == -1) at_low /= 2;
-                stayed = -1;
+                high_stayed = 0;
+                if (++low_stayed > 1) at_low /= 2;
             }
         }
         return (low + high) / 2;

@@ -116,8 +116,14 @@ TEST(Strokes, TakeRoom) {
 TEST(Strokes, CoverWhatIsNear) {
     std::mt19937 random(7);
     const auto any = [&](double from, double to) { return std::uniform_real_distribution(from, to)(random); };
-    const auto point = [&] { return Point{any(0, 100), any(0, 100)}; };
-    for (int i = 0; i != 500; ++i) {
+    // Points on a coarse grid give exact cusps, and curves that run back and forth on a line.
+    int i = 0;
+    const auto coordinate = [&] { return i % 2 ? std::round(any(0, 5)) * 20 : any(0, 100); };
+    const auto point = [&] {
+        const double x = coordinate();
+        return Point{x, coordinate()};
+    };
+    for (; i != 800; ++i) {
         Path path{move_to(point())};
         for (int k = i % 3; k >= 0; --k) {
             const Point from = end_of(path.back()), to = point();
