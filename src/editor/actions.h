@@ -14,12 +14,12 @@ struct Menu {
     Tr names[3] = {};  // from the menu bar inwards
 };
 struct Keys {
-    const char* keys = "";     // several stand apart by spaces
-    const char* context = "";  // the key context in which they work
+    const char* keys = "";        // several stand apart by spaces
+    const char* context = "";     // the key context in which they work
     const char* shown = nullptr;  // in the command search, when not the first keys
 };
 struct Find {
-    int place = 0;  // in the command search; 0: not there
+    int place = 0;           // in the command search; 0: not there
     const char* words = "";  // other names people know, in English
     Tr title = {};           // when it differs from the label
 };

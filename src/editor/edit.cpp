@@ -7,32 +7,32 @@
 std::vector<Node*> Edit::nodes() { return edit_nodes(state.drawing, top_level_selection(state.drawing, selection)); }
 
 bool edit(Editor& editor, Text step, const gui::Fn<void(Edit&)>& change, Merge merge) {
-    DocumentTab* tab = editor.document();
-    if (!tab) return false;
+    if (!editor.document()) return false;
+    History& history = editor.document()->history;
     const Time now = std::chrono::steady_clock::now();
-    DocumentState state = tab->state();
-    Edit edit{state, tab->selection};
+    DocumentState state = history.state();
+    Edit edit{state, history.selection};
     change(edit);
 
     std::erase_if(edit.selection, [&](Id id) { return !find_node(state.drawing, id); });
-    const std::uint64_t view = tab->view_revision;
+    const std::uint64_t view = history.view_revision;
     const bool changed = merge == Merge::no
-                             ? tab->commit(std::move(step), std::move(state), std::move(edit.selection), now)
-                             : tab->commit_merging(static_cast<int>(merge), std::move(step), std::move(state), now);
+                             ? history.commit(std::move(step), std::move(state), std::move(edit.selection), now)
+                             : history.commit_merging(static_cast<int>(merge), std::move(step), std::move(state), now);
     if (changed) {
         editor.preview.reset();
         refresh_canvas(editor);
-    } else if (tab->view_revision != view) {
+    } else if (history.view_revision != view) {
         editor.notify();
     }
     return changed;
 }
 
 void preview(Editor& editor, const gui::Fn<void(Edit&)>& change) {
-    const DocumentTab* tab = editor.document();
-    if (!tab) return;
-    DocumentState state = tab->state();
-    Edit edit{state, tab->selection};
+    if (!editor.document()) return;
+    const History& history = editor.document()->history;
+    DocumentState state = history.state();
+    Edit edit{state, history.selection};
     change(edit);
     editor.preview = std::move(state);
     refresh_canvas(editor);

@@ -2,30 +2,26 @@
 #pragma once
 
 #include <array>
-#include <filesystem>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
-#include "document/history.h"
+#include "editor/canvas/view.h"
 #include "editor/tools/tool.h"
 #include "gui/gui.h"
+#include "package/document_tab.h"
 
 struct TileCanvas;
 
-// An open document. Results of background work find it again by its number, never by its place.
-struct DocumentTab : History {
-    explicit DocumentTab(DocumentState state, std::string title = {}) : History(std::move(state)), title(std::move(title)) {}
+// A document that is open in a window. Results of background work find it again by its number, never by its place.
+struct OpenDocument : DocumentTab {
+    explicit OpenDocument(DocumentTab tab) : DocumentTab(std::move(tab)) {}
 
-    std::uint32_t number = 0;
-    std::string title;
-    std::optional<std::filesystem::path> path;
-    bool needs_save_as = false;                      // it came from a file of another format
-    std::optional<std::uint64_t> declined_revision;  // the changes that the person did not want to save
+    std::optional<CanvasView> stored_view;  // when another document is shown
 
-    bool is_clean() const { return saved_step == current; }
-    bool is_modified() const { return !is_clean() && declined_revision != content_revision; }
+    // Has changes that the person would miss.
+    bool is_modified() const { return !is_clean() && !is_declined(); }
 };
 
 // An anchor point of a path.
@@ -48,13 +44,13 @@ struct Editor : gui::Object {
     ~Editor() override;
 
     // Documents
-    std::vector<std::unique_ptr<DocumentTab>> tabs;
+    std::vector<std::unique_ptr<OpenDocument>> tabs;
     std::optional<std::size_t> active_tab;
     std::optional<DocumentState> preview;  // shown instead of the current step
 
-    DocumentTab* document();  // the active one, if any
-    const DocumentTab* document() const { return const_cast<Editor*>(this)->document(); }
-    DocumentTab* document(std::uint32_t number);
+    OpenDocument* document();  // the active one, if any
+    const OpenDocument* document() const { return const_cast<Editor*>(this)->document(); }
+    OpenDocument* document(std::uint32_t number);
     const DocumentState* shown() const;  // the preview, else the current step
     LengthUnit units() const;            // pixels without a document
 

@@ -17,16 +17,16 @@ struct TestEditor {
             object.id = drawing.next_id++;
             add_to_layer(drawing, 0, std::move(object));
         }
-        entity->tabs.push_back(std::make_unique<DocumentTab>(DocumentState(std::move(drawing))));
+        entity->tabs.push_back(std::make_unique<OpenDocument>(DocumentTab(DocumentState(std::move(drawing)))));
         entity->active_tab = 0;
     }
 
     Editor& operator*() const { return *entity; }
     Editor* operator->() const { return entity.get(); }
-    const Document& drawing() const { return entity->document()->state().drawing; }
+    const Document& drawing() const { return entity->document()->history.state().drawing; }
     const Node& node(Id id) const { return *find_node(drawing(), id)->node; }
     std::string step() const {
-        const History& history = *entity->document();
+        const History& history = entity->document()->history;
         return std::string(history.steps[history.current].label.shown());
     }
 };

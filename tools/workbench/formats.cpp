@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <cctype>
 
+#include "base/save_file.h"
+#include "pictures/encode.h"
+#include "render/region.h"
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -16,8 +20,21 @@ Result<void> write_qvec(const DocumentTab& drawing, const fs::path& path, double
     return write_document_package(path, write_document_json(drawing.history.state(), drawing.package_extras), false);
 }
 
+// The first artboard, with `scale` pixels to the point.
+Result<void> write_png(const DocumentTab& drawing, const fs::path& path, double scale) {
+    const Document& document = drawing.history.state().drawing;
+    if (document.artboards.empty()) return fail("This drawing has no artboard to show.");
+    const auto pixels = render_region(document, document.artboards.front().rect, scale,
+                                      {.pictures = {}, .background = {}, .artboards = true});
+    if (!pixels) return fail(pixels.error().text());
+    const auto png = encode_png(straight_rgba(*pixels), 72 * scale);
+    if (!png) return fail(png.error());
+    return write_file_replacing(path, *png);
+}
+
 constexpr Format formats[] = {
     {".qvec", open_package, write_qvec},
+    {".png", nullptr, write_png},
 };
 
 Result<const Format*> format_of(const fs::path& path) {
@@ -32,6 +49,7 @@ Result<const Format*> format_of(const fs::path& path) {
 Result<DocumentTab> open_drawing(const fs::path& path) {
     const auto format = format_of(path);
     if (!format) return fail(format.error());
+    if (!(*format)->open) return fail(std::string(document_error::unsupported.text()));
     return (*format)->open(path);
 }
 

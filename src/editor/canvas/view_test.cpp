@@ -33,7 +33,7 @@ TEST(CanvasView, StepsThroughItsStops) {
         double from;
         int direction;
         double to;
-    } cases[] = {{1, 1, 1.5}, {1, -1, 0.6667}, {1.0005, 1, 1.5}, {1.0005, -1, 0.6667}, {0.0833, -1, 0.05},
+    } cases[] = {{1, 1, 1.5},   {1, -1, 0.6667},  {1.0005, 1, 1.5},  {1.0005, -1, 0.6667}, {0.0833, -1, 0.05},
                  {128, 1, 128}, {0.01, -1, 0.01}, {0.7, -1, 0.6667}, {0.7, 1, 1}};
     for (const auto& c : cases) {
         CanvasView view = view_of(1000, 800);

@@ -1,0 +1,39 @@
+#include "pictures/decode.h"
+
+#include "pictures/formats.h"
+
+namespace {
+
+constexpr const PictureFormat* formats[] = {&png_format, &jpeg_format, &webp_format};
+
+Result<const PictureFormat*> format_of(std::string_view bytes) {
+    for (const PictureFormat* format : formats)
+        if (format->matches(bytes)) return format;
+    return fail("image: this is no picture in a known format");
+}
+
+Result<PictureSize> checked_size(const PictureFormat& format, std::string_view bytes) {
+    const auto size = format.size(bytes);
+    if (!size) return fail("image: " + size.error().message);
+    if (size->width == 0 || size->height == 0) return fail("image: empty image");
+    if (size->width > longest_picture_side || size->height > longest_picture_side)
+        return fail("image: the picture is too large");
+    return size;
+}
+
+}  // namespace
+
+Result<PictureSize> picture_size(std::string_view bytes) {
+    const auto format = format_of(bytes);
+    if (!format) return fail(format.error());
+    return checked_size(**format, bytes);
+}
+
+Result<DecodedImage> decode_image(std::string_view bytes) {
+    const auto format = format_of(bytes);
+    if (!format) return fail(format.error());
+    if (const auto size = checked_size(**format, bytes); !size) return fail(size.error());
+    auto image = (*format)->decode(bytes);
+    if (!image) return fail("image: " + image.error().message);
+    return image;
+}

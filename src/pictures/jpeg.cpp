@@ -1,0 +1,97 @@
+// clang-format off
+#include <cstdio>  // jpeglib.h needs it
+#include <jpeglib.h>
+// clang-format on
+
+#include <csetjmp>
+
+#include "pictures/formats.h"
+
+namespace {
+
+struct Decoder {
+    jpeg_decompress_struct info{};
+    jpeg_error_mgr errors{};
+    std::jmp_buf jump{};
+    char message[JMSG_LENGTH_MAX] = {};
+
+    explicit Decoder(std::string_view bytes) {
+        info.err = jpeg_std_error(&errors);
+        info.client_data = this;
+        errors.error_exit = [](j_common_ptr common) {
+            auto* decoder = static_cast<Decoder*>(common->client_data);
+            common->err->format_message(common, decoder->message);
+            std::longjmp(decoder->jump, 1);
+        };
+        errors.output_message = [](j_common_ptr) {};
+        jpeg_create_decompress(&info);
+        jpeg_mem_src(&info, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+        info.mem->max_memory_to_use = 512 << 20;
+        // Pictures that refine themselves thousands of times keep a computer busy for minutes.
+        progress.progress_monitor = [](j_common_ptr common) {
+            if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number <= 100) return;
+            auto* decoder = static_cast<Decoder*>(common->client_data);
+            std::snprintf(decoder->message, sizeof decoder->message, "too many scans");
+            std::longjmp(decoder->jump, 1);
+        };
+        info.progress = &progress;
+    }
+    ~Decoder() { jpeg_destroy_decompress(&info); }
+    Decoder(const Decoder&) = delete;
+
+    jpeg_progress_mgr progress{};
+};
+
+bool read_header(Decoder& decoder) {
+    if (setjmp(decoder.jump)) return false;
+    jpeg_read_header(&decoder.info, TRUE);
+    return true;
+}
+
+// Everything that may be jumped over lives outside.
+bool read_pixels(Decoder& decoder, DecodedImage& image, std::vector<std::uint8_t>& row) {
+    if (setjmp(decoder.jump)) return false;
+    jpeg_decompress_struct& info = decoder.info;
+    const bool cmyk = info.jpeg_color_space == JCS_CMYK || info.jpeg_color_space == JCS_YCCK;
+    info.out_color_space = cmyk ? JCS_CMYK : JCS_EXT_RGBA;
+    jpeg_start_decompress(&info);
+    row.resize(std::size_t{4} * info.output_width);
+    while (info.output_scanline < info.output_height) {
+        std::uint8_t* const to = image.rgba.data() + std::size_t{4} * info.output_width * info.output_scanline;
+        JSAMPROW target = cmyk ? row.data() : to;
+        jpeg_read_scanlines(&info, &target, 1);
+        if (!cmyk) continue;
+        // Programs that write such files store their inks inverted.
+        const bool inverted = info.saw_Adobe_marker;
+        for (std::size_t x = 0; x != info.output_width; ++x) {
+            const std::uint8_t* ink = row.data() + 4 * x;
+            const auto light = [&](int channel) { return inverted ? ink[channel] : 255 - ink[channel]; };
+            for (int channel = 0; channel != 3; ++channel)
+                to[4 * x + channel] = static_cast<std::uint8_t>(light(channel) * light(3) / 255);
+            to[4 * x + 3] = 255;
+        }
+    }
+    jpeg_finish_decompress(&info);
+    return true;
+}
+
+Result<PictureSize> size(std::string_view bytes) {
+    Decoder decoder(bytes);
+    if (!read_header(decoder)) return fail(decoder.message);
+    return PictureSize{decoder.info.image_width, decoder.info.image_height};
+}
+
+Result<DecodedImage> decode(std::string_view bytes) {
+    Decoder decoder(bytes);
+    if (!read_header(decoder)) return fail(decoder.message);
+    DecodedImage image{decoder.info.image_width, decoder.info.image_height, {}};
+    image.rgba.resize(std::size_t{4} * image.width * image.height);
+    std::vector<std::uint8_t> row;
+    if (!read_pixels(decoder, image, row)) return fail(decoder.message);
+    return image;
+}
+
+}  // namespace
+
+const PictureFormat jpeg_format{"image/jpeg", [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); },
+                                size, decode};

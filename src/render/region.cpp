@@ -1,0 +1,406 @@
+#include "render/region.h"
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <map>
+#include <tuple>
+
+#include "base/overloaded.h"
+#include "document/assets.h"
+#include "document/bounds.h"
+#include "document/text_layout.h"
+#include "geometry/path_bounds.h"
+#include "geometry/stroke_outline.h"
+#include "render/drawing.h"
+#include "render/freeform.h"
+
+namespace {
+
+using Pixels = raster::Picture::Pixels;
+
+constexpr int most_offscreens = 4;  // within one another
+constexpr int longest_pattern_side = 2048;
+
+// Shared by everything that one render draws, also offscreen, so that a small file cannot ask for endless work.
+struct Budget {
+    RepeatBudget repeats;
+    std::uint64_t mask_pixels = 268435456, pattern_pixels = 67108864;
+
+    struct Tile {
+        Id pattern;
+        int width, height;
+        auto operator<=>(const Tile&) const = default;
+    };
+    std::map<Tile, std::shared_ptr<const raster::Picture>> tiles;
+
+    static bool take(std::uint64_t& from, std::uint64_t pixels) {
+        if (pixels > from) return from = 0, false;
+        from -= pixels;
+        return true;
+    }
+};
+
+struct PixelBox {
+    int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+
+    int width() const { return x1 - x0; }
+    int height() const { return y1 - y0; }
+    bool empty() const { return x1 <= x0 || y1 <= y0; }
+};
+
+int clamped(double value, int most) { return std::clamp(static_cast<int>(value), 1, most); }
+
+class Renderer final : public Drawing {
+public:
+    Renderer(const Document& document, raster::Pixmap target, const RenderOptions& options, Budget& budget,
+             int offscreens, int level)
+        : document_(document),
+          target_(target),
+          canvas_(target),
+          options_(options),
+          budget_(budget),
+          offscreens_(offscreens),
+          base_level_(level) {}
+
+    void fill(const Rect& rect, const Transform& world, Color color) {
+        color.a = std::clamp(color.a, 0.f, 1.f);
+        const Path path = rect_path(rect);
+        const raster::Piece piece{path, world};
+        canvas_.fill({&piece, 1}, FillRule::non_zero, raster::Paint::solid(color));
+    }
+    void draw_nodes(const Nodes& nodes, const Transform& world) {
+        ::draw(document_, nodes, world, base_level_, *this, budget_.repeats);
+    }
+
+    bool open(const Node& node, const Transform& world) override {
+        const auto* layer = std::get_if<Layer>(&node.kind);
+        const bool is_template = layer && layer->is_template;
+        if (is_template && options_.hide_templates) return false;
+        folded_opacity_ = 1;
+        folded_blend_ = BlendMode::normal;
+        Level& level = levels_.emplace_back();
+        if (options_.outline) return true;
+
+        float opacity = std::clamp(node.opacity, 0.f, 1.f);
+        if (is_template) opacity /= 2;
+        const auto* group = std::get_if<Group>(&node.kind);
+        const bool alone = node.mask || (group && (group->knockout || group->isolated));
+        if (alone || opacity < 1 || node.blend != BlendMode::normal) {
+            if (!alone && paints_once(node)) {
+                folded_opacity_ = opacity;
+                folded_blend_ = node.blend;
+            } else if (!open_layer(level, node, world, opacity)) {
+                levels_.pop_back();
+                return false;
+            }
+        }
+        if (const auto* clip = std::get_if<ClipGroup>(&node.kind)) {
+            if (const auto outline = node_local_path(*clip->clip)) {
+                const raster::Piece piece{outline->path, world * clip->clip->transform};
+                level.clip.emplace(canvas_.clip({&piece, 1}, outline->rule));
+            }
+        }
+        return true;
+    }
+
+    void close(const Node& node, const Transform& world) override {
+        levels_.pop_back();
+        if (!options_.outline) return;
+        // The clip shows as a line above what it clips.
+        if (const auto* clip = std::get_if<ClipGroup>(&node.kind))
+            ::draw(document_, *clip->clip, world, level() + 1, *this, budget_.repeats);
+    }
+
+    bool shows(const Rect& box, const Transform& world) const override {
+        const Rect pixels = transformed(world, box);
+        const double larger = std::max(pixels.width(), pixels.height());
+        return touch(grown(pixels, 1), {0, 0, double(target_.width), double(target_.height)}) && larger <= 1e8;
+    }
+
+    void object(const Node& node, std::span<const Ink> inks, const Transform& world) override {
+        if (options_.outline) return draw_outline(node, world);
+        std::vector<raster::Piece> pieces;
+        for (const Ink& ink : inks) {
+            const auto paint = paint_of(ink, world);
+            if (!paint) continue;
+            pieces.clear();
+            for (const Ink::Piece& piece : ink.pieces) pieces.push_back({piece.path, world * piece.place});
+            const BlendMode blend = folded_blend_ == BlendMode::normal ? ink.blend : folded_blend_;
+            if (ink.stroke)
+                canvas_.stroke(pieces, stroke_style(*ink.stroke, ink.pieces.front().path), *paint, blend);
+            else
+                canvas_.fill(pieces, ink.rule, *paint, blend);
+        }
+    }
+
+    void picture(const Node& node, const ImageObject& image, const Transform& world) override {
+        if (!shows(image.rect, world)) return;
+        const Rect r = image.rect;
+        if (options_.outline) {
+            Path lines = rect_path(r);
+            for (const PathElement& element :
+                 {move_to({r.x0, r.y0}), line_to({r.x1, r.y1}), move_to({r.x1, r.y0}), line_to({r.x0, r.y1})})
+                lines.push_back(element);
+            return hairline(lines, world);
+        }
+        std::shared_ptr<const raster::Picture> picture;
+        if (const std::string* key = shown_asset(node)) {
+            PictureCache once;
+            picture = (options_.pictures ? *options_.pictures : once).picture(document_, *key);
+        }
+        if (!picture) {
+            fill(r, world, {0.8f, 0.8f, 0.82f, folded_opacity_});
+            return hairline(rect_path(r), world);
+        }
+        raster::Paint paint = raster::Paint::picture(picture);
+        paint.to_pixels =
+            world * Transform{r.width() / picture->width(), 0, 0, r.height() / picture->height(), r.x0, r.y0};
+        paint.opacity = folded_opacity_;
+        const Path path = rect_path(r);
+        const raster::Piece piece{path, world};
+        canvas_.fill({&piece, 1}, FillRule::non_zero, paint, folded_blend_);
+    }
+
+private:
+    // What an object opened; it ends from the last member to the first.
+    struct Level {
+        std::unique_ptr<raster::Mask> mask;
+        std::optional<raster::Canvas::Scope> layer, clip;
+    };
+
+    int level() const { return base_level_ + static_cast<int>(levels_.size()); }
+
+    static Path rect_path(const Rect& r) {
+        return {move_to({r.x0, r.y0}), line_to({r.x1, r.y0}), line_to({r.x1, r.y1}), line_to({r.x0, r.y1}),
+                close_path()};
+    }
+
+    // Then the object's opacity and blending can go to its one paint, which spares a layer.
+    static bool paints_once(const Node& node) {
+        const auto one_plain_item = [](const Appearance& appearance) {
+            int count = 0;
+            for (const PaintItem& item : appearance.items)
+                std::visit(
+                    [&](const auto& each) { count += each.visible ? each.blend == BlendMode::normal ? 1 : 2 : 0; },
+                    static_cast<const PaintItem::variant&>(item));
+            return count == 1;
+        };
+        if (const auto* path = std::get_if<PathObject>(&node.kind)) return one_plain_item(path->appearance);
+        if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) return one_plain_item(shape->appearance);
+        return std::holds_alternative<ImageObject>(node.kind);
+    }
+
+    // The pixels that an object can reach.
+    PixelBox visible_box(const Node& node, const Transform& world) const {
+        const auto parent = inverse(node.transform);
+        const PixelBox all{0, 0, target_.width, target_.height};
+        if (!parent) return {};
+        const auto box = node_bounds(document_, node, world * *parent, Extent::visual);
+        if (!box) return all;  // symbols and the like
+        const auto pixel = [](double value, int most) {
+            return static_cast<int>(std::clamp(value, 0.0, double(most)));
+        };
+        return {pixel(std::floor(box->x0) - 1, all.x1), pixel(std::floor(box->y0) - 1, all.y1),
+                pixel(std::ceil(box->x1) + 1, all.x1), pixel(std::ceil(box->y1) + 1, all.y1)};
+    }
+
+    bool open_layer(Level& level, const Node& node, const Transform& world, float opacity) {
+        const PixelBox box = visible_box(node, world);
+        if (box.empty()) return false;
+        if (node.mask) {
+            level.mask = opacity_mask(*node.mask, world, box);
+            if (!level.mask) return false;
+        }
+        const Rect bounds{double(box.x0), double(box.y0), double(box.x1), double(box.y1)};
+        level.layer.emplace(canvas_.layer(bounds, node.blend, opacity, level.mask.get()));
+        return true;
+    }
+
+    std::unique_ptr<raster::Mask> opacity_mask(const OpacityMask& mask, const Transform& world, const PixelBox& box) {
+        const std::uint64_t size = std::uint64_t(box.width()) * box.height();
+        if (offscreens_ == most_offscreens || !Budget::take(budget_.mask_pixels, std::max<std::uint64_t>(size, 16384)))
+            return nullptr;
+        Pixels art{box.width(), box.height(), std::vector<std::uint32_t>(size)};
+        RenderOptions options = options_;
+        options.background.reset();
+        Renderer inner(document_, {art.px.data(), art.width, art.height, art.width}, options, budget_, offscreens_ + 1,
+                       level() + 1);
+        if (!mask.clip) inner.fill({0, 0, double(art.width), double(art.height)}, {}, {1, 1, 1, 1});
+        ::draw(document_, *mask.node, translation({-double(box.x0), -double(box.y0)}) * world, level() + 1, inner,
+               budget_.repeats);
+
+        auto made = std::make_unique<raster::Mask>(raster::Mask{box.x0, box.y0, art.width, art.height, {}});
+        made->a.reserve(size);
+        for (const std::uint32_t px : art.px) {
+            const double luminance = 0.2126 * (px >> 16 & 255) + 0.7152 * (px >> 8 & 255) + 0.0722 * (px & 255);
+            const auto value = static_cast<std::uint8_t>(std::min(luminance + 0.5, 255.0));
+            made->a.push_back(mask.invert ? 255 - value : value);
+        }
+        return made;
+    }
+
+    std::optional<raster::Paint> paint_of(const Ink& ink, const Transform& world) {
+        const float opacity = std::min(ink.opacity, 1.f) * folded_opacity_;
+        if (!(opacity > 0)) return {};
+        std::optional<raster::Paint> paint = std::visit(
+            overloaded{
+                [&](const Solid& solid) -> std::optional<raster::Paint> { return raster::Paint::solid(solid.color); },
+                [&](const Gradient& gradient) -> std::optional<raster::Paint> {
+                    return gradient_paint(gradient, world);
+                },
+                [&](const FreeformGradient& gradient) { return freeform_paint(gradient, ink, world); },
+                [&](const PatternPaint& pattern) { return pattern_paint(pattern, world); },
+            },
+            static_cast<const Paint::variant&>(*ink.paint));
+        if (paint) paint->opacity = opacity;
+        return paint;
+    }
+
+    static raster::Paint gradient_paint(const Gradient& gradient, const Transform& world) {
+        const Point start = gradient.start, end = gradient.end;
+        raster::Paint paint = gradient.kind == GradientKind::linear
+                                  ? raster::Paint::linear(start, end, gradient.stops, gradient.extend)
+                                  : raster::Paint::radial(gradient.focus.value_or(start), start, distance(start, end),
+                                                          gradient.stops, gradient.extend);
+        paint.to_pixels = world * gradient.transform;
+        return paint;
+    }
+
+    static std::optional<raster::Paint> freeform_paint(const FreeformGradient& gradient, const Ink& ink,
+                                                       const Transform& world) {
+        std::optional<Rect> box;
+        for (const Ink::Piece& piece : ink.pieces) {
+            if (piece.path.empty()) continue;
+            const Rect each = bounds(piece.path, piece.place);
+            box = box ? united(*box, each) : each;
+        }
+        if (!box || !(box->width() > 0) || !(box->height() > 0) || gradient.points.empty()) return {};
+        const double scale = std::sqrt(std::abs(world.determinant()));
+        const int width = std::max(clamped(std::ceil(std::min(scale * box->width(), 512.0)), 512), 2);
+        const int height = std::max(clamped(std::ceil(std::min(scale * box->height(), 512.0)), 512), 2);
+        raster::Paint paint = raster::Paint::picture(freeform_picture(gradient, *box, width, height));
+        paint.to_pixels = world * Transform{box->width() / width, 0, 0, box->height() / height, box->x0, box->y0};
+        return paint;
+    }
+
+    std::optional<raster::Paint> pattern_paint(const PatternPaint& paint, const Transform& world) {
+        const auto found =
+            std::ranges::find_if(document_.patterns, [&](const auto& each) { return each->id == paint.pattern; });
+        if (found == document_.patterns.end()) return {};
+        const PatternDef& pattern = **found;
+        const Rect tile = pattern.tile;
+        if (!(tile.width() > 1e-9) || !(tile.height() > 1e-9)) return {};
+        const Transform to_pixels = world * paint.transform;
+        const double scale = std::sqrt(std::abs(to_pixels.determinant()));
+        const int width = clamped(std::min(std::ceil(scale * tile.width()), 1e6), longest_pattern_side);
+        const int height = clamped(std::min(std::ceil(scale * tile.height()), 1e6), longest_pattern_side);
+
+        const auto picture = pattern_picture(pattern, width, height);
+        if (!picture) return {};
+        raster::Paint made = raster::Paint::picture(picture, GradientExtend::repeat);
+        made.to_pixels = to_pixels * Transform{tile.width() / width, 0, 0, tile.height() / height, tile.x0, tile.y0};
+        return made;
+    }
+
+    std::shared_ptr<const raster::Picture> pattern_picture(const PatternDef& pattern, int width, int height) {
+        const Budget::Tile key{pattern.id, width, height};
+        if (const auto known = budget_.tiles.find(key); known != budget_.tiles.end()) return known->second;
+        const std::uint64_t size = std::uint64_t(width) * height;
+        if (offscreens_ == most_offscreens || !budget_.repeats.take(pattern.children.size()) ||
+            !Budget::take(budget_.pattern_pixels, size))
+            return nullptr;
+        std::vector<std::uint32_t> px(size);
+        RenderOptions options = options_;
+        options.background.reset();
+        const Rect tile = pattern.tile;
+        const double across = width / tile.width(), down = height / tile.height();
+        {
+            Renderer inner(document_, {px.data(), width, height, width}, options, budget_, offscreens_ + 1,
+                           level() + 1);
+            inner.draw_nodes(pattern.children, {across, 0, 0, down, -tile.x0 * across, -tile.y0 * down});
+        }
+        return budget_.tiles[key] = std::make_shared<raster::Picture>(width, height, std::move(px));
+    }
+
+    void draw_outline(const Node& node, const Transform& world) {
+        if (const auto* text = std::get_if<TextObject>(&node.kind)) {
+            for (const TextOutline& outline : text_outline_paths(*text)->outlines)
+                hairline(outline_path(outline), world);
+        } else if (const auto path = node_local_path(node)) {
+            hairline(path->path, world);
+        }
+    }
+    void hairline(const Path& path, const Transform& world) {
+        const Path placed = transformed(world, path);
+        const raster::Piece piece{placed, {}};
+        const StrokeStyle style{.width = 1,
+                                .join = StrokeJoin::round,
+                                .miter_limit = 4,
+                                .start_cap = StrokeCap::round,
+                                .end_cap = StrokeCap::round,
+                                .dashes = {},
+                                .dash_offset = 0};
+        canvas_.stroke({&piece, 1}, style, raster::Paint::solid({0.1f, 0.1f, 0.12f, 1}));
+    }
+
+    const Document& document_;
+    raster::Pixmap target_;
+    raster::Canvas canvas_;
+    const RenderOptions& options_;
+    Budget& budget_;
+    int offscreens_, base_level_;
+    std::deque<Level> levels_;
+    float folded_opacity_ = 1;
+    BlendMode folded_blend_ = BlendMode::normal;
+};
+
+}  // namespace
+
+void render(const Document& document, const Transform& to_pixels, raster::Pixmap target, const RenderOptions& options) {
+    Budget budget;
+    Renderer renderer(document, target, options, budget, 0, 0);
+    const Rect all{0, 0, double(target.width), double(target.height)};
+    if (options.background) renderer.fill(all, {}, *options.background);
+    if (options.artboards && !options.outline)
+        for (const Artboard& artboard : document.artboards)
+            renderer.fill(artboard.rect, to_pixels, artboard.background.value_or(Color{1, 1, 1, 1}));
+    renderer.draw_nodes(document.layers, to_pixels);
+}
+
+std::string RenderError::text() const {
+    return kind == Kind::empty ? "empty render region"
+                               : "The picture would have " + std::to_string(width) + " × " + std::to_string(height) +
+                                     " pixels; " + std::to_string(longest_render_side) + " on a side are possible.";
+}
+
+std::expected<Pixels, RenderError> render_region(const Document& document, const Rect& region, double scale,
+                                                 const RenderOptions& options) {
+    const double width = std::ceil(region.width() * scale), height = std::ceil(region.height() * scale);
+    if (!(width >= 1) || !(height >= 1) || !std::isfinite(width) || !std::isfinite(height))
+        return std::unexpected(RenderError{});
+    if (width > longest_render_side || height > longest_render_side) {
+        const auto whole = [](double value) { return static_cast<std::uint64_t>(std::min(value, 1e18)); };
+        return std::unexpected(RenderError{RenderError::Kind::too_large, whole(width), whole(height)});
+    }
+    Pixels pixels{static_cast<int>(width), static_cast<int>(height), {}};
+    pixels.px.resize(std::size_t(pixels.width) * pixels.height);
+    render(document, {scale, 0, 0, scale, -region.x0 * scale, -region.y0 * scale},
+           {pixels.px.data(), pixels.width, pixels.height, pixels.width}, options);
+    return pixels;
+}
+
+DecodedImage straight_rgba(const Pixels& pixels) {
+    DecodedImage image{static_cast<std::uint32_t>(pixels.width), static_cast<std::uint32_t>(pixels.height), {}};
+    image.rgba.reserve(4 * pixels.px.size());
+    for (const std::uint32_t px : pixels.px) {
+        const std::uint32_t alpha = px >> 24;
+        const auto channel = [&](int shift) {
+            const std::uint32_t value = px >> shift & 255;
+            return static_cast<std::uint8_t>(alpha ? std::min((value * 255 + alpha / 2) / alpha, 255u) : 0);
+        };
+        for (const std::uint8_t byte : {channel(16), channel(8), channel(0), static_cast<std::uint8_t>(alpha)})
+            image.rgba.push_back(byte);
+    }
+    return image;
+}

@@ -1,0 +1,37 @@
+// Any part of a drawing as pixels. Live effects must have become plain objects before.
+#pragma once
+
+#include <expected>
+#include <memory>
+#include <optional>
+
+#include "document/node.h"
+#include "pictures/decode.h"
+#include "raster/canvas.h"
+#include "render/pictures.h"
+
+struct RenderOptions {
+    std::shared_ptr<PictureCache> pictures;  // none: pictures are decoded for this time alone
+    std::optional<Color> background;
+    bool outline = false;  // thin lines instead of paint
+    bool artboards = false;
+    bool hide_templates = false;
+};
+
+// Draws over what the target holds.
+void render(const Document& document, const Transform& to_pixels, raster::Pixmap target, const RenderOptions& options);
+
+struct RenderError {
+    enum class Kind : std::uint8_t { empty, too_large } kind = Kind::empty;
+    std::uint64_t width = 0, height = 0;  // that were asked for
+
+    std::string text() const;
+};
+inline constexpr int longest_render_side = 16384;
+
+// A rectangle of the page, with so many pixels to the point. Premultiplied, bytes in the order B, G, R, A.
+std::expected<raster::Picture::Pixels, RenderError> render_region(const Document& document, const Rect& region,
+                                                                  double scale, const RenderOptions& options);
+
+// As picture files want it: bytes in the order R, G, B, A, not premultiplied.
+DecodedImage straight_rgba(const raster::Picture::Pixels& pixels);

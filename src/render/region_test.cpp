@@ -1,0 +1,92 @@
+#include "render/region.h"
+
+#include <gtest/gtest.h>
+
+#include "document/create.h"
+#include "pictures/encode.h"
+
+namespace {
+
+constexpr Color red{1, 0, 0, 1}, white{1, 1, 1, 1}, black{0, 0, 0, 1};
+
+Node square(Rect rect, Color color) {
+    Appearance look;
+    look.items.push_back(Fill{.paint = Solid{color}});
+    return {.kind = ShapeObject{RectShape{rect, {}}, look}};
+}
+
+// The pixel at the middle of each tenth of a line through the drawing: 'r', 'w', 'b' for full colours, '.' for nothing.
+std::string row(const Document& document, RenderOptions options = {}) {
+    const auto pixels = render_region(document, {0, 0, 10, 1}, 1, options);
+    std::string seen;
+    for (const std::uint32_t px : pixels->px) {
+        const auto is = [&](std::uint32_t colour) { return px == colour; };
+        seen += is(0) ? '.' : is(0xffff0000) ? 'r' : is(0xffffffff) ? 'w' : is(0xff000000) ? 'b' : '?';
+    }
+    return seen;
+}
+
+Document drawing(std::vector<Node> objects) {
+    Document document = new_default_document();
+    for (Node& object : objects) add_to_layer(document, 0, std::move(object));
+    return document;
+}
+
+}  // namespace
+
+TEST(Render, DrawsWhatShows) {
+    const Rect all{0, -5, 10, 5}, half{0, -5, 5, 5};
+    const auto masked = [&](OpacityMask mask) {
+        mask.node = square(half, white);
+        Node node = square(all, red);
+        node.mask = std::move(mask);
+        return drawing({node});
+    };
+    Node hidden = square(all, red);
+    hidden.visible = false;
+    Document unclipped = drawing({{.kind = ClipGroup{square(half, black), {square(all, red)}}}});
+    Document symbols = drawing({{.transform = translation({5, 0}), .kind = Instance{7}}, {.kind = Instance{8}}});
+    symbols.symbols.push_back(Symbol{7, "", {square(half, red)}});
+
+    const struct {
+        const char* name;
+        Document document;
+        const char* expected;
+    } cases[] = {
+        {"later objects lie above", drawing({square(all, red), square(half, black)}), "bbbbbrrrrr"},
+        {"hidden objects do not show", drawing({hidden}), ".........."},
+        {"a clip keeps its inside", unclipped, "rrrrr....."},
+        {"a mask hides all around its artwork", masked({.clip = true}), "rrrrr....."},
+        {"a mask that does not clip hides nothing around it", masked({.clip = false}), "rrrrrrrrrr"},
+        {"an inverted mask hides its artwork", masked({.invert = true, .clip = true}), ".....rrrrr"},
+        {"an inverted mask that does not clip hides all", masked({.invert = true, .clip = false}), ".........."},
+        {"instances stand where they are put; unknown ones nowhere", symbols, ".....rrrrr"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(row(c.document), c.expected) << c.name;
+}
+
+TEST(Render, TemplatesAreFaint) {
+    Document document = drawing({square({0, -5, 10, 5}, black)});
+    std::get<Layer>(document.layers.edit(0).edit().kind).is_template = true;
+    EXPECT_NEAR(render_region(document, {0, 0, 1, 1}, 1, {})->px[0] >> 24, 128, 1);
+    EXPECT_EQ(row(document, {.hide_templates = true}), "..........");
+}
+
+TEST(Render, PicturesAreDecodedOnce) {
+    const DecodedImage image{1, 1, {255, 0, 0, 255}};
+    Document document = drawing({{.kind = ImageObject{EmbeddedSource{"key"}, {0, -5, 10, 5}, 1, 1}}});
+    EXPECT_EQ(row(document).find('r'), std::string::npos);  // a grey box stands for what is missing
+    document.assets["key"] = Asset{"image/png", *encode_png(image)};
+    const auto cache = std::make_shared<PictureCache>();
+    EXPECT_EQ(row(document, {.pictures = cache}), "rrrrrrrrrr");
+    EXPECT_EQ(cache->picture(document, "key"), cache->picture(document, "key"));
+}
+
+TEST(Render, RefusesSizesThatMakeNoPicture) {
+    const Document document = new_default_document();
+    EXPECT_EQ(render_region(document, {0, 0, 0, 5}, 1, {}).error().text(), "empty render region");
+    EXPECT_EQ(render_region(document, {0, 0, 0.2, 1}, 2, {})->width, 1);
+    const auto error = render_region(document, {0, 0, 10000.2, 1}, 1.6384, {}).error();
+    EXPECT_EQ(error.kind, RenderError::Kind::too_large);
+    EXPECT_EQ(error.width, 16385u);
+}
