@@ -71,9 +71,7 @@ Theme make_dark() {
     return t;
 }
 
-bool wants_dark() {
-    return chosen == Appearance::dark || (chosen == Appearance::system && gui::system_is_dark());
-}
+bool wants_dark() { return chosen == Appearance::dark || (chosen == Appearance::system && gui::system_is_dark()); }
 
 }  // namespace
 

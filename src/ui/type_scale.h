@@ -1,6 +1,8 @@
 // The sizes in which the program's own widgets write.
 #pragma once
 
+#include <string_view>
+
 #include "gui/element/element.h"
 
 struct TypeStyle {
@@ -17,6 +19,9 @@ constexpr TypeStyle title{15, 20, 600};
 constexpr TypeStyle heading{18, 24, 600}, large_heading{22, 28, 650}, huge_heading{30, 36, 700};
 }  // namespace type
 
-inline gui::El with_type_style(gui::El element, TypeStyle style) {
-    return element.font({.size = style.size, .line = style.line_height, .weight = style.weight, .monospaced = style.monospaced});
-}
+// A style that is not monospaced leaves the family to the element.
+gui::El with_type_style(gui::El element, TypeStyle style);
+gui::El text_in(TypeStyle style, std::string_view text);
+
+// The room that a text needs on one line, in whole pixels, with so much space on either side.
+float measure_text_width(std::string_view text, TypeStyle style, float padding = 0);

@@ -9,7 +9,8 @@ TEST(UiColors, TextsAndRingsStandOutInBothPalettes) {
         EXPECT_EQ(c.accent, gui::hex(dark ? "#cf3236" : "#d70a0f"));
         EXPECT_EQ(c.accent_foreground, gui::hex("#ffffff"));
         for (const gui::Hsla background : {c.background, c.surface}) {
-            for (const gui::Hsla text : {c.text, c.text_muted, c.accent_text}) EXPECT_GE(contrast_ratio(text, background), 4.5);
+            for (const gui::Hsla text : {c.text, c.text_muted, c.accent_text})
+                EXPECT_GE(contrast_ratio(text, background), 4.5);
             EXPECT_GE(contrast_ratio(c.focus_ring, background), 3);
         }
     }

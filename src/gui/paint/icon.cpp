@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <map>
+#include <ranges>
 #include <string>
 
 #include "geometry/arc.h"
@@ -91,7 +92,7 @@ Drawing read_svg_icon(std::string_view svg) {
             path = rounded({corner.x, corner.y, corner.x + value("width"), corner.y + value("height")}, value("rx"));
         }
         if (path.empty()) continue;
-        a.merge(inherited);
+        a.insert(inherited.begin(), inherited.end());
         const std::string_view fill = a["fill"], stroke = a["stroke"];
         const double pen = a["stroke-width"].empty() ? 1 : value("stroke-width");
         if (fill != "none") drawing.parts.push_back({path, 0, fill.empty() ? black : color(fill)});
@@ -101,7 +102,7 @@ Drawing read_svg_icon(std::string_view svg) {
     return drawing;
 }
 
-const Drawing* find_icon(std::string_view name) {
+static const std::map<std::string_view, std::string_view>& icon_files() {
     static const std::map<std::string_view, std::string_view> files = [] {
         std::map<std::string_view, std::string_view> files;
         std::string_view left = gui_icons;
@@ -115,12 +116,21 @@ const Drawing* find_icon(std::string_view name) {
         }
         return files;
     }();
+    return files;
+}
+
+const Drawing* find_icon(std::string_view name) {
     static std::map<std::string_view, Drawing> drawings;
-    const auto file = files.find(name);
-    if (file == files.end()) return nullptr;
+    const auto file = icon_files().find(name);
+    if (file == icon_files().end()) return nullptr;
     const auto [drawing, is_new] = drawings.try_emplace(file->first);
     if (is_new) drawing->second = read_svg_icon(file->second);
     return &drawing->second;
+}
+
+std::vector<std::string_view> icon_names() {
+    const auto names = std::views::keys(icon_files());
+    return {names.begin(), names.end()};
 }
 
 void draw(const Drawing& drawing, raster::Canvas& canvas, const Transform& to_pixels, Hsla color) {

@@ -25,6 +25,7 @@ struct Drawing {
 Drawing read_svg_icon(std::string_view svg);
 // By the name of its file; null where there is none.
 const Drawing* find_icon(std::string_view name);
+std::vector<std::string_view> icon_names();
 
 // `color` stands for the text's.
 void draw(const Drawing& drawing, raster::Canvas& canvas, const Transform& to_pixels, Hsla color);

@@ -248,9 +248,13 @@ void Stage::answer(std::string_view button) {
     release();
 }
 
-void Stage::png(const std::filesystem::path& file) {
+raster::Pixmap Stage::pixels() {
     settle();
-    const raster::Pixmap pixels = window_->parts().surface.pixels();
+    return window_->parts().surface.pixels();
+}
+
+void Stage::png(const std::filesystem::path& file) {
+    const raster::Pixmap pixels = this->pixels();
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
     image.width = static_cast<png_uint_32>(pixels.width);

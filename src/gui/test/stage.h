@@ -14,6 +14,7 @@
 #include <string_view>
 
 #include "gui/gui.h"
+#include "raster/canvas.h"
 
 namespace gui {
 
@@ -55,6 +56,7 @@ public:
     bool shows(std::string_view id);
     std::string text(std::string_view id);  // all texts in the element, with spaces between them
     Rect bounds(std::string_view id);
+    raster::Pixmap pixels();  // as shown, until the next frame
     void png(const std::filesystem::path& file);
     HeadlessPlatform& platform();
 

@@ -1,0 +1,113 @@
+#include <gtest/gtest.h>
+
+#include "ui/fit_label.h"
+#include "ui/icon_button.h"
+#include "ui/segmented_control.h"
+#include "ui/testing.h"
+#include "ui/text_button.h"
+
+using namespace gui;
+
+namespace {
+
+struct Undo {
+    static constexpr auto name = "vector::Undo";
+    bool operator==(const Undo&) const = default;
+};
+
+}  // namespace
+
+TEST(Buttons, ActOnClicksAndPlainKeysAndLeaveTheFocus) {
+    Stage t({300, 60});
+    int undone = 0, pressed = 0, reached_panel = 0;
+    t.open<Described>([&] {
+        return row()
+            .id("panel")
+            .focusable()
+            .on<Undo>([&] { ++undone; })
+            .on_key([&] { ++reached_panel; })
+            .add(IconButton{.id = "undo", .icon = {"undo-2"}, .tip = {tr("Undo")}, .action = Undo{}},
+                 IconButton{.id = "off", .icon = {"undo-2"}, .action = Undo{}, .disabled = true},
+                 TextButton{.id = "go", .label = tr("Next"), .on_click = [&] { ++pressed; }});
+    });
+    t.press({290, 50});
+    t.release();
+    const Focus panel = t.window().focused();
+    for (const char* id : {"undo", "off", "go"}) t.click(id);
+    EXPECT_EQ(undone, 1);
+    EXPECT_EQ(pressed, 1);
+    EXPECT_TRUE(panel && t.window().focused() == panel);
+
+    t.key("tab"), t.key("tab");
+    for (const char* key : {"enter", "space", "shift-enter", "ctrl-space"}) t.key(key);
+    EXPECT_EQ(pressed, 3);
+    EXPECT_EQ(reached_panel, 4);  // both tabs, and the keys with modifiers
+}
+
+TEST(IconButton, HidesItsTipOnceItIsPressedUntilThePointerComesAgain) {
+    Stage t({300, 200});
+    t.open<Described>(
+        [] { return row().items(Start).add(IconButton{.id = "undo", .icon = {"undo-2"}, .tip = {tr("Undo")}}); });
+    const auto tip_after_hover = [&] {
+        t.hover("undo");
+        t.advance(800);
+        return t.shows("tip");
+    };
+    EXPECT_TRUE(tip_after_hover());
+    t.click("undo");
+    EXPECT_FALSE(tip_after_hover());
+    t.move({250, 150});
+    EXPECT_TRUE(tip_after_hover());
+}
+
+TEST(SegmentedControl, MovesWithinItsEnds) {
+    Stage t({400, 60});
+    std::size_t selected = 0;
+    int left_over = 0;
+    const auto view = t.open<Described>([&] {
+        return row()
+            .on_key([&] { ++left_over; })
+            .add(SegmentedControl{.id = "look",
+                                  .segments = {{tr("System")}, {tr("Light")}, {tr("Dark")}},
+                                  .selected = selected,
+                                  .on_change = [&](std::size_t chosen, Window& window) {
+                                      selected = chosen;
+                                      window.refresh();
+                                  }});
+    });
+    t.click("look/#1");
+    const struct {
+        const char* key;
+        std::size_t selected;
+    } steps[] = {{"right", 2}, {"down", 2}, {"home", 0}, {"left", 0}, {"end", 2}, {"up", 1}, {"ctrl-right", 1}};
+    for (const auto& step : steps) {
+        t.key(step.key);
+        EXPECT_EQ(selected, step.selected) << step.key;
+    }
+    EXPECT_EQ(left_over, 3);  // those that changed nothing
+    // Two paddings of 12 and 24 for a label each, gaps of 2 and the inset.
+    EXPECT_GE(t.bounds("look").width(), 3 * 48 + 2 * 2 + 4);
+}
+
+TEST(FitLabel, ExplainsWhatItCutsOff) {
+    double width = 300;
+    bool has_tip = false;
+    Stage t({400, 100});
+    const auto view = t.open<Described>([&] {
+        return row().items(Start).add(row().w(width).add(FitLabel{"label", "A name that needs some room", 60}));
+    });
+    const struct {
+        double width;
+        bool tip, text;
+    } cases[] = {{300, false, true}, {100, true, true}, {40, false, false}, {300, false, true}};
+    for (const auto& c : cases) {
+        width = c.width;
+        view->notify();
+        t.move({390, 90});
+        t.hover("label");
+        t.advance(800);
+        has_tip = t.shows("tip");
+        EXPECT_EQ(has_tip, c.tip) << c.width;
+        EXPECT_EQ(!t.text("label").empty(), c.text) << c.width;
+    }
+}

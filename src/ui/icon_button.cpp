@@ -1,0 +1,45 @@
+#include "ui/icon_button.h"
+
+#include "gui/element/window.h"
+#include "gui/kit/theme.h"
+#include "ui/looks.h"
+
+using namespace gui;
+
+El IconButton::render(Window& window) const {
+    const Hsla strong = theme().foreground, soft = theme().muted_foreground;
+    // Somebody who has just pressed the button knows what it does.
+    const auto pressed = window.state<bool>(id);
+    El button = row()
+                    .id(id)
+                    .size(28)
+                    .shrink(0)
+                    .center()
+                    .radius(6)
+                    .color(disabled   ? soft.alpha(0.45f)
+                           : selected ? strong
+                                      : soft)
+                    .role(Role::button, tip.title, tip.description)
+                    .on_mouse_down([pressed](Mouse& mouse) {
+                        mouse.prevent_default();  // also while disabled
+                        pressed.set(true);
+                    })
+                    .on_hover([pressed](bool inside) {
+                        if (!inside) pressed.set(false);
+                    })
+                    .add(icon);
+    if (selected) button.bg(strong.alpha(0.12f));
+    if (!pressed && !tip.title.empty()) {
+        Tip shown = tip;
+        if (shown.binding.empty() && action) shown.binding = keys_of(action);
+        button.tooltip(std::move(shown));
+    }
+    if (disabled) return button;
+
+    button.cursor(Cursor::hand)
+        .focus_ring(keyboard_ring())
+        .hover(look().bg(strong.alpha(0.07f)))
+        .pressed(look().bg(strong.alpha(0.12f)));
+    if (on_click || !action) return on_press(button, on_click);
+    return on_press(button, [action = action](Window& window) { window.dispatch(action); });
+}

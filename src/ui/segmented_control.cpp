@@ -1,0 +1,106 @@
+#include "ui/segmented_control.h"
+
+#include <algorithm>
+
+#include "gui/element/window.h"
+#include "ui/colors.h"
+#include "ui/fit_label.h"
+#include "ui/looks.h"
+#include "ui/type_scale.h"
+
+using namespace gui;
+
+namespace {
+
+constexpr double inset = 2, between = 2;
+
+// Where a key leads to; the same place where it leads nowhere.
+std::size_t moved(std::size_t selected, std::size_t count, std::string_view key) {
+    if (count == 0) return selected;
+    if (key == "left" || key == "up") return selected ? selected - 1 : 0;
+    if (key == "right" || key == "down") return std::min(selected + 1, count - 1);
+    if (key == "home") return 0;
+    if (key == "end") return count - 1;
+    return selected;
+}
+
+}  // namespace
+
+double SegmentedControl::least_width(const Segment& segment) const {
+    const bool both = segment.icon && !segment.label.empty();
+    return 2 * (compact ? 9 : 12) + (segment.icon ? 16 : 0) + (segment.label.empty() ? 0 : 24) + (both ? 6 : 0);
+}
+
+double SegmentedControl::least_width() const {
+    double sum = 0, widest = 0;
+    for (const Segment& segment : segments) {
+        sum += least_width(segment);
+        widest = std::max(widest, least_width(segment));
+    }
+    if (!segments.empty()) sum += between * double(segments.size() - 1);
+    return (wrap ? widest : sum) + 2 * inset;
+}
+
+El SegmentedControl::segment(std::size_t index, Focus focus) const {
+    const UiColors& c = colors();
+    const Segment& s = segments[index];
+    const bool chosen = index == selected;
+    El segment = with_type_style(row(), compact ? type::small : type::body_medium)
+                     .weight(500)
+                     .id(index)
+                     .h(compact ? 24 : 28)
+                     .pad_x(compact ? 9 : 12)
+                     .min_w(least_width(s))
+                     .center()
+                     .gap(6)
+                     .radius(6)
+                     .nowrap()
+                     .color(chosen ? c.text : c.text_muted)
+                     .hover(look().color(c.text))
+                     .cursor(Cursor::hand)
+                     .role(Role::radio, s.label.empty() ? s.tip.title : s.label)
+                     .checked(chosen);
+    if (chosen) segment.bg(c.overlay_light);
+    if (chosen && !c.is_dark) segment.shadow(raised_shadows());
+    if (wrap)
+        segment.grow().shrink(0);
+    else if (full_width)
+        segment.grow().shrink(1).basis(0);
+
+    if (s.icon) segment.add(s.icon);
+    if (!s.label.empty() && s.tip.title.empty())
+        segment.add(row().min_w(0).add(FitLabel{{"segment-label", index}, s.label}));
+    if (!s.label.empty() && !s.tip.title.empty()) segment.add(text(s.label).min_w(0).ellipsis());
+    if (!s.tip.title.empty()) segment.tooltip(s.tip);
+    return segment.on_mouse_down([focus, index, chosen, change = on_change](Mouse& mouse, Window& window) {
+        mouse.prevent_default();
+        window.focus(focus);
+        if (!chosen && change) change(index, window);
+    });
+}
+
+El SegmentedControl::render(Window& window) const {
+    const Focus focus = window.focus_handle(id);
+    const auto press_key = [selected = selected, count = segments.size(), change = on_change](Key& key,
+                                                                                              Window& window) {
+        const std::size_t next = key.plain() ? moved(selected, count, key.key) : selected;
+        if (next == selected || !change) return;
+        key.stop();
+        change(next, window);
+    };
+    El track = row()
+                   .id(id)
+                   .min_w(least_width())
+                   .pad(inset)
+                   .gap(between)
+                   .radius(8)
+                   .bg(colors().inset)
+                   .role(Role::radio_group)
+                   .focusable(focus)
+                   .focus_ring(keyboard_ring())
+                   .on_key(press_key);
+    if (full_width) track.w(full);
+    if (wrap) track.wrap();
+    for (std::size_t i = 0; i < segments.size(); ++i) track.add(segment(i, focus));
+    return track;
+}
