@@ -9,7 +9,7 @@
 #include "command.h"
 
 namespace {
-const Command* const commands[] = {&new_command, &convert_command, &show_command, &icons_command};
+const Command* const commands[] = {&new_command, &convert_command, &show_command, &icons_command, &widgets_command};
 
 int help(std::FILE* out) {
     fmt::print(out, "The workbench does what the program does, for its developers.\n\n");
@@ -26,13 +26,21 @@ Result<Arguments> arguments_of(const Command& command, std::span<const char* con
             arguments.words.emplace_back(word);
             continue;
         }
+        if (command.usage.find(fmt::format("[{}]", word)) != command.usage.npos) {
+            arguments.options.emplace(word, 1);
+            continue;
+        }
         const std::string_view value = i + 1 == given.size() ? "" : given[++i];
+        const std::size_t known = command.usage.find(fmt::format("[{} ", word));
         double number = 0;
         const auto read = std::from_chars(value.data(), value.data() + value.size(), number);
-        if (command.usage.find(fmt::format("[{} ", word)) == command.usage.npos || read.ec != std::errc() ||
-            read.ptr != value.data() + value.size() || !(number >= 0 && number <= 1e9))
+        if (known != command.usage.npos && std::islower(command.usage[known + word.size() + 2]))
+            arguments.texts.emplace(word, value);
+        else if (known != command.usage.npos && read.ec == std::errc() && read.ptr == value.data() + value.size() &&
+                 number >= 0 && number <= 1e9)
+            arguments.options.emplace(word, number);
+        else
             return fail(fmt::format("{} {} makes no sense here.", word, value));
-        arguments.options.emplace(word, number);
     }
     if (arguments.words.size() != command.words)
         return fail(fmt::format("This command is used so: workbench {} {}", command.name, command.usage));

@@ -13,29 +13,42 @@ constexpr double height = 28, radius = 6;
 constexpr FontStyle medium{.size = 13, .line = 18, .weight = 500};
 
 struct Surface {
-    Hsla rest, hover, pressed, text, border;
+    Hsla rest, hover, pressed, selected, text, border;
 };
 Surface surface(ButtonKind kind) {
     const Theme& t = theme();
     switch (kind) {
         case ButtonKind::normal:
-            return {t.dark ? t.secondary : t.background, t.secondary_hover, t.secondary_active, t.secondary_foreground,
+            return {t.dark ? t.secondary : t.background,
+                    t.secondary_hover,
+                    t.secondary_active,
+                    t.foreground.alpha(t.dark ? 0.24f : 0.14f),
+                    t.secondary_foreground,
                     t.dark ? t.foreground.alpha(0.09f) : t.foreground.alpha(0.14f)};
         case ButtonKind::primary:
-            return {t.primary, t.primary_hover, t.primary_active, t.primary_foreground, transparent};
+            return {t.primary, t.primary_hover, t.primary_active, t.primary_active, t.primary_foreground, transparent};
         case ButtonKind::quiet:
-            return {transparent, t.foreground.alpha(0.07f), t.foreground.alpha(0.12f), t.foreground, transparent};
-        case ButtonKind::danger: return {t.danger, t.danger_hover, t.danger_active, t.danger_foreground, transparent};
+            return {transparent,
+                    t.foreground.alpha(0.07f),
+                    t.foreground.alpha(0.12f),
+                    t.foreground.alpha(0.12f),
+                    t.foreground,
+                    transparent};
+        case ButtonKind::danger:
+            return {t.danger, t.danger_hover, t.danger_active, t.danger_active, t.danger_foreground, transparent};
     }
     return {};
 }
 
+// Parted from the control by a gap, so that it shows beside any colour.
+Shadows ring() { return {{theme().background, {}, 0, 2}, {theme().ring, {}, 0, 4}}; }
+
 // A box or a track that belongs to a row with a label, and shows that the keyboard has reached the row.
-El ringed(El mark, bool ring) { return ring ? mark.shadow({{theme().ring, {}, 0, 3}}) : mark; }
+El ringed(El mark, bool has_focus) { return has_focus ? mark.shadow(ring()) : mark; }
 
 }  // namespace
 
-Look focus_look() { return look().shadow({{theme().ring, {}, 0, 3}}); }
+Look focus_look() { return look().shadow(ring()); }
 
 El Button::render(Window& window) const {
     const Surface s = surface(kind);
@@ -48,7 +61,7 @@ El Button::render(Window& window) const {
                     .pad_x(label.empty() ? 6 : 12)
                     .radius(radius)
                     .border(1, s.border)
-                    .bg(selected ? theme().foreground.alpha(0.12f) : s.rest)
+                    .bg(selected ? s.selected : s.rest)
                     .color(s.text)
                     .font(medium)
                     .nowrap()

@@ -72,7 +72,7 @@ void TextInput::changed() {
 }
 
 void TextInput::replace_selection(std::string_view text) {
-    edit(text.size() > 4 ? Edit::other : Edit::typing, selection_start(), selection_end(), on_one_line(text));
+    edit(Edit::typing, selection_start(), selection_end(), on_one_line(text));
 }
 
 void TextInput::step(std::vector<Step>& from, std::vector<Step>& to) {
@@ -281,10 +281,10 @@ El TextField::render(Window& window) const {
             .radius(6)
             .font(13, 18)
             .bg(t.dark ? black.alpha(0.18f) : t.background)
-            .border(1, focused  ? t.primary
+            .border(1, focused  ? t.ring
                        : t.dark ? t.foreground.alpha(0.12f)
                                 : t.foreground.alpha(0.17f));
-    if (focused && !bare) field.shadow({{t.ring.alpha(0.6f), {}, 0, 2}});
+    if (focused && !bare) field.shadow({{t.ring.alpha(0.45f), {}, 0, 2}});
     El words = canvas(input->bind(&TextInput::placed), input->bind(&TextInput::paint)).fill().align(Stretch);
     field.add(leading, words, trailing);
     if (disabled) return field.opacity(0.45);

@@ -247,7 +247,7 @@ El OpenMenu::item(std::size_t level, int index) {
                         .h(0)
                         .add(floating_panel()
                                  .pad(pad)
-                                 .anchor(Anchor::right, 2)
+                                 .anchor(Anchor::right, 3)
                                  .occlude()
                                  .role(Role::menu, item.label)
                                  .add(panel(level + 1))));

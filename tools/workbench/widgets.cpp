@@ -1,0 +1,126 @@
+#include <array>
+
+#include "command.h"
+#include "gallery.h"
+#include "gui/kit/theme.h"
+#include "gui/platform/headless.h"
+#include "raster/picture.h"
+#include "ui/appearance.h"
+
+using namespace gui;
+
+namespace {
+
+// The tables of each file of widgets.
+constexpr auto all_rows = {kit_rows};
+constexpr auto all_scenes = {kit_scenes};
+
+struct Look {
+    bool dark = false;
+    double scale = 1;
+};
+
+// A view that a function describes.
+struct Shows : View {
+    explicit Shows(Fn<El(Window&)> f) : f(std::move(f)) {}
+    El render(Window& window) override { return f(window); }
+    Fn<El(Window&)> f;
+};
+
+template <class Act>
+Image picture_of(Size size, Look look, Fn<El(Window&)> show, Act act) {
+    Stage stage(size, look.scale);
+    set_appearance(look.dark ? Appearance::dark : Appearance::light);
+    stage.open<Shows>([&](Window& window) {
+        return row().items(Center).pad_x(8).bg(theme().background).color(theme().foreground).add(show(window));
+    });
+    act(stage);
+    stage.settle();
+    const raster::Pixmap& px = stage.platform().windows[0]->pixels;
+    std::vector<std::uint32_t> copy;
+    for (int y = 0; y < px.height; ++y)
+        copy.insert(copy.end(), px.px + y * px.stride, px.px + y * px.stride + px.width);
+    return std::make_shared<raster::Picture>(px.width, px.height, std::move(copy));
+}
+
+Image picture_of(const GalleryRow& row, Shown state, Look look) {
+    bool exists = false;
+    const Image image = picture_of(
+        row.size, look,
+        [&](Window& window) {
+            const El shown = row.show(state, window);
+            exists = bool(shown);
+            return shown;
+        },
+        [&](Stage& stage) {
+            if (!exists) return;
+            if (state == Shown::hover || state == Shown::pressed) stage.move(stage.bounds("it").center());
+            if (state == Shown::pressed) stage.press(stage.bounds("it").center());
+            if (state == Shown::focus) stage.key("tab");
+        });
+    return exists ? image : nullptr;
+}
+
+struct Exhibit {
+    std::string_view name;
+    Size size;
+    std::vector<Image> images;
+};
+
+El shown(const Image& image, Size size) {
+    return image ? picture(image, Fit::stretch).size(size.width, size.height).shrink(0) : row().size(size.width, 1);
+}
+
+El sheet(const std::vector<Exhibit>& rows, const std::vector<Exhibit>& scenes) {
+    constexpr std::array states{"At rest", "Hover", "Pressed", "Focus", "Selected", "Disabled"};
+    const Hsla quiet = theme().muted_foreground;
+    El all = col().id("all").at({.top = 0, .right = 0, .left = 0}).pad(24).gap(16).color(theme().foreground);
+    for (const Exhibit& exhibit : rows) {
+        El pictures = row().gap(12);
+        for (std::size_t i = 0; i < exhibit.images.size(); ++i)
+            if (exhibit.images[i])
+                pictures.add(col().gap(2).add(text(states[i]).font(11, 14).color(quiet).margin({.left = 8}),
+                                              shown(exhibit.images[i], exhibit.size)));
+        all.add(row().gap(16).items(Center).add(text(exhibit.name).w(120).shrink(0).weight(600), pictures));
+    }
+    El more = row().wrap().gap(20);
+    for (const Exhibit& exhibit : scenes)
+        more.add(
+            col().shrink(0).gap(6).add(text(exhibit.name).weight(600),
+                                       row().border(1, theme().border).add(shown(exhibit.images[0], exhibit.size))));
+    return row().bg(theme().background).add(all.add(more));
+}
+
+Result<void> draw(const Arguments& arguments) {
+    const Look look{arguments.option("--dark", 0) != 0, std::clamp(arguments.option("--scale", 1), 0.5, 4.0)};
+    if (const auto language = arguments.texts.find("--language"); language != arguments.texts.end()) {
+        constexpr std::array codes{"en", "de", "fr", "es", "hu", "sk", "ro"};
+        const auto known = std::ranges::find(codes, language->second);
+        if (known == codes.end()) return fail("The program does not speak this language.");
+        set_language(static_cast<Language>(known - codes.begin()));
+    }
+    std::vector<Exhibit> rows, scenes;
+    for (const auto table : all_rows)
+        for (const GalleryRow& row : table()) {
+            rows.push_back({row.name, row.size, {}});
+            for (int state = 0; state <= int(Shown::disabled); ++state)
+                rows.back().images.push_back(picture_of(row, Shown(state), look));
+        }
+    for (const auto table : all_scenes)
+        for (const GalleryScene& scene : table())
+            scenes.push_back({scene.name, scene.size, {picture_of(scene.size, look, scene.show, scene.act)}});
+
+    Size size{1240, 100};
+    for (const bool measured : {false, true}) {
+        Stage stage(size, look.scale);
+        stage.open<Shows>([&] { return sheet(rows, scenes); });
+        size.height = stage.bounds("all").height();
+        if (measured) stage.png(arguments.words[0]);
+    }
+    return {};
+}
+
+}  // namespace
+
+const Command widgets_command{"widgets", "OUT.png [--dark] [--scale N] [--language de]",
+                              "draws every widget in all its states", 1, draw};
