@@ -36,7 +36,7 @@ public:
             drawing_.layers.push_back(node("Layer " + std::to_string(layer), std::move(content)));
         }
 
-        DocumentState state(std::move(drawing_));
+        DocumentState state(drawing_);
         state.settings.edit().guides = {{GuideAxis::vertical, page_.x1 / 2}, {GuideAxis::horizontal, page_.y1 / 2}};
         state.styles.edit().push_back({.name = "Sketch", .appearance = appearance(), .effects = {}, .extra = {}});
         state.text_styles.edit().push_back({.id = "title",

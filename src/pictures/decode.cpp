@@ -18,6 +18,8 @@ Result<PictureSize> checked_size(const PictureFormat& format, std::string_view b
     if (size->width == 0 || size->height == 0) return fail("image: empty image");
     if (size->width > longest_picture_side || size->height > longest_picture_side)
         return fail("image: the picture is too large");
+    if (std::uint64_t{size->width} * size->height / format.most_pixels_a_byte > bytes.size())
+        return fail("image: the file ends too early");
     return size;
 }
 

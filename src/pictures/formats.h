@@ -5,6 +5,7 @@
 
 struct PictureFormat {
     const char* mime;
+    std::uint64_t most_pixels_a_byte;  // that the format can pack: a file that claims more has lost its end, or lies
     bool (*matches)(std::string_view bytes);
     Result<PictureSize> (*size)(std::string_view bytes);
     Result<DecodedImage> (*decode)(std::string_view bytes);

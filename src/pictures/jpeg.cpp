@@ -93,5 +93,5 @@ Result<DecodedImage> decode(std::string_view bytes) {
 
 }  // namespace
 
-const PictureFormat jpeg_format{"image/jpeg", [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); },
-                                size, decode};
+const PictureFormat jpeg_format{"image/jpeg", 8 * 64,
+                                [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); }, size, decode};

@@ -2,29 +2,104 @@
 
 #include <random>
 
+#include "base/base64.h"
+#include "pictures/decode.h"
 #include "pictures/encode.h"
 
-TEST(Pictures, SurviveAsPng) {
-    DecodedImage image{3, 2, {}};
-    for (int i = 0; i != 24; ++i) image.rgba.push_back(static_cast<std::uint8_t>(i * 10));
-    const std::string png = *encode_png(image, 144);
-    EXPECT_EQ(decode_image(png)->rgba, image.rgba);
-    EXPECT_EQ(picture_size(png)->width, 3u);
-}
+namespace {
 
-TEST(Pictures, DamagedFilesGiveAReason) {
-    const std::string png = *encode_png({2, 2, std::vector<std::uint8_t>(16)});
-    std::string wide = png;
-    wide[18] = '\x7f';  // two thousand times as wide as a picture can be
-    for (const std::string& bytes : {std::string(), std::string("text"), png.substr(0, 30), wide,
-                                     std::string("\xff\xd8\xff\xe0"), std::string("RIFF\x10\0\0\0WEBPVP8 ", 16)})
-        EXPECT_TRUE(decode_image(bytes).error().message.starts_with("image: "));
+// Three by two pixels: red, half green, blue but transparent; black, white, dark blue.
+const std::vector<std::uint8_t> six_pixels = {255, 0, 0, 255, 0,   255, 0,   128, 0,  0,  255, 0,
+                                              0,   0, 0, 255, 255, 255, 255, 255, 10, 20, 30,  255};
 
-    std::mt19937 random(1);
-    for (int i = 0; i != 2000; ++i) {
-        std::string damaged = png;
-        for (int changes = 1 + random() % 4; changes; --changes)
-            damaged[random() % damaged.size()] = static_cast<char>(random());
-        (void)decode_image(damaged);
+struct Sample {
+    const char* name;
+    const char* file;
+    std::uint32_t width = 3, height = 2;
+    std::vector<std::uint8_t> first_pixel = {};  // empty: the six pixels
+};
+const Sample samples[] = {
+    {"PNG",
+     "iVBORw0KGgoAAAANSUhEUgAAAAMAAAACCAYAAACddGYaAAAAHUlEQVQI1wXBoQEAMAzAIHT1dG/t5xmI5AhUNW/7f0QKswTpgpYAAAAASUVORK5C"
+     "YII="},
+    {"PNG with 16 bits a channel",
+     "iVBORw0KGgoAAAANSUhEUgAAAAMAAAACEAYAAADN5LpZAAAAI0lEQVQI12P4/5+BgYHh/38IbmiA8aDgPxxwcYmIyMn9/w8A6T8VZf+n+f4AAAAA"
+     "SUVORK5CYII="},
+    {"PNG with a palette, interlaced",
+     "iVBORw0KGgoAAAANSUhEUgAAAAMAAAACCAMAAAHdraa+AAAAElBMVEX/////AAAA/wAAAAD///8KFB5LZ7/rAAAAAXRSTlMAQObYZgAAABJJREFU"
+     "CNdjYGRgYGBiYGZhBQAAMwAQYiEASwAAAABJRU5ErkJggg==",
+     3,
+     2,
+     {255, 0, 0, 255}},
+    {"WebP",
+     "UklGRkQAAABXRUJQVlA4TDgAAAAvAkAAEC8gEEiS2B91DTJpm/Sdf78jyLbpRO5veQJJG5uPJ38A7uzU2oJCthHg0L1Ap3AR/Y9jBQ=="},
+    {"JPEG",
+     "/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAIBAQEBAQIBAQECAgICAgQDAgICAgUEBAMEBgUGBgYFBgYGBwkIBgcJBwYGCAsICQoKCgoKBggLDAsK"
+     "DAkKCgr/2wBDAQICAgICAgUDAwUKBwYHCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgr/wAARCAAI"
+     "AAgDAREAAhEBAxEB/8QAFAABAAAAAAAAAAAAAAAAAAAABf/EABQQAQAAAAAAAAAAAAAAAAAAAAD/xAAUAQEAAAAAAAAAAAAAAAAAAAAI/8QAFBEB"
+     "AAAAAAAAAAAAAAAAAAAAAP/aAAwDAQACEQMRAD8APFc2H//Z",
+     8,
+     8,
+     {200, 100, 50, 255}},
+    {"JPEG in greys",
+     "/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAIBAQEBAQIBAQECAgICAgQDAgICAgUEBAMEBgUGBgYFBgYGBwkIBgcJBwYGCAsICQoKCgoKBggLDAsK"
+     "DAkKCgr/wAALCAAIAAgBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAABv/EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8ALv/Z",
+     8,
+     8,
+     {118, 118, 118, 255}},
+    {"JPEG in inks",
+     "/9j/7gAOQWRvYmUAZAAAAAAC/9sAQwACAQEBAQECAQEBAgICAgIEAwICAgIFBAQDBAYFBgYGBQYGBgcJCAYHCQcGBggLCAkKCgoKCgYICwwLCgwJ"
+     "CgoK/9sAQwECAgICAgIFAwMFCgcGBwoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoK/8AAFAgACAAIBAER"
+     "AAIRAQMRAQQRAP/EABUAAQEAAAAAAAAAAAAAAAAAAAcJ/8QAFBABAAAAAAAAAAAAAAAAAAAAAP/EABUBAQEAAAAAAAAAAAAAAAAAAAgJ/8QAFBEB"
+     "AAAAAAAAAAAAAAAAAAAAAP/aAA4EAQACEQMRBAAAPwADNROtSB//2Q==",
+     8,
+     8,
+     {200, 100, 50, 255}},
+};
+
+TEST(Pictures, AreRead) {
+    for (const Sample& sample : samples) {
+        const auto image = decode_image(*from_base64(sample.file));
+        ASSERT_TRUE(image) << sample.name << ": " << image.error().message;
+        EXPECT_EQ(image->width, sample.width) << sample.name;
+        EXPECT_EQ(image->height, sample.height) << sample.name;
+        const std::vector<std::uint8_t>& expected = sample.first_pixel.empty() ? six_pixels : sample.first_pixel;
+        for (std::size_t i = 0; i != expected.size(); ++i) {
+            if (expected[i | 3] == 0 && i % 4 != 3) continue;  // what cannot be seen may have any colour
+            EXPECT_NEAR(image->rgba[i], expected[i], 2) << sample.name << ", byte " << i;
+        }
     }
 }
+
+// Nothing but an error may come of a file that is cut off, changed or lies about its size.
+TEST(Pictures, MayBeDamaged) {
+    std::mt19937 random(1);
+    for (const Sample& sample : samples) {
+        const std::string file = *from_base64(sample.file);
+        for (std::size_t size = 0; size < file.size(); ++size) decode_image(file.substr(0, size));
+        for (int round = 0; round != 300; ++round) {
+            std::string changed = file;
+            for (int i = random() % 4; i >= 0; --i) changed[random() % changed.size()] = static_cast<char>(random());
+            decode_image(changed);
+        }
+    }
+    for (const std::string file : {"", "text", "\xff\xd8\xff\xe0"})
+        EXPECT_TRUE(decode_image(file).error().message.starts_with("image: ")) << file;
+}
+
+TEST(Pictures, AreWritten) {
+    std::mt19937 random(1);
+    for (const std::uint32_t width : {1u, 3u, 200u}) {
+        const std::uint32_t height = 70;
+        std::vector<std::uint8_t> pixels(4 * width * height);
+        for (std::size_t i = 0; i != pixels.size(); ++i)
+            pixels[i] = static_cast<std::uint8_t>(i / 4 % 2 ? random() : i * height / (i % 5 + 1));
+        const std::string file = *encode_png({width, height, pixels}, 144);
+        EXPECT_EQ(picture_size(file)->width, width);
+        EXPECT_EQ(decode_image(file)->rgba, pixels);
+    }
+    const std::string wide = *encode_png({20'000, 1, std::vector<std::uint8_t>(80'000)});
+    EXPECT_EQ(decode_image(wide).error().message, "image: the picture is too large");
+}
+
+}  // namespace

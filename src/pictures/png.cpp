@@ -3,7 +3,6 @@
 #include <csetjmp>
 #include <cstring>
 
-#include "pictures/encode.h"
 #include "pictures/formats.h"
 
 namespace {
@@ -72,39 +71,7 @@ Result<DecodedImage> decode(std::string_view bytes) {
     return image;
 }
 
-void write_bytes(png_structp png, png_bytep from, std::size_t count) {
-    static_cast<std::string*>(png_get_io_ptr(png))->append(reinterpret_cast<const char*>(from), count);
-}
-
-bool write_pixels(png_structp png, png_infop info, const DecodedImage& image, double pixels_per_inch) {
-    if (setjmp(png_jmpbuf(png))) return false;
-    png_set_IHDR(png, info, image.width, image.height, 8, PNG_COLOR_TYPE_RGBA, PNG_INTERLACE_NONE,
-                 PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
-    png_set_compression_level(png, 4);  // a third of the time of the usual 6, files a few hundredths larger
-    if (pixels_per_inch > 0) {
-        const auto per_metre = static_cast<png_uint_32>(pixels_per_inch / 0.0254 + 0.5);
-        png_set_pHYs(png, info, per_metre, per_metre, PNG_RESOLUTION_METER);
-    }
-    png_write_info(png, info);
-    for (std::size_t y = 0; y != image.height; ++y) png_write_row(png, image.rgba.data() + 4 * y * image.width);
-    png_write_end(png, info);
-    return true;
-}
-
 }  // namespace
 
-const PictureFormat png_format{"image/png", [](std::string_view bytes) { return bytes.starts_with(signature); }, size,
-                               decode};
-
-Result<std::string> encode_png(const DecodedImage& image, double pixels_per_inch) {
-    std::string bytes;
-    Source problem{{}};
-    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, &problem, on_error, on_warning);
-    if (!png) return fail("There is not enough memory for the picture.");
-    png_infop info = png_create_info_struct(png);
-    png_set_write_fn(png, &bytes, write_bytes, nullptr);
-    const bool fine = write_pixels(png, info, image, pixels_per_inch);
-    png_destroy_write_struct(&png, &info);
-    if (!fine) return fail("The picture could not be written: " + problem.error);
-    return bytes;
-}
+const PictureFormat png_format{"image/png", 8 * 1032,
+                               [](std::string_view bytes) { return bytes.starts_with(signature); }, size, decode};

@@ -25,7 +25,7 @@ Result<DecodedImage> decode(std::string_view bytes) {
 
 }  // namespace
 
-const PictureFormat webp_format{"image/webp",
+const PictureFormat webp_format{"image/webp", UINT64_MAX,
                                 [](std::string_view bytes) {
                                     return bytes.size() > 12 && bytes.starts_with("RIFF") &&
                                            bytes.substr(8, 4) == "WEBP";
