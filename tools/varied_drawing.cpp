@@ -13,24 +13,22 @@ constexpr double cell = 48;  // each object's share of the page, in points
 
 class Maker {
 public:
-    Maker(std::uint32_t objects, std::uint32_t seed) : random_(seed), left_(objects) {}
+    Maker(std::uint32_t objects, std::uint32_t seed)
+        : random_(seed),
+          all_(objects),
+          columns_(std::max(8u, static_cast<std::uint32_t>(std::ceil(std::sqrt(objects * 16.0 / 9))))) {}
 
     DocumentState make() {
-        const double columns = std::max(8.0, std::ceil(std::sqrt(left_ * 16.0 / 9))),
-                     rows = std::ceil(columns * 9 / 16);
-        page_ = {0, 0, columns * cell, rows * cell};
+        page_ = {0, 0, columns_ * cell, std::ceil(columns_ * 9.0 / 16) * cell};
         drawing_.artboards = {{.name = "1", .rect = page_, .background = Color{1, 1, 1, 1}}};
         add_picture();
         add_patterns_and_symbols();
 
-        const std::uint32_t all = left_;
         constexpr std::uint32_t layers = 4;
         for (std::uint32_t layer = 1; layer <= layers; ++layer) {
             Layer content{.children = {}, .color = color()};
-            while (left_ > all - all * layer / layers) {
-                const std::uint32_t number = all - left_;
-                at_ = {(number % static_cast<std::uint32_t>(columns) + 0.5) * cell,
-                       (number / static_cast<std::uint32_t>(columns) + 0.5) * cell};
+            while (made_ < std::uint64_t{all_} * layer / layers) {
+                at_ = next_place();
                 content.children.push_back(object());
             }
             drawing_.layers.push_back(node("Layer " + std::to_string(layer), std::move(content)));
@@ -116,8 +114,10 @@ private:
 
     // ---- Objects
 
+    Point next_place() const { return {(made_ % columns_ + 0.5) * cell, (made_ / columns_ + 0.5) * cell}; }
+
     Node object() {
-        --left_;
+        ++made_;
         Node made = look();
         if (turn("turned", 3) == 0) {
             const Transform turned = rotation(number(-1, 1)) * scaling(number(0.7, 1.2), number(0.7, 1.2));
@@ -133,13 +133,13 @@ private:
     }
 
     Node look() {
-        switch (turn("object", 25)) {
+        const std::uint32_t kind = turn("object", 25);
+        if (nesting_ < 2 && (kind == 8 || kind == 18)) return group();
+        if (nesting_ < 2 && kind == 15) return clip_group();
+        switch (kind) {
             case 2:
             case 12: return node("Text", text());
             case 5: return node("Picture", picture());
-            case 8:
-            case 18: return node("Group", Group{some_objects(), turn("knockout", 5) == 4, turn("isolated", 3) == 2});
-            case 15: return clip_group();
             case 20: {
                 Node made = node("Symbol", Instance{drawing_.symbols[turn("symbol", 2)]->id});
                 made.transform = translation(at_);
@@ -157,16 +157,27 @@ private:
         }
     }
 
-    Nodes some_objects() {
+    Nodes some_objects(bool apart) {
+        ++nesting_;
         Nodes objects;
-        for (std::uint32_t count = 2 + turn("members", 4); count != 0 && left_ != 0; --count)
+        for (std::uint32_t count = 2 + turn("members", 4); count != 0 && made_ != all_; --count) {
+            if (apart) at_ = next_place();
             objects.push_back(object());
+        }
+        --nesting_;
         return objects;
     }
 
+    Node group() {
+        return node("Group", Group{some_objects(true), turn("knockout", 5) == 4, turn("isolated", 3) == 2});
+    }
+
     Node clip_group() {
-        const Node clip = node("Clip", PathObject{blob(at_, 22), FillRule::non_zero, {}});
-        return node("Clip group", ClipGroup{clip, some_objects()});
+        const Node clip = node("Clip", PathObject{blob(at_, 40), FillRule::non_zero, {}});
+        nesting_ += 1;  // nothing but single objects within
+        Nodes objects = some_objects(false);
+        nesting_ -= 1;
+        return node("Clip group", ClipGroup{clip, std::move(objects)});
     }
 
     Path blob(Point center, double radius) {
@@ -293,7 +304,9 @@ private:
 
     std::mt19937 random_;
     std::map<std::string_view, std::uint32_t> turns_;
-    std::uint32_t left_;  // objects still to make
+    const std::uint32_t all_, columns_;
+    std::uint32_t made_ = 0;
+    int nesting_ = 0;
     Document drawing_;
     Rect page_;
     Point at_;  // the middle of the next object

@@ -3,5 +3,5 @@
 
 #include "document/state.h"
 
-// Exactly this many objects besides the layers, spread evenly over an artboard that grows with them.
+// Exactly this many objects besides layers, clips and masks, spread evenly over an artboard that grows with them.
 DocumentState varied_drawing(std::uint32_t objects, std::uint32_t seed);
