@@ -170,7 +170,7 @@ std::span<const GalleryRow> kit_rows() {
 std::span<const GalleryScene> kit_scenes() {
     static constexpr GalleryScene scenes[] = {
         {"Menu", {560, 300}, with_menu, open_menu},          {"Popover", {240, 190}, with_popover, open_popover},
-        {"Tooltip", {200, 120}, with_tooltip, show_tooltip}, {"Question", {560, 260}, nothing, ask},
+        {"Tooltip", {200, 140}, with_tooltip, show_tooltip}, {"Question", {560, 260}, nothing, ask},
         {"Sheet", {560, 300}, nothing, open_sheet},
     };
     return scenes;

@@ -17,6 +17,12 @@ std::string texts_in(const Element& element) {
     return all;
 }
 
+bool holds_parts(Role role) {
+    constexpr Role all[] = {Role::radio_group, Role::menu,   Role::tab_list, Role::list,
+                            Role::tree,        Role::dialog, Role::group};
+    return std::ranges::find(all, role) != std::end(all);
+}
+
 void collect(const Element& element, int parent, Focus focused, std::vector<AccessiblePart>& parts) {
     if (element.invisible) return;
     const Rare* const rare = element.rare;
@@ -34,17 +40,21 @@ void collect(const Element& element, int parent, Focus focused, std::vector<Acce
             part.focused = rare->focusable && rare->focus == focused;
             if (rare->accessible.value)
                 part.value = *rare->accessible.value;
-            else if (role == Role::text_field)
+            else if (role == Role::text_field || role == Role::drop_down)
                 part.value = texts_in(element);
-            else if (part.name.empty())
+            else if (part.name.empty() && !holds_parts(role))
                 part.name = texts_in(element);
+            // What has no name is called like the text before it, as people do.
+            if (part.name.empty() && !holds_parts(role) && !parts.empty() && parts.back().role == Role::none)
+                part.name = parts.back().name;
         }
         parts.push_back(std::move(part));
         parent = static_cast<int>(parts.size()) - 1;
-        // What a button or a field holds is its name or value already.
-        if (role == Role::button || role == Role::text_field || role == Role::none) return;
     }
-    for (const Element* child = element.first; child; child = child->next) collect(*child, parent, focused, parts);
+    // What a button or a field holds is its name or value already, but for the menu that it has opened.
+    const bool is_told = role == Role::button || role == Role::text_field || role == Role::drop_down || element.is_text;
+    for (const Element* child = element.first; child; child = child->next)
+        if (!is_told || child->late) collect(*child, parent, focused, parts);
 }
 
 }  // namespace

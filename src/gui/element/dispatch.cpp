@@ -430,6 +430,19 @@ void Input::move_focus(int by) {
     const int next =
         now == stops.end() ? (by > 0 ? 0 : count - 1) : (static_cast<int>(now - stops.begin()) + by + count) % count;
     focus(stops[static_cast<std::size_t>(next)]);
+    if (const Element* reached = frame_.find_focus(focused)) scroll_to(*reached);
+}
+
+void Input::scroll_to(const Element& element) {
+    constexpr double margin = 8;
+    const Box& at = element.window_at;
+    for (const Element* around = &element; around && !around->late; around = around->parent) {
+        if (!around->parent || around->parent->clips != Clips::scrolls) continue;
+        const Element& area = *around->parent;
+        const double above = area.window_at.y - at.y, below = at.bottom() - area.window_at.bottom();
+        const State<double>& offset = *area.rare->scroll;
+        if (above > 0 || below > 0) offset.set(std::max(0.0, *offset + (above > 0 ? -above - margin : below + margin)));
+    }
 }
 
 }  // namespace gui

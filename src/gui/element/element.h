@@ -98,6 +98,7 @@ enum class Role : std::uint8_t {
     radio,
     slider,
     text_field,
+    drop_down,
     link,
     menu,
     menu_item,

@@ -64,6 +64,7 @@ private:
     void release(Mouse& mouse);
     void drop(Mouse& mouse);
     void release_area(Area area);
+    void scroll_to(const Element& element);  // until it shows
     void scroll(const Wheel& wheel, const std::vector<Element*>& elements);
     void tell_window(Phase phase, Mouse& mouse);
     bool grab_scroll_bar(const Mouse& mouse, const std::vector<Element*>& elements);

@@ -22,7 +22,7 @@ Surface surface(ButtonKind kind) {
             return {t.dark ? t.secondary : t.background,
                     t.secondary_hover,
                     t.secondary_active,
-                    t.foreground.alpha(t.dark ? 0.24f : 0.14f),
+                    t.foreground.alpha(t.dark ? 0.2f : 0.14f),
                     t.secondary_foreground,
                     t.dark ? t.foreground.alpha(0.09f) : t.foreground.alpha(0.14f)};
         case ButtonKind::primary:
@@ -139,10 +139,18 @@ El Switch::render(Window& window) const {
 El Tooltip::render(Window&) const {
     const Theme& t = theme();
     const std::string keys = action ? shortcut_label(keys_of(action)) : "";
-    El first = row().gap(10).add(text(title).weight(detail.empty() ? 400 : 600));
-    if (!keys.empty()) first.add(text(keys).shrink(0).color(t.muted_foreground));
-    El tip = floating_panel().pad({6, 10, 6, 10}).max_w(300).font(12, 16).add(first);
-    if (!detail.empty()) tip.pad({8, 10, 8, 10}).gap(2).add(text(detail).color(t.muted_foreground));
+    El first = row().items(Center).gap(8).add(text(title).font(13, 18, 600));
+    if (!keys.empty())
+        first.add(row()
+                      .shrink(0)
+                      .pad_x(5)
+                      .radius(4)
+                      .bg(t.foreground.alpha(0.06f))
+                      .font(12, 18, 500)
+                      .color(t.muted_foreground)
+                      .add(keys));
+    El tip = floating_panel().pad({9, 11, 9, 11}).gap(3).max_w(300).add(first);
+    if (!detail.empty()) tip.add(text(detail).font(12, 16).color(t.muted_foreground));
     return tip;
 }
 

@@ -93,6 +93,18 @@ TEST(Dialog, AClickOutsideLeavesFormsAlone) {
     EXPECT_FALSE(t.window().dialog_open());
 }
 
+TEST(Dialog, TabReachesWhatASmallWindowHides) {
+    Stage t({300, 130});
+    t.open<Room>();
+    const auto log = make<Log>();
+    t.window().open_dialog(make<Sheet>(log), 300);
+    EXPECT_FALSE(t.shows("ok"));
+    for (int i = 0; i < 3; ++i) t.key("tab");
+    EXPECT_TRUE(t.shows("ok"));
+    t.key("enter");
+    EXPECT_EQ(log->heard, "apply10 ");
+}
+
 TEST(Dialog, AQuestionHasOneAnswer) {
     Stage t({500, 400});
     t.open<Room>();

@@ -62,7 +62,8 @@ struct MenuButton {
     El render(Window& window) const;
 };
 
-// Shows the current one of several choices and opens a menu of all. Empty where the value is none of them.
+// Shows the current one of several choices and opens a menu of all. Empty where the value is none of them. Hundreds of
+// choices are better left to a MenuButton, which asks for them when it opens.
 template <class T>
 struct DropDown {
     ElementId id;
@@ -84,7 +85,7 @@ struct DropDown {
                           })
                     .checked(choice == value);
         };
-        return button.render(window);
+        return button.render(window).role(Role::drop_down, tooltip);
     }
 };
 

@@ -54,7 +54,7 @@ El Popover::render(Window& window) const {
                    .modal()
                    .occlude()
                    .focusable(false)
-                   .role(Role::dialog, name)
+                   .role(name.empty() ? Role::none : Role::dialog, name)
                    .on_mouse_down(press)
                    .on_mouse_down(MouseButton::right, press)
                    .on_mouse_down(MouseButton::middle, press)

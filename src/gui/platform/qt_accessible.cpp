@@ -27,6 +27,7 @@ QAccessible::Role role_of(Role role) {
         case Role::radio: return QAccessible::RadioButton;
         case Role::slider: return QAccessible::Slider;
         case Role::text_field: return QAccessible::EditableText;
+        case Role::drop_down: return QAccessible::ComboBox;
         case Role::link: return QAccessible::Link;
         case Role::menu: return QAccessible::PopupMenu;
         case Role::menu_item: return QAccessible::MenuItem;
