@@ -186,6 +186,7 @@ void Layout::Flexbox::collect() {
         item.least = resolved(column ? child->min_height : child->min_width, main_space());
         item.most = resolved(column ? child->max_height : child->max_width, main_space());
         item.main = base_size(*child, item.over + item.under);
+        if (fixed(child->basis)) item.least = least_size(item);  // shares may be too small for the content
         layout.items_.push_back(item);
     }
 }
@@ -245,7 +246,7 @@ float Layout::Flexbox::length(Line line) const {
 float Layout::Flexbox::least_size(const Item& item) const {
     Element& child = *item.element;
     if (known(item.least) || child.clips != Clips::no) return item.least;
-    const float main = item.main;
+    const float main = fixed(child.basis) ? unlimited : item.main;
     return std::min(main, column ? layout.height_at(child, cross_size(item)) : layout.least_width(child));
 }
 

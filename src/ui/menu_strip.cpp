@@ -1,0 +1,38 @@
+#include "ui/menu_strip.h"
+
+#include "gui/core/app.h"
+#include "gui/kit/menu.h"
+#include "gui/kit/theme.h"
+
+using namespace gui;
+
+static void fill_menu(Menu& menu, const std::vector<MenuItem>& items) {
+    for (const MenuItem& item : items) switch (item.kind) {
+            case MenuItem::Kind::action:
+                menu.item(item.label, item.action).checked(item.checked).disabled(item.disabled);
+                break;
+            case MenuItem::Kind::separator: menu.separator(); break;
+            case MenuItem::Kind::submenu:
+                menu.submenu(item.label, [items = item.items](Menu& submenu) { fill_menu(submenu, items); });
+                break;
+        }
+}
+
+El MenuStrip::render(Window& window) const {
+    if (compact) {
+        const auto fill = [all = menus()](Menu& menu) {
+            for (const AppMenu& one : all)
+                menu.submenu(one.name, [items = one.items](Menu& submenu) { fill_menu(submenu, items); });
+        };
+        const MenuButton button{
+            .id = "app-menu", .icon = {"menu"}, .kind = ButtonKind::quiet, .menu = fill, .tooltip = tr("Menu")};
+        return row().add(button.render(window).color(theme().muted_foreground));
+    }
+    return row().gap(2).each(menus(), [](const AppMenu& menu, std::size_t i) {
+        return row().add(MenuButton{.id = {"app-menu", i},
+                                    .label = menu.name,
+                                    .trailing_icon = {},
+                                    .kind = ButtonKind::quiet,
+                                    .menu = [items = menu.items](Menu& menu) { fill_menu(menu, items); }});
+    });
+}

@@ -1,0 +1,33 @@
+// A row that keeps as many of its children as there is room for, and the others behind a "more" button.
+#pragma once
+
+#include <vector>
+
+#include "gui/kit/menu.h"
+
+struct OverflowChild {
+    gui::El element;
+    std::optional<gui::Menu::Item> entry{};  // stands for it in the menu of the button; without one it stays in the row
+};
+
+struct OverflowRow {
+    gui::ElementId id;
+    std::vector<OverflowChild> children;
+    double gap = 8;
+    double reserve = 0;             // of the room, for others
+    std::optional<double> end_x{};  // where the room ends in the window; else with the row
+    bool start_aligned = false;     // drops its last children first; else the first ones
+    bool occlude = false;           // keeps presses from what lies behind
+    gui::El trailing{};             // behind the row
+    // Makes all children anew for a panel, which then takes the place of the menu. Any child may go there, the last
+    // first.
+    gui::Fn<std::vector<gui::El>(gui::Window&)> overflow_renderer{};
+
+    gui::El render(gui::Window& window) const;
+
+private:
+    struct Measure;
+    std::vector<bool> hidden_children(const Measure& measure) const;
+    double width_without(const std::vector<bool>& hidden, const Measure& measure) const;
+    gui::El more_button(const std::vector<bool>& hidden, gui::Window& window) const;
+};

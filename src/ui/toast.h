@@ -1,0 +1,23 @@
+// Short notices at the bottom of the window. A new one takes the place of the last.
+#pragma once
+
+#include "base/texts.h"
+#include "gui/element/element.h"
+#include "ui/looks.h"
+
+struct Toast {
+    struct Action {
+        Text label;
+        gui::Fn<void(gui::Window&)> run;
+    };
+
+    Text message;
+    std::optional<Action> action{};
+    bool sticky = false;  // stays until it is closed; else for 8 seconds
+};
+
+void show_toast(Toast toast);
+void dismiss_toast();
+
+// For the top of a window's view; nothing while there is no notice.
+gui::El toast_view(gui::Window& window);
