@@ -13,20 +13,21 @@ El TitleBar::render(Window& window) const {
         row().id("title-bar-leading").gap(4).items(Center).occlude().add(logo, menu).each(leading, [](El control) {
             return control;
         });
-    const El drag_area = row()
-                             .id("title-bar-drag")
-                             .fill()
-                             .h(full)
-                             .pad({.right = 6, .left = 8})
-                             .items(Center)
-                             .area(Area::drag)
-                             .add(row().grow().shrink(1).basis(0).h(full).items(Center).add(group),
-                                  row().pad_x(12).min_w(0).shrink(keep_title_width ? 0 : 1).justify(Center).add(title),
-                                  OverflowRow{.id = "title-bar-trailing",
-                                              .children = trailing,
-                                              .gap = 4,
-                                              .end_x = window.size().width - caption_room,
-                                              .occlude = true});
+    const El drag_area =
+        row()
+            .id("title-bar-drag")
+            .fill()
+            .h(full)
+            .pad({.right = 6, .left = 8})
+            .items(Center)
+            .area(Area::drag)
+            .add(row().grow().shrink(1).basis(0).h(full).items(Center).add(group),
+                 row().pad_x(12).min_w(0).clip().shrink(keep_title_width ? 0 : 1).justify(Center).add(title),
+                 OverflowRow{.id = "title-bar-trailing",
+                             .children = trailing,
+                             .gap = 4,
+                             .end_x = window.size().width - caption_room,
+                             .occlude = true});
     return row()
         .id("title-bar")
         .size(full, 40)

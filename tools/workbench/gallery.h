@@ -24,5 +24,5 @@ struct GalleryScene {
     void (*act)(gui::Stage& stage) = [](gui::Stage&) {};
 };
 
-std::span<const GalleryRow> kit_rows();
-std::span<const GalleryScene> kit_scenes();
+std::span<const GalleryRow> kit_rows(), program_rows();
+std::span<const GalleryScene> kit_scenes(), program_scenes();

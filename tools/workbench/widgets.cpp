@@ -12,8 +12,8 @@ using namespace gui;
 namespace {
 
 // The tables of each file of widgets.
-constexpr auto all_rows = {kit_rows};
-constexpr auto all_scenes = {kit_scenes};
+constexpr auto all_rows = {kit_rows, program_rows};
+constexpr auto all_scenes = {kit_scenes, program_scenes};
 
 struct Look {
     bool dark = false;

@@ -256,8 +256,16 @@ void Layout::Flexbox::resolve_main(Line line) {
         for (std::size_t i = line.first; i < line.last; ++i) f(item(i));
     };
     if (known(main_space())) {
-        const float free = main_space() - length(line);
+        float free = main_space() - length(line);
+        each([&](const Item& i) { free -= bounded(i.main, i.least, i.most) - i.main; });
         const bool grows = free > 0;
+        // Limits that work against the direction hold from the start.
+        each([&](Item& i) {
+            const float limited = bounded(i.main, i.least, i.most);
+            if (grows ? limited >= i.main : limited <= i.main) return;
+            i.main = limited;
+            i.frozen = true;
+        });
         if (!grows && scrolls && column) return each([](Item& i) { i.main = bounded(i.main, i.least, i.most); });
         if (free < -slack)
             for (std::size_t i = line.first; i < line.last; ++i)
