@@ -63,7 +63,7 @@ public:
     BandTracer(Path& outline, const PenStyle& style)
         : outline_(outline), style_(style), edges_{{-1, style.tolerance / 1000}, {1, style.tolerance / 1000}} {}
 
-    void trace(std::span<const PenSegment> line, bool closed);
+    void trace(std::span<const PenSegment> segments, bool closed);
     void trace_dot(Point center, Point along, double radius);
 
 private:
@@ -101,8 +101,6 @@ void BandTracer::begin_segment(const Traced& segment) {
 }
 
 void BandTracer::trace(const PenSegment& segment) {
-    const Rect box = control_box(segment.curve);
-    if (std::max(box.width(), box.height()) <= style_.tolerance / 1000) return;  // it has no direction
     const double chord = distance(segment.curve.start(), segment.curve.end());
     if (segment.curve.is_line()) {
         const Point from = segment.curve.start(), to = segment.curve.end(), along = unit(to - from);
@@ -256,11 +254,22 @@ void BandTracer::add_cap(Edge& edge, StrokeCap kind, Point at, Point along, doub
 
 // ---- Lines
 
-void BandTracer::trace(std::span<const PenSegment> line, bool closed) {
+void BandTracer::trace(std::span<const PenSegment> segments, bool closed) {
     only_round_ = style_.join == StrokeJoin::round &&
                   (closed || (style_.start_cap == StrokeCap::round && style_.end_cap == StrokeCap::round));
-    for (const PenSegment& segment : line) trace(segment);
-    if (!first_) return trace_dot(line.front().curve.start(), {1, 0}, line.front().start_radius);
+    Point drawn = segments.front().curve.start();
+    for (PenSegment segment : segments) {
+        // Segments too short to have a direction wait until they have come some way together.
+        const Rect box = control_box(segment.curve);
+        const double visible = style_.tolerance / 50;
+        if (std::max(box.width(), box.height()) <= visible) {
+            segment.curve = line(drawn, segment.curve.end());
+            if (distance(drawn, segment.curve.end()) <= visible) continue;
+        }
+        trace(segment);
+        drawn = segment.curve.end();
+    }
+    if (!first_) return trace_dot(segments.front().curve.start(), {1, 0}, segments.front().start_radius);
 
     auto& [right, left] = edges_;
     if (closed) {
