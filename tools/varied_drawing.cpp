@@ -263,7 +263,7 @@ private:
     }
 
     ImageObject picture() {
-        const std::string& key = drawing_.assets.begin()->first;
+        const std::string& key = drawing_.assets->begin()->first;
         ImageSource source = EmbeddedSource{key};
         if (turn("linked", 3) == 2) source = LinkedSource{"photo.png", key};
         return {std::move(source), box(), picture_size, picture_size};

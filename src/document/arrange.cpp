@@ -72,13 +72,12 @@ std::optional<Id> add_to_editable_layer(Document& document, std::size_t layer, N
     return found ? std::optional(add_to_layer(document, *found, std::move(node))) : std::nullopt;
 }
 
-std::vector<Id> paste_nodes(Document& document, std::span<const Node> nodes, const Assets& assets,
-                            const PasteTarget& target) {
-    document.assets.insert(assets.begin(), assets.end());
+std::vector<Id> paste_nodes(Document& document, const Clip& clip, const PasteTarget& target) {
+    if (!clip.assets.empty()) document.assets.edit().insert(clip.assets.begin(), clip.assets.end());
     Nodes copies;
     std::vector<Id> pasted;
-    for (const Node& node : nodes) {
-        Node copy = copy_with_new_ids(document, node);
+    for (const Shared<Node>& node : clip.nodes) {
+        Node copy = copy_with_new_ids(document, *node);
         copy.transform = translation(target.offset) * copy.transform;
         pasted.push_back(copy.id);
         copies.push_back(std::move(copy));

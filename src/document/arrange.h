@@ -2,6 +2,7 @@
 // objects give the ids to select afterwards.
 #pragma once
 
+#include "document/clip.h"
 #include "document/transform.h"
 
 // Puts one object in the place of several. They leave the tree.
@@ -28,5 +29,4 @@ struct PasteTarget {
     Point offset;
 };
 // The transforms of pasted objects lead to the page.
-std::vector<Id> paste_nodes(Document& document, std::span<const Node> nodes, const Assets& assets,
-                            const PasteTarget& target);
+std::vector<Id> paste_nodes(Document& document, const Clip& clip, const PasteTarget& target);

@@ -71,7 +71,7 @@ TEST(Arrange, ObjectsKeepTheirPlaceOnThePageInAnotherLayer) {
 }
 
 TEST(Arrange, PastesBesideTheAnchorOrIntoALayer) {
-    const std::vector<Node> nodes{box(1, {0, 0, 1, 1}), box(2, {0, 0, 1, 1})};
+    const Clip clip{.nodes = {box(1, {0, 0, 1, 1}), box(2, {0, 0, 1, 1})}};
     const struct {
         const char* name;
         PasteTarget target;
@@ -86,14 +86,14 @@ TEST(Arrange, PastesBesideTheAnchorOrIntoALayer) {
     };
     for (const auto& c : cases) {
         Document document = sample();
-        EXPECT_THAT(paste_nodes(document, nodes, {}, c.target), ElementsAre(100, 101)) << c.name;
+        EXPECT_THAT(paste_nodes(document, clip, c.target), ElementsAre(100, 101)) << c.name;
         EXPECT_EQ(ids_in(document), c.expected) << c.name;
     }
     Document document = sample();
-    paste_nodes(document, nodes, {}, {.placement = PastePlacement::behind, .anchor = 9, .offset = {5, 0}});
+    paste_nodes(document, clip, {.placement = PastePlacement::behind, .anchor = 9, .offset = {5, 0}});
     EXPECT_EQ(place_of(document, 100), (Rect{5, 0, 6, 1})) << "where it was on the page";
     for (const Id layer : {1, 6}) find_node_mut(document, layer)->locked = true;
-    EXPECT_THAT(paste_nodes(document, nodes, {}, {}), IsEmpty());
+    EXPECT_THAT(paste_nodes(document, clip, {}), IsEmpty());
 }
 
 TEST(Symbols, AreMadePlacedAndBroken) {
@@ -121,12 +121,12 @@ TEST(Normalize, MendsWhatComesFromOutside) {
     masked.mask = OpacityMask{picture(3, EmbeddedSource{"wrong"})};
     Document document = drawing({layer(1, {masked, picture(57, LinkedSource{std::string(5000, 'x'), "wrong"})})}, 10);
     document.patterns.push_back(PatternDef{1, "", {}, {picture(90, LinkedSource{std::string(5000, 'x'), {}})}});
-    document.assets = {{"wrong", Asset{"image/png", std::string("data")}}};
+    document.assets = Assets{{"wrong", Asset{"image/png", std::string("data")}}};
     document.artboards = {{"thin", {0, 0, 0.0005, 10}, {}}, {"endless", {0, 0, HUGE_VAL, 10}, {}}};
     normalize(document);
 
     const std::string key = asset_key("data");
-    ASSERT_THAT(document.assets, ElementsAre(testing::Key(key)));
+    ASSERT_THAT(*document.assets, ElementsAre(testing::Key(key)));
     EXPECT_EQ(*shown_asset(*find_node(document, 2)->node->mask->node), key);
     const auto& link = std::get<LinkedSource>(std::get<ImageObject>(find_node(document, 57)->node->kind).source);
     EXPECT_EQ(link, (LinkedSource{"", key}));

@@ -9,7 +9,7 @@ std::string asset_key(std::string_view bytes) { return to_hex(sha256(bytes)).sub
 
 std::string add_asset(Document& document, std::string mime, Shared<std::string> data) {
     std::string key = asset_key(*data);
-    document.assets.try_emplace(key, Asset{std::move(mime), std::move(data)});
+    if (!document.assets->contains(key)) document.assets.edit().emplace(key, Asset{std::move(mime), std::move(data)});
     return key;
 }
 
@@ -26,13 +26,13 @@ const std::string* shown_asset(const Node& node) {
 void collect_assets(const Document& document, const Node& node, Assets& found) {
     visit_all(node, [&](const Node& inner) {
         const std::string* key = shown_asset(inner);
-        const auto asset = key ? document.assets.find(*key) : document.assets.end();
-        if (asset != document.assets.end()) found.insert(*asset);
+        const auto asset = key ? document.assets->find(*key) : document.assets->end();
+        if (asset != document.assets->end()) found.insert(*asset);
     });
 }
 
 void drop_unused_assets(Document& document) {
-    if (document.assets.empty()) return;
+    if (document.assets->empty()) return;
     std::unordered_set<std::string> used;
     const auto use_all = [&](const Nodes& nodes) {
         for (const Shared<Node>& node : nodes)
@@ -43,7 +43,8 @@ void drop_unused_assets(Document& document) {
     use_all(document.layers);
     for (const Shared<Symbol>& symbol : document.symbols) use_all(symbol->children);
     for (const Shared<PatternDef>& pattern : document.patterns) use_all(pattern->children);
-    std::erase_if(document.assets, [&](const auto& asset) { return !used.contains(asset.first); });
+    const auto is_unused = [&](const auto& asset) { return !used.contains(asset.first); };
+    if (std::ranges::any_of(*document.assets, is_unused)) std::erase_if(document.assets.edit(), is_unused);
 }
 
 std::map<std::string, std::string> rekey_assets(Assets& assets) {

@@ -1,7 +1,6 @@
 // Copied objects on the clipboard, with the pictures that they show.
 #pragma once
 
-#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,7 +10,7 @@
 struct Clip {
     std::uint32_t format = 1;
     Nodes nodes;
-    std::map<std::string, Shared<Asset>> assets;
+    Assets assets;
 
     bool operator==(const Clip&) const = default;
     static const json::Record& record();

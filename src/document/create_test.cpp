@@ -36,7 +36,7 @@ TEST(Create, EqualPicturesAreKeptOnce) {
     Document document;
     const std::string key = add_asset(document, "image/png", std::string("data"));
     EXPECT_EQ(add_asset(document, "image/jpeg", std::string("data")), key);
-    EXPECT_EQ(document.assets.at(key)->mime, "image/png");
+    EXPECT_EQ(document.assets->at(key)->mime, "image/png");
     EXPECT_EQ(key.size(), 32);
 }
 

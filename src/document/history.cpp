@@ -30,17 +30,19 @@ std::uint64_t memory_of(const Node& node) {
 std::uint64_t step_size(const DocumentState& before, const DocumentState& after) {
     std::uint64_t bytes = sizeof(HistoryStep);
     for (const Node* node : differences(before.drawing, after.drawing).after) bytes += memory_of(*node);
-    for (const auto& [key, asset] : after.drawing.assets)
-        if (!before.drawing.assets.contains(key)) bytes += asset->data->size();
+    if (!after.drawing.assets.same(before.drawing.assets))
+        for (const auto& [key, asset] : *after.drawing.assets)
+            if (!before.drawing.assets->contains(key)) bytes += asset->data->size();
     if (!after.swatches.same(before.swatches)) bytes += after.swatches->size() * sizeof(Swatch);
     return bytes;
 }
 
 // Whether a picture went, or data came that perhaps no picture shows. Looks only at what the edit changed.
 bool may_leave_assets(const Document& before, const Document& after) {
-    for (const auto& [key, asset] : after.assets)
-        if (!before.assets.contains(key)) return true;
-    if (before.assets.empty()) return false;
+    if (!after.assets.same(before.assets))
+        for (const auto& [key, asset] : *after.assets)
+            if (!before.assets->contains(key)) return true;
+    if (before.assets->empty()) return false;
     const Differences differing = differences(before, after);
     std::unordered_set<std::string_view> shown;
     for (const Node* node : differing.after)

@@ -173,13 +173,13 @@ TEST(History, PicturesThatNothingShowsGoWithTheNextCommit) {
 
     History history{DocumentState(document)};
     history.commit("Name", renamed(history, "a"), {}, at(0s));
-    EXPECT_EQ(history.state().drawing.assets.size(), 3);
+    EXPECT_EQ(history.state().drawing.assets->size(), 3);
     DocumentState without = history.state();
     remove_nodes(without.drawing, std::vector<Id>{3});
     history.commit("Delete", without, {}, at(0s));
-    EXPECT_EQ(history.state().drawing.assets.size(), 2);
+    EXPECT_EQ(history.state().drawing.assets->size(), 2);
     history.undo(at(0s));
-    EXPECT_EQ(history.state().drawing.assets.size(), 3);
+    EXPECT_EQ(history.state().drawing.assets->size(), 3);
 }
 
 TEST(History, NothingIsNestedTooDeepToBeDrawn) {

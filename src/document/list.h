@@ -15,7 +15,7 @@ public:
     using Item = Shared<T>;
     using Block = std::vector<Item>;
     using value_type = Item;
-    static constexpr std::size_t full_block = 512;
+    static constexpr std::size_t full_block = 256;
 
     struct Place {
         std::size_t block = 0, within = 0;

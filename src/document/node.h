@@ -172,7 +172,7 @@ struct Document {
     Nodes layers;
     List<Symbol> symbols;
     List<PatternDef> patterns;
-    Assets assets;
+    Shared<Assets> assets = Assets();
     Id next_id = 1;
     std::map<std::string, json::Value> extra;
     Finder finder;  // no part of the value

@@ -16,7 +16,7 @@ void edit_definitions(List<Definition>& definitions, const std::function<void(No
 }
 
 void rekey(Document& document) {
-    const auto new_keys = rekey_assets(document.assets);
+    const auto new_keys = rekey_assets(document.assets.edit());
     if (new_keys.empty()) return;
     const auto rename = [&](Node& node) { rename_assets(node, new_keys); };
     document.layers.edit_each(rename);

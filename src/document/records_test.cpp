@@ -136,7 +136,7 @@ TEST(Records, EqualityIsExact) {
 
     const auto picture = [](std::string mime) {
         Document drawing;
-        drawing.assets["k"] = Asset{std::move(mime), std::string("bytes")};
+        drawing.assets.edit()["k"] = Asset{std::move(mime), std::string("bytes")};
         return drawing;
     };
     EXPECT_EQ(picture("image/png"), picture("image/png"));

@@ -57,7 +57,7 @@ Result<DocumentState> read_state(DocumentJson document, std::map<Hash, Chunk>& c
     for (const auto& [key, asset] : document.assets) {
         const auto chunk = chunks.find(asset.chunk);
         if (chunk == chunks.end()) return fail("an image's data is missing");
-        state.drawing.assets[key] = Asset{asset.mime, chunk->second.bytes};
+        state.drawing.assets.edit()[key] = Asset{asset.mime, chunk->second.bytes};
     }
     for (const auto& [key, asset] : document.assets) chunks.erase(asset.chunk);
     normalize(state.drawing);

@@ -104,7 +104,7 @@ PackageResult<void> check_format(const PackageManifest& manifest) {
 PackageResult<DocumentJson> read_first_format(const std::string& text, std::map<Hash, Chunk>& pictures) {
     auto drawing = json::read<Document>(text, json::native);
     std::string problem = drawing ? "" : drawing.error().text();
-    if (drawing && drawing->assets.size() > 10'000) problem = "too many images";
+    if (drawing && drawing->assets->size() > 10'000) problem = "too many images";
     if (!problem.empty())
         return std::unexpected(
             PackageError{PackageError::upgrade_failed, "could not upgrade from format 1: " + problem});

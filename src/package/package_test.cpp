@@ -65,7 +65,7 @@ Document drawing_with_picture() {
     Document drawing;
     drawing.artboards = {{.name = "1", .rect = {0, 0, 100, 100}, .background = {}}};
     const std::string key = to_hex(sha256("hello world")).substr(0, 32);
-    drawing.assets[key] = Asset{"image/png", std::string("hello world")};
+    drawing.assets.edit()[key] = Asset{"image/png", std::string("hello world")};
     Node picture{.id = 1};
     picture.kind = ImageObject{EmbeddedSource{key}, {0, 0, 10, 10}, 1, 1};
     Node layer{.id = 2};

@@ -61,8 +61,8 @@ PackageContents write_document_json(const DocumentState& state, const PackageExt
                 .styles = *state.styles,
                 .text_styles = *state.text_styles,
                 .extra = state.extra};
-    document.drawing.assets.clear();
-    for (const auto& [key, asset] : state.drawing.assets) {
+    document.drawing.assets = Assets();
+    for (const auto& [key, asset] : *state.drawing.assets) {
         const Hash id = blake3(*asset->data);
         contents.chunks.try_emplace(id, chunk_kind(asset->mime), asset->data);
         document.assets[key] = {asset->mime, id};
