@@ -3,8 +3,8 @@
 #include "pictures/decode.h"
 
 std::shared_ptr<const raster::Picture> PictureCache::picture(const Document& document, const std::string& key) {
-    const auto asset = document.assets.find(key);
-    if (asset == document.assets.end()) return nullptr;
+    const auto asset = document.assets->find(key);
+    if (asset == document.assets->end()) return nullptr;
 
     std::unique_lock guard(lock_);
     Entry& entry = entries_[key];  // stays where it is

@@ -76,7 +76,7 @@ TEST(Render, PicturesAreDecodedOnce) {
     const DecodedImage image{1, 1, {255, 0, 0, 255}};
     Document document = drawing({{.kind = ImageObject{EmbeddedSource{"key"}, {0, -5, 10, 5}, 1, 1}}});
     EXPECT_EQ(row(document).find('r'), std::string::npos);  // a grey box stands for what is missing
-    document.assets["key"] = Asset{"image/png", *encode_png(image)};
+    document.assets.edit()["key"] = Asset{"image/png", *encode_png(image)};
     const auto cache = std::make_shared<PictureCache>();
     EXPECT_EQ(row(document, {.pictures = cache}), "rrrrrrrrrr");
     EXPECT_EQ(cache->picture(document, "key"), cache->picture(document, "key"));
