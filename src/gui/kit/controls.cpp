@@ -58,7 +58,7 @@ El Button::render(Window& window) const {
                     .min_w(height)
                     .center()
                     .gap(6)
-                    .pad_x(label.empty() ? 6 : 12)
+                    .pad_x(label.empty() ? 5 : 12)
                     .radius(radius)
                     .border(1, s.border)
                     .bg(selected ? s.selected : s.rest)
