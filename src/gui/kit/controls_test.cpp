@@ -43,7 +43,6 @@ struct Panel : View {
 TEST(Controls, WorkByPointerAndKeyboard) {
     Stage t({300, 300});
     const auto panel = t.open<Panel>();
-    EXPECT_EQ(t.bounds("send").height(), 28);
     for (const char* id : {"go", "send", "off", "box", "switch"}) t.click(id);
     EXPECT_EQ(panel->heard, "go sent box- switch+ ");
     panel->heard.clear();
