@@ -10,26 +10,28 @@ namespace gui {
 
 namespace {
 App* running = nullptr;
+unsigned cores() {
+    const unsigned known = std::thread::hardware_concurrency();
+    return known ? known : 4;
 }
+}  // namespace
 
 App& app() {
     assert(running);
     return *running;
 }
 
-App::App(Platform& platform) : platform(platform) {
+App::App(Platform& platform)
+    : platform(platform),
+      jobs("work", std::max(cores(), 2u) - 1),
+      drawing("render", std::max(cores(), 4u) - 2) {
     assert(!running);
     running = this;
 }
 
 App::~App() {
-    {
-        const std::lock_guard lock(mutex_);
-        ending_ = true;
-        jobs_.clear();
-    }
-    wake_workers_.notify_all();
-    for (std::thread& worker : workers_) worker.join();
+    drawing.end();
+    jobs.end();
     // Views may still defer, notify and unsubscribe while they go.
     windows.clear();
     deferred_.clear();
@@ -116,34 +118,10 @@ void App::run_due() {
         }
 }
 
-void App::run_in_background(std::move_only_function<void()> work) {
-    const std::lock_guard lock(mutex_);
-    jobs_.push_back(std::move(work));
-    const std::size_t most = std::max(2u, std::thread::hardware_concurrency()) - 1;
-    if (workers_.size() < most && jobs_.size() + working_ > workers_.size())
-        workers_.emplace_back([this] { this->work(); });
-    wake_workers_.notify_one();
-}
-
-void App::work() {
-    std::unique_lock lock(mutex_);
-    while (true) {
-        wake_workers_.wait(lock, [&] { return ending_ || !jobs_.empty(); });
-        if (ending_) return;
-        auto job = std::move(jobs_.front());
-        jobs_.pop_front();
-        ++working_;
-        lock.unlock();
-        job();
-        job = nullptr;
-        lock.lock();
-        --working_;
-    }
-}
-
 bool App::busy() {
-    const std::lock_guard lock(mutex_);
-    return working_ || !jobs_.empty() || !posted_.empty();
+    if (jobs.busy() || drawing.busy()) return true;
+    const std::lock_guard lock(mutex_);  // after the jobs, which may have posted their results
+    return !posted_.empty();
 }
 
 Window& App::open_window(WindowOptions options, Entity<View> view) {
@@ -173,7 +151,9 @@ void defer(Fn<void()> f) { app().defer(std::move(f)); }
 void post(std::move_only_function<void()> f) { app().post(std::move(f)); }
 Subscription after(double milliseconds, Fn<void()> f) { return app().after(milliseconds, std::move(f)); }
 double now() { return app().platform.now(); }
-void run_in_background(std::move_only_function<void()> work) { app().run_in_background(std::move(work)); }
+void run_in_background(std::move_only_function<void()> work) { app().jobs.run(std::move(work)); }
+void draw_in_background(std::move_only_function<void()> work) { app().drawing.run(std::move(work)); }
+std::size_t drawing_threads() { return app().drawing.most; }
 
 Window& open_window(WindowOptions options, Entity<View> view) {
     return app().open_window(std::move(options), std::move(view));

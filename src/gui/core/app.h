@@ -35,6 +35,10 @@ double now();                                           // milliseconds that onl
 //     background([points] { return simplified(points); }).then(editor, [](Editor& editor, Path path) { ... });
 // The result is dropped when its target is gone.
 void run_in_background(std::move_only_function<void()> work);
+// For what the person waits to see. These threads do nothing else, so that long jobs don't hold it up, nor the other way
+// round.
+void draw_in_background(std::move_only_function<void()> work);
+std::size_t drawing_threads();
 template <class Work>
 struct Job {
     Work work;

@@ -1,14 +1,13 @@
 // What stands behind the functions of core/app.h: the state of the running application.
 #pragma once
 
-#include <condition_variable>
 #include <deque>
 #include <map>
 #include <mutex>
-#include <thread>
 #include <unordered_map>
 
 #include "gui/core/app.h"
+#include "gui/core/workers.h"
 #include "gui/platform/platform.h"
 
 namespace gui {
@@ -36,7 +35,6 @@ public:
     void defer(Fn<void()> f);
     void notified(Weak<Object> object);
     Subscription after(double milliseconds, Fn<void()> f);
-    void run_in_background(std::move_only_function<void()> work);
     bool busy();  // with jobs or posted calls
 
     Window& open_window(WindowOptions options, Entity<View> view);
@@ -57,6 +55,8 @@ public:
     std::vector<KeyBinding> keys;
     bool reduced_motion = false;
 
+    Workers jobs, drawing;
+
 private:
     struct Timer {
         double due;
@@ -64,7 +64,6 @@ private:
     };
 
     void end_turn();
-    void work();
 
     int depth_ = 0;
     std::vector<Fn<void()>> deferred_;
@@ -74,11 +73,7 @@ private:
     std::map<TypeId, Global> globals_;
 
     std::mutex mutex_;  // guards what follows
-    std::condition_variable wake_workers_;
-    std::deque<std::move_only_function<void()>> posted_, jobs_;
-    int working_ = 0;
-    bool ending_ = false;
-    std::vector<std::thread> workers_;
+    std::deque<std::move_only_function<void()>> posted_;
 };
 
 App& app();

@@ -1,0 +1,37 @@
+// Threads that take jobs off a queue.
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace gui {
+
+class Workers {
+public:
+    Workers(std::string name, std::size_t most) : most(most), name_(std::move(name)) {}
+    ~Workers() { end(); }
+
+    void run(std::move_only_function<void()> job);
+    bool busy();
+    void end();  // waits for jobs that have begun; the others are dropped
+
+    const std::size_t most;  // threads; each starts when there is work for it
+
+private:
+    void work();
+
+    std::string name_;
+    std::mutex mutex_;  // guards what follows
+    std::condition_variable wake_;
+    std::deque<std::move_only_function<void()>> jobs_;
+    std::size_t working_ = 0;
+    bool ending_ = false;
+    std::vector<std::thread> threads_;
+};
+
+}  // namespace gui
