@@ -21,6 +21,7 @@ using Pixels = raster::Picture::Pixels;
 
 constexpr int most_offscreens = 4;  // within one another
 constexpr int longest_pattern_side = 2048;
+constexpr float faint = 0.3f;  // what lies outside of an isolated group
 
 // Shared by everything that one render draws, also offscreen, so that a small file cannot ask for endless work.
 struct Budget {
@@ -61,7 +62,9 @@ public:
           options_(options),
           budget_(budget),
           offscreens_(offscreens),
-          base_level_(level) {}
+          base_level_(level) {
+        view = {-1, -1, target.width + 1.0, target.height + 1.0};
+    }
 
     void fill(const Rect& rect, const Transform& world, Color color) {
         color.a = std::clamp(color.a, 0.f, 1.f);
@@ -73,16 +76,23 @@ public:
         ::draw(document_, nodes, world, base_level_, *this, budget_.repeats);
     }
 
-    bool open(const Node& node, const Transform& world) override {
+    bool open(const Shared<Node>& shared, const Transform& world) override {
+        const Node& node = *shared;
         const auto* layer = std::get_if<Layer>(&node.kind);
         const bool is_template = layer && layer->is_template;
         if (is_template && options_.hide_templates) return false;
         folded_opacity_ = 1;
         folded_blend_ = BlendMode::normal;
+        const bool searching = levels_.empty() ? !options_.lit.empty() : levels_.back().searching;
         Level& level = levels_.emplace_back();
         if (options_.outline) return true;
 
         float opacity = std::clamp(node.opacity, 0.f, 1.f);
+        if (searching) {
+            const bool is_lit = std::ranges::find(options_.lit, node.id) != options_.lit.end();
+            level.searching = (is_lit || layer) && node.id != options_.lit.back();
+            if (!is_lit && !layer) opacity *= faint;
+        }
         if (is_template) opacity /= 2;
         const auto* group = std::get_if<Group>(&node.kind);
         const bool alone = node.mask || (group && (group->knockout || group->isolated));
@@ -90,7 +100,7 @@ public:
             if (!alone && paints_once(node)) {
                 folded_opacity_ = opacity;
                 folded_blend_ = node.blend;
-            } else if (!open_layer(level, node, world, opacity)) {
+            } else if (!open_layer(level, shared, world, opacity)) {
                 levels_.pop_back();
                 return false;
             }
@@ -109,20 +119,16 @@ public:
         if (!options_.outline) return;
         // The clip shows as a line above what it clips.
         if (const auto* clip = std::get_if<ClipGroup>(&node.kind))
-            ::draw(document_, *clip->clip, world, level() + 1, *this, budget_.repeats);
+            ::draw(document_, clip->clip, world, level() + 1, *this, budget_.repeats);
     }
 
-    bool shows(const Rect& box, const Transform& world) const override {
-        const Rect pixels = transformed(world, box);
-        const double larger = std::max(pixels.width(), pixels.height());
-        return touch(grown(pixels, 1), {0, 0, double(target_.width), double(target_.height)}) && larger <= 1e8;
-    }
-
-    void object(const Node& node, std::span<const Ink> inks, const Transform& world) override {
-        if (options_.outline) return draw_outline(node, world);
+    void object(const Shared<Node>& node, std::span<const Ink> inks, const Transform& world) override {
+        if (options_.outline) return draw_outline(*node, world);
+        const auto paints = node.kept<ReadyNode>().paints();
         std::vector<raster::Piece> pieces;
-        for (const Ink& ink : inks) {
-            const auto paint = paint_of(ink, world);
+        for (std::size_t i = 0; i != inks.size(); ++i) {
+            const Ink& ink = inks[i];
+            const auto paint = paint_of(ink, paints[i], world);
             if (!paint) continue;
             pieces.clear();
             for (const Ink::Piece& piece : ink.pieces) pieces.push_back({piece.path, world * piece.place});
@@ -135,7 +141,6 @@ public:
     }
 
     void picture(const Node& node, const ImageObject& image, const Transform& world) override {
-        if (!shows(image.rect, world)) return;
         const Rect r = image.rect;
         if (options_.outline) {
             Path lines = rect_path(r);
@@ -165,6 +170,7 @@ public:
 private:
     // What an object opened; it ends from the last member to the first.
     struct Level {
+        bool searching = false;  // for the isolated group
         std::unique_ptr<raster::Mask> mask;
         std::optional<raster::Canvas::Scope> layer, clip;
     };
@@ -192,12 +198,14 @@ private:
     }
 
     // The pixels that an object can reach.
-    PixelBox visible_box(const Node& node, const Transform& world) const {
-        const auto parent = inverse(node.transform);
+    PixelBox visible_box(const Shared<Node>& node, const Transform& world) const {
+        const auto parent = inverse(node->transform);
         const PixelBox all{0, 0, target_.width, target_.height};
         if (!parent) return {};
-        const auto box = node_bounds(document_, node, world * *parent, Extent::visual);
-        if (!box) return all;  // symbols and the like
+        auto box = node.kept<ReadyNode>().box();
+        if (!box) box = room_of(document_, node).rect();
+        if (!box) return all;  // there are symbols in it
+        box = transformed(world * *parent, *box);
         const auto pixel = [](double value, int most) {
             return static_cast<int>(std::clamp(value, 0.0, double(most)));
         };
@@ -205,8 +213,9 @@ private:
                 pixel(std::ceil(box->x1) + 1, all.x1), pixel(std::ceil(box->y1) + 1, all.y1)};
     }
 
-    bool open_layer(Level& level, const Node& node, const Transform& world, float opacity) {
-        const PixelBox box = visible_box(node, world);
+    bool open_layer(Level& level, const Shared<Node>& shared, const Transform& world, float opacity) {
+        const Node& node = *shared;
+        const PixelBox box = visible_box(shared, world);
         if (box.empty()) return false;
         if (node.mask) {
             level.mask = opacity_mask(*node.mask, world, box);
@@ -224,10 +233,11 @@ private:
         Pixels art{box.width(), box.height(), std::vector<std::uint32_t>(size)};
         RenderOptions options = options_;
         options.background.reset();
+        options.lit.clear();
         Renderer inner(document_, {art.px.data(), art.width, art.height, art.width}, options, budget_, offscreens_ + 1,
                        level() + 1);
         if (!mask.clip) inner.fill({0, 0, double(art.width), double(art.height)}, {}, {1, 1, 1, 1});
-        ::draw(document_, *mask.node, translation({-double(box.x0), -double(box.y0)}) * world, level() + 1, inner,
+        ::draw(document_, mask.node, translation({-double(box.x0), -double(box.y0)}) * world, level() + 1, inner,
                budget_.repeats);
 
         auto made = std::make_unique<raster::Mask>(raster::Mask{box.x0, box.y0, art.width, art.height, {}});
@@ -240,30 +250,16 @@ private:
         return made;
     }
 
-    std::optional<raster::Paint> paint_of(const Ink& ink, const Transform& world) {
+    std::optional<raster::Paint> paint_of(const Ink& ink, std::optional<raster::Paint> paint, const Transform& world) {
         const float opacity = std::min(ink.opacity, 1.f) * folded_opacity_;
         if (!(opacity > 0)) return {};
-        std::optional<raster::Paint> paint = std::visit(
-            overloaded{
-                [&](const Solid& solid) -> std::optional<raster::Paint> { return raster::Paint::solid(solid.color); },
-                [&](const Gradient& gradient) -> std::optional<raster::Paint> {
-                    return gradient_paint(gradient, world);
-                },
-                [&](const FreeformGradient& gradient) { return freeform_paint(gradient, ink, world); },
-                [&](const PatternPaint& pattern) { return pattern_paint(pattern, world); },
-            },
-            static_cast<const Paint::variant&>(*ink.paint));
+        if (paint)
+            paint->to_pixels = world * paint->to_pixels;
+        else if (const auto* freeform = std::get_if<FreeformGradient>(ink.paint))
+            paint = freeform_paint(*freeform, ink, world);
+        else
+            paint = pattern_paint(std::get<PatternPaint>(*ink.paint), world);
         if (paint) paint->opacity = opacity;
-        return paint;
-    }
-
-    static raster::Paint gradient_paint(const Gradient& gradient, const Transform& world) {
-        const Point start = gradient.start, end = gradient.end;
-        raster::Paint paint = gradient.kind == GradientKind::linear
-                                  ? raster::Paint::linear(start, end, gradient.stops, gradient.extend)
-                                  : raster::Paint::radial(gradient.focus.value_or(start), start, distance(start, end),
-                                                          gradient.stops, gradient.extend);
-        paint.to_pixels = world * gradient.transform;
         return paint;
     }
 
@@ -313,6 +309,7 @@ private:
         std::vector<std::uint32_t> px(size);
         RenderOptions options = options_;
         options.background.reset();
+        options.lit.clear();
         const Rect tile = pattern.tile;
         const double across = width / tile.width(), down = height / tile.height();
         {

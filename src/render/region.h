@@ -4,6 +4,7 @@
 #include <expected>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "document/node.h"
 #include "pictures/decode.h"
@@ -16,6 +17,7 @@ struct RenderOptions {
     bool outline = false;  // thin lines instead of paint
     bool artboards = false;
     bool hide_templates = false;
+    std::vector<Id> lit;  // an isolated group and what holds it, outermost first: all else is faint
 };
 
 // Draws over what the target holds.

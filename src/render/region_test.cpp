@@ -72,6 +72,15 @@ TEST(Render, TemplatesAreFaint) {
     EXPECT_EQ(row(document, {.hide_templates = true}), "..........");
 }
 
+TEST(Render, AllAroundAnIsolatedGroupIsFaint) {
+    Document document =
+        drawing({{.id = 8, .kind = Group{{square({0, -5, 5, 5}, black)}}}, square({5, -5, 10, 5}, black)});
+    document.layers.edit(0).edit().id = 7;
+    const auto pixels = render_region(document, {0, 0, 10, 1}, 1, {.lit = {7, 8}})->px;
+    EXPECT_EQ(pixels[0] >> 24, 255u);
+    EXPECT_NEAR(pixels[9] >> 24, 0.3 * 255, 1);
+}
+
 TEST(Render, PicturesAreDecodedOnce) {
     const DecodedImage image{1, 1, {255, 0, 0, 255}};
     Document document = drawing({{.kind = ImageObject{EmbeddedSource{"key"}, {0, -5, 10, 5}, 1, 1}}});

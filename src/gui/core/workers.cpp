@@ -11,7 +11,8 @@ void Workers::run(std::move_only_function<void()> job) {
     if (threads_.size() < most && jobs_.size() + working_ > threads_.size()) {
         threads_.emplace_back([this] { work(); });
         // Shows in system monitors and debuggers.
-        pthread_setname_np(threads_.back().native_handle(), (name_ + "-" + std::to_string(threads_.size() - 1)).c_str());
+        pthread_setname_np(threads_.back().native_handle(),
+                           (name_ + "-" + std::to_string(threads_.size() - 1)).c_str());
     }
     wake_.notify_one();
 }

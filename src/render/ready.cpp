@@ -1,0 +1,220 @@
+#include "render/ready.h"
+
+#include <algorithm>
+#include <limits>
+#include <numbers>
+
+#include "base/overloaded.h"
+#include "document/bounds.h"
+#include "document/text_layout.h"
+#include "geometry/path_bounds.h"
+#include "geometry/stroke_outline.h"
+
+namespace {
+
+// A line around the middle of its path that renderers and files know by themselves.
+bool is_plain(const Stroke& stroke) {
+    const auto changes_width = [](const auto& point) { return std::abs(point[1] - 1) > 1e-9; };
+    return stroke.align == StrokeAlign::center && !stroke.start_arrow && !stroke.end_arrow &&
+           (!stroke.profile || std::ranges::none_of(stroke.profile->points, changes_width));
+}
+
+// Of all points, controls included: found at once.
+Room control_box(std::span<const PathElement> path) {
+    constexpr double far = std::numeric_limits<double>::infinity();
+    Rect box{far, far, -far, -far};
+    for (const PathElement& element : path)
+        for (int i = 0; i != point_count(element.verb); ++i) {
+            const Point p = element.points[i];
+            box = {std::min(box.x0, p.x), std::min(box.y0, p.y), std::max(box.x1, p.x), std::max(box.y1, p.y)};
+        }
+    return box.x0 <= box.x1 ? Room(box) : Room();
+}
+
+// How far strokes may reach beyond the outline, with the longest tips that their corners could have.
+double reach(const Appearance& appearance) {
+    double most = 0;
+    for (const PaintItem& item : appearance.items) {
+        const auto* stroke = std::get_if<Stroke>(&item);
+        if (!stroke || !stroke->visible) continue;
+        double factor = std::numbers::sqrt2;
+        if (stroke->join == StrokeJoin::miter) factor = std::max(factor, stroke->miter_limit);
+        for (const auto& arrow : {stroke->start_arrow, stroke->end_arrow})
+            if (arrow) factor = std::max(factor, arrow->scale);
+        most = std::max(most, factor * stroke_reach(*stroke));
+    }
+    return most;
+}
+
+std::optional<raster::Paint> paint_for_pixels(const Paint& paint) {
+    if (const auto* solid = std::get_if<Solid>(&paint)) return raster::Paint::solid(solid->color);
+    const auto* gradient = std::get_if<Gradient>(&paint);
+    if (!gradient) return {};
+    const auto& [kind, start, end, focus, stops, extend, transform] = *gradient;
+    raster::Paint made = kind == GradientKind::linear
+                             ? raster::Paint::linear(start, end, stops, extend)
+                             : raster::Paint::radial(focus.value_or(start), start, distance(start, end), stops, extend);
+    made.to_pixels = transform;
+    return made;
+}
+
+Room room_of(const Nodes& nodes) {
+    Room room;
+    for (const auto& block : nodes.blocks()) room.add(block.kept<ReadyBlock>().room);
+    return room;
+}
+
+}  // namespace
+
+Path whole_path(const Ink& ink) {
+    Path whole;
+    for (const Ink::Piece& piece : ink.pieces) {
+        const Path placed = transformed(piece.place, Path(piece.path.begin(), piece.path.end()));
+        whole.insert(whole.end(), placed.begin(), placed.end());
+    }
+    return whole;
+}
+
+Room Room::unlimited() {
+    Room room;
+    room.empty_ = false;
+    room.unlimited_ = true;
+    return room;
+}
+
+void Room::add(const Room& other) {
+    if (other.empty_ || unlimited_) return;
+    if (empty_ || other.unlimited_)
+        *this = other;
+    else
+        rect_ = united(rect_, other.rect_);
+}
+
+void Room::cut(const Room& by) {
+    if (empty_ || by.unlimited_) return;
+    if (by.empty_ || unlimited_) {
+        *this = by;
+        return;
+    }
+    rect_ = {std::max(rect_.x0, by.rect_.x0), std::max(rect_.y0, by.rect_.y0), std::min(rect_.x1, by.rect_.x1),
+             std::min(rect_.y1, by.rect_.y1)};
+    empty_ = !(rect_.x0 <= rect_.x1 && rect_.y0 <= rect_.y1);
+}
+
+Room Room::grown(double by) const { return empty_ || unlimited_ ? *this : ::grown(rect_, by); }
+Room Room::transformed(const Transform& by) const { return empty_ || unlimited_ ? *this : ::transformed(by, rect_); }
+
+ReadyBlock::ReadyBlock(const std::vector<Shared<Node>>& nodes) {
+    for (const Shared<Node>& node : nodes)
+        if (node->visible) room.add(node.kept<ReadyNode>().room);
+}
+
+ReadyNode::ReadyNode(const Node& node) : node_(node) {
+    const auto grown = [](Room box, const Appearance& appearance) { return box.grown(reach(appearance)); };
+    room =
+        std::visit(overloaded{
+                       [](const Layer& layer) { return room_of(layer.children); },
+                       [](const Group& group) { return room_of(group.children); },
+                       [&](const PathObject& object) { return grown(control_box(object.path), object.appearance); },
+                       [&](const ShapeObject& object) {
+                           return grown(control_box(paths_.emplace_back(shape_path(object.shape))), object.appearance);
+                       },
+                       [&](const TextObject& text) {
+                           text_ = text_outline_paths(text);
+                           return text_->outlines.empty() ? Room() : grown(text_->bounds, text.appearance);
+                       },
+                       [](const ImageObject& image) {
+                           return Room(spanned({image.rect.x0, image.rect.y0}, {image.rect.x1, image.rect.y1}));
+                       },
+                       [](const ClipGroup& group) {
+                           Room room = room_of(group.children);
+                           if (const auto clip = node_local_path(*group.clip))
+                               room.cut(control_box(clip->path).transformed(group.clip->transform));
+                           return room;
+                       },
+                       [](const Instance&) { return Room::unlimited(); },  // a matter of the drawing's symbols
+                   },
+                   static_cast<const NodeKind::variant&>(node.kind))
+            .transformed(node.transform);
+}
+ReadyNode::~ReadyNode() = default;
+
+std::optional<Rect> ReadyNode::box() const {
+    if (!room.rect()) return {};
+    std::call_once(measured_, [&] { box_ = node_bounds({}, node_, {}, Extent::visual); });
+    return box_;
+}
+
+std::span<const Ink> ReadyNode::inks() const {
+    std::call_once(made_, [&] {
+        const auto add_outline = [&](std::span<const PathElement> path, FillRule rule, const Appearance& appearance) {
+            if (!path.empty()) add(pieces_.emplace_back(std::vector{Ink::Piece{path, {}}}), rule, appearance);
+        };
+        if (const auto* path = std::get_if<PathObject>(&node_.kind))
+            add_outline(path->path, path->fill_rule, path->appearance);
+        else if (const auto* shape = std::get_if<ShapeObject>(&node_.kind))
+            add_outline(paths_.front(), FillRule::non_zero, shape->appearance);
+        else if (const auto* text = std::get_if<TextObject>(&node_.kind))
+            add_text(*text);
+    });
+    return inks_;
+}
+
+std::span<const std::optional<raster::Paint>> ReadyNode::paints() const {
+    std::call_once(painted_, [&] {
+        for (const Ink& ink : inks()) paints_.push_back(paint_for_pixels(*ink.paint));
+    });
+    return paints_;
+}
+
+void ReadyNode::add_text(const TextObject& text) const {
+    for (const TextOutline& outline : text_->outlines) {
+        auto& placed = pieces_.emplace_back();
+        for (const TextOutline::Piece& piece : outline.pieces) placed.push_back({piece.outline, piece.place});
+        const std::optional<Paint>* own = nullptr;
+        if (outline.paragraph < text.paragraphs.size() && outline.run < text.paragraphs[outline.paragraph].runs.size())
+            own = &text.paragraphs[outline.paragraph].runs[outline.run].style.fill;
+        if (own && *own)
+            inks_.push_back({placed, FillRule::non_zero, &**own, 1, BlendMode::normal, nullptr});
+        else
+            add(placed, FillRule::non_zero, text.appearance);
+    }
+}
+
+// Strokes that are not plain become fills.
+void ReadyNode::add(std::span<const Ink::Piece> pieces, FillRule rule, const Appearance& appearance) const {
+    for (const PaintItem& item : appearance.items) {
+        if (const auto* fill = std::get_if<Fill>(&item)) {
+            if (fill->visible) inks_.push_back({pieces, rule, &fill->paint, fill->opacity, fill->blend, nullptr});
+            continue;
+        }
+        const Stroke& stroke = std::get<Stroke>(item);
+        if (!stroke.visible || !(stroke.width > 0)) continue;
+        Ink ink{pieces, rule, &stroke.paint, stroke.opacity, stroke.blend, &stroke};
+        if (!is_plain(stroke)) {
+            const Path& outline = paths_.emplace_back(outline_stroke(whole_path(ink), rule, stroke));
+            ink.pieces = pieces_.emplace_back(std::vector{Ink::Piece{outline, {}}});
+            ink.rule = FillRule::non_zero;
+            ink.stroke = nullptr;
+        }
+        inks_.push_back(ink);
+    }
+}
+
+Room room_of(const Document& document, const Shared<Node>& node, int depth) {
+    constexpr std::size_t few = 64;
+    constexpr int deep = 4;
+    const Room& known = node.kept<ReadyNode>().room;
+    if (known.rect()) return known;
+    const Nodes* inside = children(*node);
+    if (const auto* instance = std::get_if<Instance>(&node->kind)) {
+        const Symbol* symbol = find_symbol(document, instance->symbol);
+        if (!symbol) return {};
+        inside = &symbol->children;
+    }
+    if (inside->size() > few || depth == deep) return known;
+    Room room;
+    for (const Shared<Node>& child : *inside)
+        if (child->visible) room.add(room_of(document, child, depth + 1));
+    return room.transformed(node->transform);
+}
