@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cassert>
 
+#include "editor/commands/arrange.h"
+#include "editor/commands/select.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
 #include "editor/tools/tool.h"
@@ -105,12 +107,12 @@ constexpr Action actions[] = {
     {"vector::CommandPalette", in::edit, tr("Find a command"), window("ctrl-k")},
 
     // Object
-    {"vector::Group", in::object, tr("Group"), canvas("ctrl-g"), {37, "Group"}},
-    {"vector::Ungroup", in::object, tr("Ungroup"), canvas("ctrl-shift-g"), {38, "Ungroup"}},
-    {"vector::BringToFront", in::arrange, tr("Bring to Front"), canvas("ctrl-shift-]"), {39, "Bring to Front"}},
-    {"vector::BringForward", in::arrange, tr("Bring Forward"), canvas("ctrl-]"), {40, "Bring Forward"}},
-    {"vector::SendBackward", in::arrange, tr("Send Backward"), canvas("ctrl-["), {41, "Send Backward"}},
-    {"vector::SendToBack", in::arrange, tr("Send to Back"), canvas("ctrl-shift-["), {42, "Send to Back"}},
+    {"vector::Group", in::object, tr("Group"), canvas("ctrl-g"), {37, "Group"}, call<group>},
+    {"vector::Ungroup", in::object, tr("Ungroup"), canvas("ctrl-shift-g"), {38, "Ungroup"}, call<ungroup>},
+    {"vector::BringToFront", in::arrange, tr("Bring to Front"), canvas("ctrl-shift-]"), {39, "Bring to Front"}, call<arrange, ArrangeOrder::front>},
+    {"vector::BringForward", in::arrange, tr("Bring Forward"), canvas("ctrl-]"), {40, "Bring Forward"}, call<arrange, ArrangeOrder::forward>},
+    {"vector::SendBackward", in::arrange, tr("Send Backward"), canvas("ctrl-["), {41, "Send Backward"}, call<arrange, ArrangeOrder::backward>},
+    {"vector::SendToBack", in::arrange, tr("Send to Back"), canvas("ctrl-shift-["), {42, "Send to Back"}, call<arrange, ArrangeOrder::back>},
     {"vector::AlignLeft", in::align, tr("Align left"), {}, {77, "Horizontal Align Left"}},
     {"vector::AlignHCenter", in::align, tr("Centre horizontally"), {}, {78, "Horizontal Align Center"}},
     {"vector::AlignRight", in::align, tr("Align right"), {}, {84, "Horizontal Align Right"}},
@@ -188,10 +190,10 @@ constexpr Action actions[] = {
     {"vector::CleanUp", in::object, tr("Clean up"), {}, {57, "Clean Up"}},
     {"vector::FlattenArtwork", in::object, tr("Put everything in one layer"), {}, {60, "Flatten Artwork"}},
     line(in::object),
-    {"vector::Hide", in::object, tr("Hide"), canvas("ctrl-3"), {48, "Hide"}},
-    {"vector::ShowAll", in::object, tr("Show All"), canvas("ctrl-alt-3"), {49, "Show All"}},
-    {"vector::Lock", in::object, tr("Lock"), canvas("ctrl-2"), {50, "Lock"}},
-    {"vector::UnlockAll", in::object, tr("Unlock All"), canvas("ctrl-alt-2"), {51, "Unlock All"}},
+    {"vector::Hide", in::object, tr("Hide"), canvas("ctrl-3"), {48, "Hide"}, call<hide>},
+    {"vector::ShowAll", in::object, tr("Show All"), canvas("ctrl-alt-3"), {49, "Show All"}, call<show_all>},
+    {"vector::Lock", in::object, tr("Lock"), canvas("ctrl-2"), {50, "Lock"}, call<lock>},
+    {"vector::UnlockAll", in::object, tr("Unlock All"), canvas("ctrl-alt-2"), {51, "Unlock All"}, call<unlock_all>},
 
     // Text
     {"vector::CreateOutlines", in::text, tr("Turn Text into Shapes"), canvas("ctrl-shift-o"), {55, "Create Outlines"}},
@@ -203,16 +205,16 @@ constexpr Action actions[] = {
     {"vector::CaseSentence", in::change_case, tr("Sentence case")},
 
     // Select
-    {"vector::SelectAll", in::select, tr("Select All"), canvas("ctrl-a"), {33, "Select All"}},
-    {"vector::SelectAllOnArtboard", in::select, tr("Select All on This Artboard"), canvas("ctrl-alt-a"), {34, "All on Active Artboard"}},
-    {"vector::Deselect", in::select, tr("Select Nothing"), canvas("ctrl-shift-a"), {35, "Deselect"}},
-    {"vector::SelectInverse", in::select, tr("Swap Selection"), {}, {36, "Select Inverse"}},
+    {"vector::SelectAll", in::select, tr("Select All"), canvas("ctrl-a"), {33, "Select All"}, call<select_all>},
+    {"vector::SelectAllOnArtboard", in::select, tr("Select All on This Artboard"), canvas("ctrl-alt-a"), {34, "All on Active Artboard"}, call<select_all_on_artboard>},
+    {"vector::Deselect", in::select, tr("Select Nothing"), canvas("ctrl-shift-a"), {35, "Deselect"}, call<deselect>},
+    {"vector::SelectInverse", in::select, tr("Swap Selection"), {}, {36, "Select Inverse"}, call<select_inverse>},
     line(in::select),
-    {"vector::SameFill", in::same, tr("Fill Colour")},
-    {"vector::SameStroke", in::same, tr("Stroke Colour")},
-    {"vector::SameWidth", in::same, tr("Stroke Width")},
-    {"vector::SameOpacity", in::same, tr("Opacity")},
-    {"vector::SameKind", in::same, tr("Kind of Object")},
+    {"vector::SameFill", in::same, tr("Fill Colour"), {}, {}, call<select_same, SameAttribute::fill>},
+    {"vector::SameStroke", in::same, tr("Stroke Colour"), {}, {}, call<select_same, SameAttribute::stroke>},
+    {"vector::SameWidth", in::same, tr("Stroke Width"), {}, {}, call<select_same, SameAttribute::width>},
+    {"vector::SameOpacity", in::same, tr("Opacity"), {}, {}, call<select_same, SameAttribute::opacity>},
+    {"vector::SameKind", in::same, tr("Kind of Object"), {}, {}, call<select_same, SameAttribute::kind>},
 
     // View
     {"vector::ZoomIn", in::view, tr("Zoom In"), window("ctrl-+ ctrl-="), {90, "Zoom In"}},

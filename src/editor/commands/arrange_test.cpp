@@ -1,0 +1,72 @@
+#include "editor/commands/arrange.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+
+namespace {
+
+std::vector<Node> objects(int count) { return std::vector<Node>(count, Node{.kind = PathObject{}}); }
+
+std::vector<Id> order(const TestEditor& editor) {
+    std::vector<Id> ids;
+    for (const auto& node : *children(*editor.drawing().layers[0])) ids.push_back(node->id);
+    return ids;
+}
+using Ids = std::vector<Id>;
+
+}  // namespace
+
+TEST(Arrange, MovesObjectsAmongTheirSiblings) {
+    const struct {
+        ArrangeOrder to;
+        Ids selected, expected;
+    } cases[] = {
+        {ArrangeOrder::front, {2}, {3, 4, 5, 2}},      {ArrangeOrder::forward, {2}, {3, 2, 4, 5}},
+        {ArrangeOrder::forward, {3, 4}, {2, 5, 3, 4}}, {ArrangeOrder::backward, {4, 5}, {2, 4, 5, 3}},
+        {ArrangeOrder::back, {2}, {2, 3, 4, 5}},
+    };
+    for (const auto& c : cases) {
+        TestEditor editor(objects(4));
+        editor->select(c.selected);
+        arrange(*editor, c.to);
+        EXPECT_EQ(order(editor), c.expected);
+        EXPECT_EQ(editor->selection(), c.selected);
+    }
+}
+
+TEST(Arrange, GroupsComeApartWhereTheyStood) {
+    TestEditor editor(objects(3));
+    editor->select({2, 3});
+    group(*editor);
+    ASSERT_EQ(order(editor), (Ids{5, 4}));
+    ASSERT_EQ(editor->selection(), Ids{5});
+    edit(*editor, tr("Move"), [](Edit& e) {
+        e.nodes()[0]->transform = translation({10, 20});
+        e.nodes()[0]->opacity = 0.5f;
+        find_node_mut(e.drawing(), 3)->opacity = 0.8f;
+    });
+    editor->select({5, 4});
+    ungroup(*editor);
+    EXPECT_EQ(order(editor), (Ids{2, 3, 4}));
+    EXPECT_EQ(editor->selection(), (Ids{2, 3, 4}));
+    EXPECT_EQ(editor.node(2).transform, translation({10, 20}));
+    EXPECT_FLOAT_EQ(editor.node(3).opacity, 0.4f);
+}
+
+TEST(Arrange, LocksAndHidesUntilAllIsReleased) {
+    TestEditor editor(objects(2));
+    editor->select({2});
+    lock(*editor);
+    editor->select({3});
+    hide(*editor);
+    EXPECT_TRUE(editor->selection().empty());
+    EXPECT_TRUE(editor.node(2).locked && !editor.node(3).visible);
+    edit(*editor, tr("Lock"), [](Edit& e) { e.drawing().layers.edit(0).edit().locked = true; });
+    unlock_all(*editor);
+    EXPECT_EQ(editor->selection(), Ids{2});
+    EXPECT_FALSE(editor.drawing().layers[0]->locked);
+    show_all(*editor);
+    EXPECT_EQ(editor->selection(), Ids{3});
+}
