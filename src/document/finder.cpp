@@ -5,35 +5,12 @@
 
 #include "document/changes.h"
 
-namespace {
-
-// Where ids repeat, as in a damaged file, the first object in tree order counts.
-bool walk_to(const Nodes& nodes, Id id, std::vector<Finder::Step>& way);
-
-bool walk_to(const Node& node, Nodes::Place place, Id id, std::vector<Finder::Step>& way) {
-    way.push_back({&node, place});
-    if (node.id == id) return true;
-    if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind); group && walk_to(*group->clip, {}, id, way))
-        return true;
-    if (const Nodes* inside = children(node); inside && walk_to(*inside, id, way)) return true;
-    way.pop_back();
-    return false;
-}
-
-bool walk_to(const Nodes& nodes, Id id, std::vector<Finder::Step>& way) {
-    for (auto at = nodes.begin(); at != nodes.end(); ++at)
-        if (walk_to(**at, at.place, id, way)) return true;
-    return false;
-}
-
-}  // namespace
-
 struct Finder::Index {
     struct Entry {
         const Node* node;
         const Entry* parent;  // null for a top-level layer
         Nodes::Place place;
-        bool repeated = false;  // also in the past: then only a walk is sure
+        bool repeated = false;  // also in the past: then only a walk tells which object is meant
         std::uint32_t objects = 1;
     };
     struct Added {
@@ -47,6 +24,9 @@ struct Finder::Index {
     Nodes layers;
     std::unordered_map<Id, Entry> entries;
     std::vector<Added> added;  // only while following
+    // To the first object with each repeated id, as in a damaged file, and to what these hold. Found in one walk, when
+    // first asked for.
+    std::unordered_map<Id, std::vector<Step>> ways_to_repeated;
 
     void follow(const Nodes& now) {
         const Nodes before = std::exchange(layers, now);
@@ -57,6 +37,7 @@ struct Finder::Index {
 
     void compare(const Nodes& before, const Nodes& after, const Entry* parent) {
         changes(before, after, [&](const Change& change) {
+            ways_to_repeated.clear();
             if (!change.after)
                 remove(**change.before);
             else if (!change.before)
@@ -99,6 +80,29 @@ struct Finder::Index {
         const auto entry = entries.find(node.id);
         if (--entry->second.objects == 0) entries.erase(entry);
     }
+
+    const std::vector<Step>& way_to_repeated(Id id) {
+        std::vector<Step> way;
+        if (ways_to_repeated.empty()) find_repeated(layers, nullptr, false, way);
+        return ways_to_repeated.at(id);
+    }
+
+    void find_repeated(const Node& node, Nodes::Place place, const Entry* parent, bool below_repeated,
+                       std::vector<Step>& way) {
+        way.push_back({&node, place});
+        Entry& entry = entries.at(node.id);
+        const bool repeated = below_repeated || entry.repeated;
+        if (repeated) ways_to_repeated.emplace(node.id, way);                      // the first stays
+        if (entry.repeated && entry.objects == 1) entry = {&node, parent, place};  // alone again
+        if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind))
+            find_repeated(*group->clip, {}, &entry, repeated, way);
+        if (const Nodes* inside = children(node)) find_repeated(*inside, &entry, repeated, way);
+        way.pop_back();
+    }
+    void find_repeated(const Nodes& nodes, const Entry* parent, bool below_repeated, std::vector<Step>& way) {
+        for (auto at = nodes.begin(); at != nodes.end(); ++at)
+            find_repeated(**at, at.place, parent, below_repeated, way);
+    }
 };
 
 Finder::Finder() : index_(std::make_shared<Index>()) {}
@@ -110,11 +114,7 @@ std::vector<Finder::Step> Finder::way_to(const Nodes& layers, Id id) const {
     const auto found = index_->entries.find(id);
     if (found == index_->entries.end()) return way;
     for (const Index::Entry* entry = &found->second; entry; entry = entry->parent) {
-        if (entry->repeated) {
-            way.clear();
-            walk_to(layers, id, way);
-            return way;
-        }
+        if (entry->repeated) return index_->way_to_repeated(id);
         way.push_back({entry->node, entry->place});
     }
     std::reverse(way.begin(), way.end());

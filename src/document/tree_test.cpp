@@ -155,4 +155,19 @@ TEST(Finder, AgreesWithAWalkAfterAnyEdit) {
     }
 }
 
+// A damaged file may repeat every id. One walk then answers for all of them.
+TEST(Finder, RepeatedIdsDoNotMakeItSlow) {
+    Nodes once;
+    std::vector<Id> ids;
+    for (Id id = 10; id != 60010; ++id) {
+        once.push_back(box(id, {}));
+        ids.push_back(id);
+    }
+    Document document = drawing({layer(1, once), layer(1, once)});
+    EXPECT_EQ(edit_nodes(document, ids).size(), ids.size());
+    EXPECT_EQ(remove_nodes(document, ids).size(), ids.size());
+    EXPECT_EQ(children(*document.layers[0])->size(), 0) << "the first of each is meant";
+    EXPECT_EQ(children(*document.layers[1])->size(), ids.size());
+}
+
 }  // namespace
