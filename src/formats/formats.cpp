@@ -4,23 +4,30 @@
 #include <cctype>
 #include <sstream>
 
+#include "base/log.h"
+#include "base/read_file.h"
+#include "document/normalize.h"
+#include "formats/pictures.h"
+
 namespace {
+
+constexpr std::uint64_t most_pages_bytes = 512 << 20;
 
 constexpr Format all[] = {
     {"svg", "SVG", "svg svgz", nullptr, nullptr, can_open | can_place | also | has_editable | warns_thin},
-    {"png", "PNG", "png", nullptr, nullptr, can_place | also | has_size | has_clear},
-    {"jpeg", "JPEG", "jpg jpeg", nullptr, nullptr, can_place | also | has_size},
-    {"tiff", "TIFF", "tif", nullptr, nullptr, has_size | has_clear},
-    {"webp", "WebP", "webp", nullptr, nullptr, also | has_size | has_clear},
+    {"png", "PNG", "png", nullptr, write_png, can_place | also | has_size | has_clear | draws_region},
+    {"jpeg", "JPEG", "jpg jpeg", nullptr, write_jpeg, can_place | also | has_size | draws_region},
+    {"tiff", "TIFF", "tif", nullptr, nullptr, has_size | has_clear | draws_region},
+    {"webp", "WebP", "webp", nullptr, nullptr, also | has_size | has_clear | draws_region},
     {"pdf", "PDF", "pdf", nullptr, nullptr,
-     can_open | can_place | also | one_file | has_marks | has_editable | warns_thin | warns_coarse},
-    {"ai", "AI", "ai", nullptr, nullptr, can_open | can_place | one_file | warns_thin | warns_coarse},
+     can_open | can_place | also | one_file | has_marks | has_editable | warns_thin | warns_coarse, most_pages_bytes},
+    {"ai", "AI", "ai", nullptr, nullptr, can_open | can_place | one_file | warns_thin | warns_coarse, most_pages_bytes},
     {"dxf", "DXF", "dxf", nullptr, nullptr, can_open | can_place | one_file | warns_thin | warns_texts},
-    {"ico", "Windows icon", "ico"},
-    {"icns", "Mac icon", "icns"},
-    {"favicons", "Website icons", ""},
-    {"separations", "Ink plates", "pdf", nullptr, nullptr, one_file | warns_coarse},
-    {"eps", "EPS", "eps", nullptr, nullptr, can_open | warns_thin},
+    {"ico", "Windows icon", "ico", nullptr, nullptr, draws_region},
+    {"icns", "Mac icon", "icns", nullptr, nullptr, draws_region},
+    {"favicons", "Website icons", "", nullptr, nullptr, draws_region},
+    {"separations", "Ink plates", "pdf", nullptr, nullptr, one_file | first_only | warns_coarse},
+    {"eps", "EPS", "eps", nullptr, nullptr, can_open | warns_thin, most_pages_bytes},
     {"qvec", "", "qvec", nullptr, nullptr, can_open},
 };
 
@@ -40,8 +47,39 @@ const Format* format_of(const std::filesystem::path& path) {
     return nullptr;
 }
 
+Error import_refused(const Error& why) {
+    log_info("vector_app::document", "an import was refused: {}", why.message);
+    return {std::string(document_error::damaged.text())};
+}
+
+const Format* format_named(std::string_view name) {
+    for (const Format& format : all) {
+        const std::string_view endings = format.endings;
+        if (name == format.name || (!name.empty() && name == endings.substr(0, endings.find(' ')))) return &format;
+    }
+    return nullptr;
+}
+
 Result<DocumentTab> open_document_file(const std::filesystem::path& path) {
     const Format* format = format_of(path);
     if (format && std::string_view(format->name) == "qvec") return open_package(path);
-    return fail(std::string(document_error::unsupported.text()));
+    auto document = import_file(path);
+    if (!document) return fail(document.error());
+    DocumentTab tab(DocumentState(std::move(*document)), document_title_from_path(path));
+    tab.path = path;
+    tab.needs_save_as = true;
+    return tab;
+}
+
+Result<Document> import_file(const std::filesystem::path& path, const ReadOptions& options) {
+    const Format* format = format_of(path);
+    if (!format || !format->read) return fail(std::string(document_error::unsupported.text()));
+    const auto file = InputFile::open(path);
+    if (!file) return fail(document_error::unreadable(file.error().message));
+    if (file->size() > format->most_bytes) return fail(std::string(document_error::damaged.text()));
+    const auto bytes = file->read(0, file->size());
+    if (!bytes) return fail(document_error::unreadable(bytes.error().message));
+    auto document = format->read(*bytes, options);
+    if (document) normalize(*document);
+    return document;
 }

@@ -2,13 +2,10 @@
 #pragma once
 
 #include <filesystem>
-#include <optional>
 #include <span>
 #include <string_view>
-#include <vector>
 
 #include "package/document_tab.h"
-#include "render/pictures.h"
 
 enum class ExportKind : std::uint8_t {
     svg,
@@ -25,55 +22,35 @@ enum class ExportKind : std::uint8_t {
     separations,
     eps,
 };
-enum class ExportScope : std::uint8_t { artboard, all_artboards, selection };
 
-struct ExportOptions {
-    ExportScope scope = ExportScope::artboard;
-    std::size_t artboard = 0;
-    double scale = 1;  // pixels to the point, of pictures
-    double bleed = 0;  // of PDF pages
-    bool transparent = false;
-    bool editable = false;  // the file also holds the drawing itself, to open it again
-    bool marks = false;     // printer's marks on PDF pages
-    ExportKind kind = ExportKind::png;
+// Bytes of a file become a drawing. A reader logs why it refuses one, and says it in words for the person drawing.
+struct ReadOptions {
+    bool first_page_only = false;
 };
+using FormatReader = Result<Document> (*)(std::string_view bytes, const ReadOptions& options);
+Error import_refused(const Error& why);  // logs it, and tells the person that the file may be damaged
 
-struct ExportSelection {
-    std::vector<Id> ids;
-    Rect bounds;
-};
-struct ExportRegion {
-    std::optional<std::size_t> artboard;  // none: the selection
-    Rect rect;
-};
-
-// What a writer gets: the whole drawing, what of it to write, and where to.
-struct ExportJob {
-    const Document& document;  // with live effects
-    const ExportSelection* selection = nullptr;
-    const ExportOptions& options;
-    std::vector<ExportRegion> regions;
-    std::vector<std::filesystem::path> paths;  // one a region, or one for all
-    std::shared_ptr<PictureCache> pictures;
-};
-using FormatWriter = Result<std::vector<std::filesystem::path>> (*)(const ExportJob& job);
-
-// Bytes of a file become a drawing of its own.
-using FormatReader = Result<DocumentState> (*)(std::string_view bytes);
+// What a writer gets, once for each file; see export.h.
+struct ExportJob;
+using FormatWriter = Result<std::string> (*)(const ExportJob& job);
+// Formats of several files write them into the folder at the job's path, and give what they wrote.
+using FolderWriter = Result<std::vector<std::filesystem::path>> (*)(const ExportJob& job);
 
 enum FormatFlags : std::uint16_t {
     can_open = 1,
     can_place = 2,
-    also = 4,        // may join others in one export
-    one_file = 8,    // for all regions
-    has_size = 16,   // in pixels
-    has_clear = 32,  // a see-through background
-    has_marks = 64,
-    has_editable = 128,
+    also = 4,         // may join others in one export
+    one_file = 8,     // for all regions
+    first_only = 16,  // of several artboards
+    has_size = 32,    // in pixels
+    has_clear = 64,   // a see-through background
+    has_marks = 128,
+    has_editable = 256,
+    draws_region = 512,  // of the whole drawing, where others get what lies in the region alone
     // What the export sheet warns of.
-    warns_thin = 256,
-    warns_coarse = 512,
-    warns_texts = 1024,
+    warns_thin = 1024,
+    warns_coarse = 2048,
+    warns_texts = 4096,
 };
 
 struct Format {
@@ -82,14 +59,15 @@ struct Format {
     FormatReader read = nullptr;
     FormatWriter write = nullptr;
     unsigned flags = 0;
+    std::uint64_t most_bytes = 64 << 20;  // that are read
+    FolderWriter write_folder = nullptr;
 };
 std::span<const Format> formats();  // first those of ExportKind, in its order
 const Format& format_of(ExportKind kind);
 const Format* format_of(const std::filesystem::path& path);  // by its ending, in any letter case
+const Format* format_named(std::string_view name);           // also by its first ending, as AI tools ask for it
 
 // Opens any file that the program can open.
 Result<DocumentTab> open_document_file(const std::filesystem::path& path);
-// Gives what was written, or says why nothing more was.
-Result<std::vector<std::filesystem::path>> export_document(const Document& document, const ExportSelection* selection,
-                                                           const ExportOptions& options,
-                                                           const std::filesystem::path& target);
+// The drawing in another program's file, ready for use.
+Result<Document> import_file(const std::filesystem::path& path, const ReadOptions& options = {});

@@ -3,8 +3,11 @@
 #include <jpeglib.h>
 // clang-format on
 
+#include <algorithm>
 #include <csetjmp>
 
+#include "base/export_error.h"
+#include "pictures/encode.h"
 #include "pictures/formats.h"
 
 namespace {
@@ -91,7 +94,63 @@ Result<DecodedImage> decode(std::string_view bytes) {
     return image;
 }
 
+struct Encoder {
+    jpeg_compress_struct info{};
+    jpeg_error_mgr errors{};
+    std::jmp_buf jump{};
+    char message[JMSG_LENGTH_MAX] = {};
+    unsigned char* bytes = nullptr;
+    unsigned long size = 0;
+
+    Encoder() {
+        info.err = jpeg_std_error(&errors);
+        info.client_data = this;
+        errors.error_exit = [](j_common_ptr common) {
+            auto* encoder = static_cast<Encoder*>(common->client_data);
+            common->err->format_message(common, encoder->message);
+            std::longjmp(encoder->jump, 1);
+        };
+        errors.output_message = [](j_common_ptr) {};
+        jpeg_create_compress(&info);
+    }
+    ~Encoder() {
+        jpeg_destroy_compress(&info);
+        std::free(bytes);
+    }
+    Encoder(const Encoder&) = delete;
+};
+
+bool write_pixels(Encoder& encoder, const DecodedImage& image, int quality) {
+    if (setjmp(encoder.jump)) return false;
+    jpeg_compress_struct& info = encoder.info;
+    jpeg_mem_dest(&info, &encoder.bytes, &encoder.size);
+    info.image_width = image.width;
+    info.image_height = image.height;
+    info.input_components = 4;
+    info.in_color_space = JCS_EXT_RGBX;
+    jpeg_set_defaults(&info);
+    jpeg_set_quality(&info, quality, TRUE);
+    info.JFIF_minor_version = 2;
+    // Full colour for each pixel: drawings have sharp edges.
+    for (int i = 0; i != info.num_components; ++i)
+        info.comp_info[i].h_samp_factor = info.comp_info[i].v_samp_factor = 1;
+    jpeg_start_compress(&info, TRUE);
+    while (info.next_scanline < info.image_height) {
+        JSAMPROW row = const_cast<JSAMPROW>(image.rgba.data() + std::size_t{4} * image.width * info.next_scanline);
+        jpeg_write_scanlines(&info, &row, 1);
+    }
+    jpeg_finish_compress(&info);
+    return true;
+}
+
 }  // namespace
+
+Result<std::string> encode_jpeg(const DecodedImage& image, int quality) {
+    Encoder encoder;
+    if (!write_pixels(encoder, image, std::clamp(quality, 1, 100)))
+        return fail(export_error::encoding(encoder.message));
+    return std::string(reinterpret_cast<const char*>(encoder.bytes), encoder.size);
+}
 
 const PictureFormat jpeg_format{"image/jpeg", 8 * 64,
                                 [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); }, size, decode};

@@ -389,15 +389,20 @@ std::expected<Pixels, RenderError> render_region(const Document& document, const
 
 DecodedImage straight_rgba(const Pixels& pixels) {
     DecodedImage image{static_cast<std::uint32_t>(pixels.width), static_cast<std::uint32_t>(pixels.height), {}};
-    image.rgba.reserve(4 * pixels.px.size());
-    for (const std::uint32_t px : pixels.px) {
-        const std::uint32_t alpha = px >> 24;
-        const auto channel = [&](int shift) {
-            const std::uint32_t value = px >> shift & 255;
-            return static_cast<std::uint8_t>(alpha ? std::min((value * 255 + alpha / 2) / alpha, 255u) : 0);
-        };
-        for (const std::uint8_t byte : {channel(16), channel(8), channel(0), static_cast<std::uint8_t>(alpha)})
-            image.rgba.push_back(byte);
-    }
+    image.rgba.resize(4 * pixels.px.size());
+    copy_straight_rgba(pixels.px, image.rgba.data());
     return image;
+}
+
+void copy_straight_rgba(std::span<const std::uint32_t> pixels, std::uint8_t* to) {
+    for (const std::uint32_t px : pixels) {
+        const std::uint32_t alpha = px >> 24;
+        std::uint32_t color = px;
+        if (alpha != 255) {
+            color = alpha << 24;
+            for (const int shift : {0, 8, 16})
+                if (alpha) color |= std::min(((px >> shift & 255) * 255 + alpha / 2) / alpha, 255u) << shift;
+        }
+        for (const int shift : {16, 8, 0, 24}) *to++ = static_cast<std::uint8_t>(color >> shift);
+    }
 }

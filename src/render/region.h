@@ -37,3 +37,4 @@ std::expected<raster::Picture::Pixels, RenderError> render_region(const Document
 
 // As picture files want it: bytes in the order R, G, B, A, not premultiplied.
 DecodedImage straight_rgba(const raster::Picture::Pixels& pixels);
+void copy_straight_rgba(std::span<const std::uint32_t> pixels, std::uint8_t* to);

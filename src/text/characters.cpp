@@ -71,6 +71,9 @@ std::string valid_text(std::string_view text) {
 
 bool is_white_space(char32_t character) { return u_isUWhiteSpace(character); }
 bool is_letter(char32_t character) { return u_isUAlphabetic(character); }
+bool is_letter_or_digit(char32_t character) {
+    return is_letter(character) || (U_GET_GC_MASK(character) & U_GC_N_MASK) != 0;
+}
 
 static std::string changed_case(std::string_view text, decltype(&ucasemap_utf8ToLower) change) {
     static const UCaseMap* const rules = [] {

@@ -1,12 +1,32 @@
 #include "command.h"
-#include "formats.h"
+#include "formats/export.h"
 
 static Result<void> convert(const Arguments& arguments) {
-    const auto drawing = open_drawing(arguments.words[0]);
+    const auto drawing = open_document_file(arguments.words[0]);
     if (!drawing) return fail(drawing.error());
-    return write_drawing(*drawing, arguments.words[1], arguments.option("--scale", 1));
+    const std::filesystem::path target = arguments.words[1];
+    const auto kind = arguments.texts.find("--as");
+    const Format* format = kind == arguments.texts.end() ? format_of(target) : format_named(kind->second);
+    if (!format) return fail("This is no format that the program writes.");
+    const DocumentState& state = drawing->history.state();
+    if (format == format_of("a.qvec"))
+        return write_document_package(target, write_document_json(state, drawing->package_extras), false);
+
+    ExportOptions options{
+        .scale = arguments.option("--scale", 1),
+        .bleed = arguments.option("--bleed", 0),
+        .transparent = arguments.options.contains("--transparent"),
+        .editable = arguments.options.contains("--editable"),
+        .marks = arguments.options.contains("--marks"),
+        .kind = static_cast<ExportKind>(format - formats().data()),
+    };
+    if (arguments.options.contains("--all")) options.scope = ExportScope::all_artboards;
+    const auto written = export_document(state.drawing, nullptr, options, target);
+    if (!written) return fail(written.error());
+    return {};
 }
 
-const Command convert_command{"convert", "IN OUT [--scale S]",
-                              "opens any file that the program opens and writes it in the format of OUT's ending", 2,
-                              convert};
+const Command convert_command{
+    "convert", "IN OUT [--as format] [--scale S] [--bleed B] [--all] [--transparent] [--editable] [--marks]",
+    "opens any file that the program opens and writes it in the format of OUT's ending, or another one of the table", 2,
+    convert};

@@ -1,10 +1,10 @@
 #include <cstdio>
 
 #include "command.h"
-#include "formats.h"
+#include "formats/formats.h"
 
 static Result<void> show(const Arguments& arguments) {
-    const auto drawing = open_drawing(arguments.words[0]);
+    const auto drawing = open_document_file(arguments.words[0]);
     if (!drawing) return fail(drawing.error());
     const auto contents = write_document_json(drawing->history.state(), {});
     std::puts(json::write(contents.document, json::native).c_str());

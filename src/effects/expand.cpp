@@ -1,0 +1,3 @@
+#include "effects/expand.h"
+
+Document expand_effects(const Document& document, const ExpandOptions&) { return document; }

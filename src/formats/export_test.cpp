@@ -1,0 +1,81 @@
+#include "formats/export.h"
+
+#include <gmock/gmock.h>
+
+#include "base/read_file.h"
+#include "base/temporary_folder.h"
+#include "document/drawing_testing.h"
+#include "document/tree.h"
+#include "pictures/decode.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+Document three_cards() {
+    Node two = group(3, {box(4, {110, 10, 120, 20}), box(5, {500, 10, 520, 20})});
+    Node hidden = box(6, {10, 10, 20, 20});
+    hidden.visible = false;
+    Document document = drawing({layer(1, {box(2, {0, 0, 50, 50}), two, hidden, box(7, {200, 0, 300, 100})})});
+    document.artboards = {
+        {"Front", {0, 0, 100, 100}, {}}, {"A/B: 50%", {100, 0, 200, 100}, {}}, {"", {300, 100, 200, 0}, {}}};
+    return document;
+}
+
+std::vector<Id> ids_in(const Document& document) {
+    std::vector<Id> ids;
+    walk_nodes(document.layers, {}, [&](const Node& node, const Transform&) { ids.push_back(node.id); });
+    return ids;
+}
+
+TEST(Export, WritesAFileForEachArtboardOrOneForAll) {
+    const Document document = three_cards();
+    const ExportOptions all{.scope = ExportScope::all_artboards, .kind = ExportKind::png};
+    EXPECT_THAT(export_file_paths(document, nullptr, all, "out/card.png"),
+                ElementsAre("out/card 1 Front.png", "out/card 2 A_B_ 50_.png", "out/card 3 .png"));
+    ExportOptions pages = all;
+    pages.kind = ExportKind::pdf;
+    EXPECT_THAT(export_file_paths(document, nullptr, pages, "out/card.png"), ElementsAre("out/card.png"));
+
+    const TemporaryFolder folder;
+    const auto written = export_document(document, nullptr, all, folder.path / "card.png");
+    ASSERT_TRUE(written) << written.error().message;
+    ASSERT_EQ(written->size(), 3u);
+    const auto last = decode_image(*read_file(written->back()));
+    EXPECT_EQ(last->width, 100u);
+    EXPECT_EQ(last->rgba[3], 255);
+
+    ExportOptions none{.artboard = 5};
+    EXPECT_EQ(export_document(document, nullptr, none, folder.path / "x.png").error().message,
+              "There is nothing to export there.");
+}
+
+TEST(Export, CutsADrawingDownToWhatARegionShows) {
+    const Document document = three_cards();
+    EXPECT_THAT(ids_in(document_for_export_region(document, {1, {100, 0, 200, 100}}, nullptr)),
+                ElementsAre(1, 3, 4, 5, 7));
+    const std::vector<Id> chosen{5};
+    const Document cut = document_for_export_region(document, {{}, {500, 10, 520, 20}}, &chosen);
+    EXPECT_THAT(ids_in(cut), ElementsAre(1, 3, 4, 5)) << "a group stays whole";
+    EXPECT_EQ(cut.artboards.size(), 1u);
+}
+
+TEST(Export, NamesFilesByATemplate) {
+    const ExportFileName logo{"logo", "Main", 3, 2};
+    const struct {
+        const char* name;
+        std::string name_template;
+        ExportFileName parts;
+        std::string expected;
+    } cases[] = {
+        {"all parts", "{file}-{board}-{size} {n}", logo, "logo-Main-2x 3"},
+        {"sizes without needless digits", "{size}", {"", "", 1, 0.333}, "0.33x"},
+        {"no dots at the ends", " ..{n}.. ", logo, "3"},
+        {"never empty", "...", logo, "export"},
+        {"never another folder", "../{board}\x7f", {"", "a/b", 1, 1}, "_a_b_"},
+        {"never too long", std::string(200, 'x'), logo, std::string(180, 'x')},
+    };
+    for (const auto& c : cases) EXPECT_EQ(expand_export_file_name(c.name_template, c.parts), c.expected) << c.name;
+}
+
+}  // namespace

@@ -1,0 +1,7 @@
+// Drawings as pictures.
+#pragma once
+
+#include "formats/export.h"
+
+Result<std::string> write_png(const ExportJob& job);
+Result<std::string> write_jpeg(const ExportJob& job);
