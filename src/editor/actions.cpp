@@ -5,6 +5,7 @@
 #include <cassert>
 
 #include "editor/commands/arrange.h"
+#include "editor/commands/clipboard.h"
 #include "editor/commands/select.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
@@ -88,15 +89,15 @@ constexpr Action actions[] = {
     {"vector::Undo", in::edit, tr("Undo"), canvas("ctrl-z"), {23, "Undo"}},
     {"vector::Redo", in::edit, tr("Redo"), canvas("ctrl-shift-z ctrl-y"), {24, "Redo"}},
     line(in::edit),
-    {"vector::Cut", in::edit, tr("Cut"), canvas("ctrl-x"), {25, "Cut"}},
-    {"vector::Copy", in::edit, tr("Copy"), canvas("ctrl-c"), {26, "Copy"}},
-    {"vector::CopyPicture", in::edit, tr("Copy as Picture"), canvas("ctrl-alt-c")},
+    {"vector::Cut", in::edit, tr("Cut"), canvas("ctrl-x"), {25, "Cut"}, call<copy_selection, true>},
+    {"vector::Copy", in::edit, tr("Copy"), canvas("ctrl-c"), {26, "Copy"}, call<copy_selection, false>},
+    {"vector::CopyPicture", in::edit, tr("Copy as Picture"), canvas("ctrl-alt-c"), {}, call<copy_as_picture>},
     {"vector::CopySvg", in::edit, tr("Copy as SVG")},
-    {"vector::Paste", in::edit, tr("Paste"), canvas("ctrl-v"), {27, "Paste"}},
-    {"vector::PasteInFront", in::edit, tr("Paste in Front"), canvas("ctrl-f"), {28, "Paste in Front"}},
-    {"vector::PasteInBack", in::edit, tr("Paste Behind"), canvas("ctrl-b"), {29, "Paste in Back"}},
-    {"vector::PasteInPlace", in::edit, tr("Paste in Place"), canvas("ctrl-shift-v"), {30, "Paste in Place"}},
-    {"vector::PasteAllBoards", in::edit, tr("Paste on All Artboards"), canvas("ctrl-alt-shift-v")},
+    {"vector::Paste", in::edit, tr("Paste"), canvas("ctrl-v"), {27, "Paste"}, call<paste, PasteMode::paste>},
+    {"vector::PasteInFront", in::edit, tr("Paste in Front"), canvas("ctrl-f"), {28, "Paste in Front"}, call<paste, PasteMode::in_front>},
+    {"vector::PasteInBack", in::edit, tr("Paste Behind"), canvas("ctrl-b"), {29, "Paste in Back"}, call<paste, PasteMode::in_back>},
+    {"vector::PasteInPlace", in::edit, tr("Paste in Place"), canvas("ctrl-shift-v"), {30, "Paste in Place"}, call<paste, PasteMode::in_place>},
+    {"vector::PasteAllBoards", in::edit, tr("Paste on All Artboards"), canvas("ctrl-alt-shift-v"), {}, call<paste_all_boards>},
     {"vector::Duplicate", in::edit, tr("Duplicate"), canvas("ctrl-j"), {31, "Duplicate"}},
     {"vector::Delete", in::edit, tr("Delete"), canvas("backspace delete"), {32, "Delete"}},
     line(in::edit),

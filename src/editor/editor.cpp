@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "document/bounds.h"
+
 Editor::Editor() = default;
 Editor::~Editor() = default;
 
@@ -33,6 +35,12 @@ void Editor::select(std::vector<Id> ids) {
     selected_points.clear();
     if (OpenDocument* tab = document()) tab->history.select(std::move(ids));
     notify();
+}
+
+std::optional<Rect> Editor::selection_bounds() const {
+    const DocumentState* state = shown();
+    if (!state || selection().empty()) return {};
+    return ::selection_bounds(state->drawing, selection(), Extent::geometric);
 }
 
 CanvasTool* Editor::canvas_tool(Tool tool) {

@@ -84,6 +84,7 @@ struct Editor : gui::Object {
     double stroke_width = 2;
 
     // View
+    CanvasView view;               // of the shown document
     bool outline_mode = false, panels_visible = true, help_open = false;
     int side_tab = 0;
     bool keep_proportions = true;

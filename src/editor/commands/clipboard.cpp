@@ -1,0 +1,185 @@
+#include "editor/commands/clipboard.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/utf8.h"
+#include "document/arrange.h"
+#include "document/assets.h"
+#include "document/bounds.h"
+#include "document/clip.h"
+#include "document/create.h"
+#include "document/selection.h"
+#include "editor/edit.h"
+#include "editor/editor.h"
+#include "pictures/encode.h"
+#include "render/region.h"
+
+namespace {
+
+constexpr const char* own_form = "application/x-vorm-clip+json";
+constexpr const char* marker = "vector-suite-clipboard";
+constexpr std::size_t longest_text = 64 << 20, most_nodes = 2'000'000, most_assets = 10'000;
+constexpr std::size_t longest_typed_text = 10'000;  // characters
+
+// The objects as they stand on the page, whatever held them.
+Clip clip_of(const Document& drawing, std::span<const Id> ids) {
+    Clip clip;
+    for (const Id id : top_level_selection(drawing, ids)) {
+        const auto found = find_node(drawing, id);
+        if (!found) continue;
+        collect_assets(drawing, *found->node, clip.assets);
+        Node copy = *found->node;
+        copy.transform = found->world;
+        clip.nodes.push_back(std::move(copy));
+    }
+    return clip;
+}
+
+// The objects alone, with what they refer to.
+Document drawing_of(const Document& source, const Clip& clip) {
+    Document drawing = source;
+    const Node layer = *new_default_document().layers[0];
+    drawing.layers = {layer};
+    *children(drawing.layers.edit(0).edit()) = clip.nodes;
+    return drawing;
+}
+
+std::optional<std::string> picture_of(const Document& source, const Clip& clip, const Rect& bounds, double scale) {
+    const auto pixels = render_region(drawing_of(source, clip), bounds, scale, {});
+    if (!pixels) return {};
+    auto png = encode_png(straight_rgba(*pixels), 72 * scale);
+    return png ? std::optional(std::move(*png)) : std::nullopt;
+}
+
+// Two pixels to the point, but never a picture that other programs choke on.
+double copied_scale(const Rect& bounds) {
+    const double width = 2 * bounds.width(), height = 2 * bounds.height();
+    return 2 * std::min({std::sqrt(8e6 / std::max(width * height, 1.0)), 4096 / std::max({width, height, 1.0}), 1.0});
+}
+
+std::string clipboard_text() {
+    if (auto own = gui::clipboard().read(own_form); own && is_utf8(*own)) return std::move(*own);
+    return gui::clipboard().text();
+}
+
+std::optional<Clip> clip_from(const std::string& text) {
+    auto clip = read_clipboard_payload(text);
+    if (!clip || clip->nodes.size() > most_nodes || clip->assets.size() > most_assets) return {};
+    const auto renamed = rekey_assets(clip->assets);
+    if (!renamed.empty())
+        for (std::size_t i = 0; i != clip->nodes.size(); ++i) rename_assets(clip->nodes.edit(i).edit(), renamed);
+    return std::move(*clip);
+}
+
+std::optional<Rect> bounds_of(const Clip& clip) {
+    std::optional<Rect> all;
+    const Document drawing = drawing_of({}, clip);
+    for (const auto& node : clip.nodes)
+        if (const auto each = node_bounds(drawing, *node, {}, Extent::geometric))
+            all = all ? united(*all, *each) : *each;
+    return all;
+}
+
+PasteTarget target_of(const Editor& editor, const Clip& clip, PasteMode mode) {
+    PasteTarget target{.layer = editor.document()->history.active_layer};
+    const std::vector<Id>& selection = editor.selection();
+    const bool beside = mode == PasteMode::in_front || mode == PasteMode::in_back;
+    if (beside && !selection.empty()) {
+        target.placement = mode == PasteMode::in_front ? PastePlacement::in_front : PastePlacement::behind;
+        target.anchor = mode == PasteMode::in_front ? selection.back() : selection.front();
+    } else if (mode == PasteMode::paste) {
+        if (const auto bounds = bounds_of(clip))
+            target.offset = editor.view.to_document(editor.view.size() / 2) - bounds->center();
+    }
+    return target;
+}
+
+Node text_node(const Editor& editor, std::string_view text) {
+    TextObject object{.frame = PointFrame{editor.view.to_document(editor.view.size() / 2)}};
+    CharStyle style;
+    style.family = editor.font_family;
+    style.size = editor.font_size;
+    for (std::size_t start = 0; start <= text.size();) {
+        const std::size_t end = std::min(text.find('\n', start), text.size());
+        object.paragraphs.push_back({.runs = {{std::string(text.substr(start, end - start)), style}}});
+        start = end + 1;
+    }
+    object.appearance.items.push_back(Fill{.paint = Solid{editor.fill.value_or(Color{0, 0, 0, 1})}});
+    return {.kind = std::move(object)};
+}
+
+std::string_view first_characters(std::string_view text, std::size_t count) {
+    std::size_t end = 0;
+    const auto starts_character = [&](std::size_t at) { return (text[at] & 0xc0) != 0x80; };
+    for (; end != text.size(); ++end)
+        if (starts_character(end) && count-- == 0) break;
+    return text.substr(0, end);
+}
+
+}  // namespace
+
+void copy_selection(Editor& editor, bool cut) {
+    if (editor.selection().empty()) return;
+    const Document& drawing = editor.document()->history.state().drawing;
+    const Clip clip = clip_of(drawing, editor.selection());
+    std::vector<gui::Clipboard::Form> forms;
+    if (const auto bounds = editor.selection_bounds())
+        if (auto png = picture_of(drawing, clip, *bounds, copied_scale(*bounds)))
+            forms.push_back({"image/png", std::move(*png)});
+    const std::string payload = json::write(clip);
+    forms.push_back({own_form, payload});
+    if (!gui::clipboard().write(std::move(forms))) gui::clipboard().set_text(payload);
+    if (!cut) return;
+    edit(editor, tr("Cut"), [](Edit& e) {
+        delete_selection(e.drawing(), e.selection);
+        e.selection.clear();
+    });
+}
+
+void copy_as_picture(Editor& editor) {
+    const auto bounds = editor.selection_bounds();
+    if (!bounds) return;
+    const Document& drawing = editor.document()->history.state().drawing;
+    if (auto png = picture_of(drawing, clip_of(drawing, editor.selection()), *bounds, 2))
+        gui::clipboard().write({{"image/png", std::move(*png)}});
+}
+
+void paste(Editor& editor, PasteMode mode) {
+    const std::string text = clipboard_text();
+    if (text.empty() || text.size() > longest_text || !editor.document()) return;
+    if (text.contains(marker)) {
+        const auto clip = clip_from(text);
+        if (!clip) return;
+        const PasteTarget target = target_of(editor, *clip, mode);
+        edit(editor, tr("Paste"), [&](Edit& e) { e.selection = paste_nodes(e.drawing(), *clip, target); });
+        return;
+    }
+    edit(editor, tr("Paste"), [&](Edit& e) {
+        Node node = text_node(editor, first_characters(text, longest_typed_text));
+        const Id id = node.id = e.drawing().next_id++;
+        e.selection.clear();
+        if (add_to_editable_layer(e.drawing(), editor.document()->history.active_layer, std::move(node)))
+            e.selection = {id};
+    });
+}
+
+void paste_all_boards(Editor& editor) {
+    const std::string text = clipboard_text();
+    const auto clip = text.size() <= longest_text ? read_clipboard_payload(text) : json::Result<Clip>{};
+    if (text.empty() || !clip || !editor.document()) return;
+    const History& history = editor.document()->history;
+    edit(editor, tr("Paste on All Artboards"), [&](Edit& e) {
+        const std::vector<Artboard> artboards = e.drawing().artboards;
+        if (artboards.empty()) return;
+        const auto corner = [](const Rect& r) { return Point{std::min(r.x0, r.x1), std::min(r.y0, r.y1)}; };
+        const Point from = corner(artboards[std::min(history.active_artboard, artboards.size() - 1)].rect);
+        std::vector<Id> pasted;
+        for (const Artboard& artboard : artboards) {
+            const PasteTarget target{.layer = history.active_layer, .offset = corner(artboard.rect) - from};
+            const std::vector<Id> ids = paste_nodes(e.drawing(), *clip, target);
+            pasted.insert(pasted.end(), ids.begin(), ids.end());
+        }
+        if (!pasted.empty()) e.selection = std::move(pasted);
+    });
+}

@@ -1,0 +1,13 @@
+// Copy, cut and paste, also between programs.
+#pragma once
+
+#include <cstdint>
+
+struct Editor;
+
+enum class PasteMode : std::uint8_t { paste, in_front, in_back, in_place };
+
+void copy_selection(Editor& editor, bool cut);
+void copy_as_picture(Editor& editor);
+void paste(Editor& editor, PasteMode mode);
+void paste_all_boards(Editor& editor);

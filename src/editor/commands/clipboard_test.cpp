@@ -1,0 +1,65 @@
+#include "editor/commands/clipboard.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+
+namespace {
+
+using Ids = std::vector<Id>;
+
+Node square(double x) {
+    Appearance look;
+    look.items.push_back(Fill{.paint = Solid{{1, 0, 0, 1}}});
+    return {.kind = ShapeObject{RectShape{{x, 0, x + 10, 10}, {}}, look}};
+}
+const Nodes& objects(const TestEditor& editor) { return *children(*editor.drawing().layers[0]); }
+
+}  // namespace
+
+TEST(Clipboard, CopiesLandWhereTheyAreWanted) {
+    TestEditor editor({square(0), {.transform = scaling(2, 2), .kind = Group{{square(50)}}}, square(80)});
+    editor->select({2});
+    copy_selection(*editor, false);
+    EXPECT_TRUE(gui::clipboard().read("image/png")->starts_with("\x89PNG"));
+
+    paste(*editor, PasteMode::in_place);
+    EXPECT_EQ(objects(editor).back()->transform, Transform());
+    editor->select({3});
+    paste(*editor, PasteMode::in_back);
+    EXPECT_EQ(objects(editor)[1]->id, editor->selection()[0]);
+    editor->view.resize({200, 100}, 1);
+    paste(*editor, PasteMode::paste);
+    const Point middle = editor->view.to_document({100, 50});
+    EXPECT_EQ(editor->selection_bounds()->center(), middle);
+
+    editor->select({4});
+    copy_selection(*editor, true);
+    EXPECT_FALSE(find_node(editor.drawing(), 4));
+    EXPECT_EQ(editor.step(), "Cut");
+}
+
+TEST(Clipboard, TextsOfOthersBecomeText) {
+    TestEditor editor;
+    gui::clipboard().set_text("two\nlines");
+    paste(*editor, PasteMode::paste);
+    const auto& text = std::get<TextObject>(editor.node(editor->selection().at(0)).kind);
+    EXPECT_EQ(text.paragraphs.size(), 2u);
+    EXPECT_EQ(text.paragraphs[1].runs[0].text, "lines");
+
+    gui::clipboard().set_text(R"({"vector-suite-clipboard":1,"nodes":[{"id":)");
+    const std::size_t before = objects(editor).size();
+    paste(*editor, PasteMode::paste);
+    EXPECT_EQ(objects(editor).size(), before);
+}
+
+TEST(Clipboard, PastesOnEveryArtboard) {
+    TestEditor editor({square(0)});
+    edit(*editor, tr("Artboard"), [](Edit& e) { e.drawing().artboards.push_back({"2", {700, 50, 900, 90}, {}}); });
+    editor->select({2});
+    copy_selection(*editor, false);
+    paste_all_boards(*editor);
+    ASSERT_EQ(editor->selection().size(), 2u);
+    EXPECT_EQ(editor.node(editor->selection()[1]).transform, translation({700, 50}));
+}
