@@ -11,4 +11,5 @@ struct PictureFormat {
     Result<DecodedImage> (*decode)(std::string_view bytes);
 };
 
-extern const PictureFormat png_format, jpeg_format, webp_format;
+extern const PictureFormat png_format, jpeg_format, webp_format, gif_format, tiff_format, bmp_format, ico_format,
+    pnm_format, hdr_format, exr_format;
