@@ -1,0 +1,104 @@
+#include "document/adopt.h"
+
+#include <algorithm>
+#include <deque>
+#include <unordered_map>
+
+#include "document/assets.h"
+#include "document/effects.h"
+#include "document/tree.h"
+
+namespace {
+
+class Adoption {
+public:
+    Adoption(Document& document, const Document& source)
+        : symbols_(document.symbols, source.symbols), patterns_(document.patterns, source.patterns) {}
+
+    void adopt(Nodes& nodes) {
+        relink(nodes);
+        // What they refer to may refer to more.
+        while (symbols_.adopt_next([&](Nodes& inside) { relink(inside); }) ||
+               patterns_.adopt_next([&](Nodes& inside) { relink(inside); })) {
+        }
+    }
+
+private:
+    // Symbols, or patterns.
+    template <class Definition>
+    class Definitions {
+    public:
+        Definitions(List<Definition>& own, const List<Definition>& theirs) : own_(own) {
+            for (const Shared<Definition>& each : own) free_id_ = std::max(free_id_, each->id + 1);
+            for (const Shared<Definition>& each : theirs) theirs_.emplace(each->id, &*each);
+        }
+        bool none() const { return theirs_.empty(); }
+        void relink(Id& id) {
+            const auto found = theirs_.find(id);
+            if (found == theirs_.end()) return;
+            const auto [renamed, is_new] = new_ids_.emplace(id, free_id_);
+            if (is_new) {
+                Definition definition = *found->second;
+                definition.id = free_id_++;
+                waiting_.push_back(std::move(definition));
+            }
+            id = renamed->second;
+        }
+        template <class Relink>
+        bool adopt_next(Relink relink) {
+            if (waiting_.empty()) return false;
+            Definition definition = std::move(waiting_.front());
+            waiting_.pop_front();
+            relink(definition.children);
+            own_.push_back(std::move(definition));
+            return true;
+        }
+
+    private:
+        List<Definition>& own_;
+        std::unordered_map<Id, const Definition*> theirs_;
+        std::unordered_map<Id, Id> new_ids_;
+        std::deque<Definition> waiting_;
+        Id free_id_ = 1;
+    };
+
+    void relink(Nodes& nodes) {
+        if (symbols_.none() && patterns_.none()) return;
+        nodes.edit_each([&](Node& node) { edit_all(node, [&](Node& inner) { relink(inner); }); });
+    }
+    void relink(Node& node) {
+        if (Instance* instance = std::get_if<Instance>(&node.kind)) symbols_.relink(instance->symbol);
+        if (Appearance* look = appearance(node))
+            for (PaintItem& item : look->items)
+                std::visit([&](auto& fill_or_stroke) { relink(fill_or_stroke.paint); }, item);
+        if (TextObject* text = std::get_if<TextObject>(&node.kind))
+            for (Paragraph& paragraph : text->paragraphs)
+                for (TextRun& run : paragraph.runs)
+                    if (run.style.fill) relink(*run.style.fill);
+        relink_effects(node);
+    }
+    void relink(Paint& paint) {
+        if (PatternPaint* pattern = std::get_if<PatternPaint>(&paint)) patterns_.relink(pattern->pattern);
+    }
+    void relink_effects(Node& node) {
+        std::vector<Effect> effects = node_effects(node);
+        bool changed = false;
+        for (Effect& effect : effects)
+            if (BrushEffect* brush = std::get_if<BrushEffect>(&effect); brush && brush->symbol) {
+                symbols_.relink(*brush->symbol);
+                changed = true;
+            }
+        if (changed) set_node_effects(node, effects);
+    }
+
+    Definitions<Symbol> symbols_;
+    Definitions<PatternDef> patterns_;
+};
+
+}  // namespace
+
+Nodes adopt_nodes(Document& document, const Document& source, Nodes nodes) {
+    Adoption(document, source).adopt(nodes);
+    if (!source.assets->empty()) document.assets.edit().insert(source.assets->begin(), source.assets->end());
+    return nodes;
+}

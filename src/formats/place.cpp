@@ -1,0 +1,92 @@
+#include "formats/place.h"
+
+#include "base/overloaded.h"
+#include "base/read_file.h"
+#include "base/utf8.h"
+#include "document/adopt.h"
+#include "document/assets.h"
+#include "document/bounds.h"
+#include "formats/formats.h"
+#include "pictures/decode.h"
+#include "pictures/exif.h"
+
+namespace {
+
+// Turns stored pixels upright around the origin.
+constexpr Transform upright[] = {
+    {},
+    {},
+    {-1, 0, 0, 1, 0, 0},
+    {-1, 0, 0, -1, 0, 0},
+    {1, 0, 0, -1, 0, 0},
+    {0, 1, 1, 0, 0, 0},
+    {0, 1, -1, 0, 0, 0},
+    {0, -1, -1, 0, 0, 0},
+    {0, -1, 1, 0, 0, 0},
+};
+
+Result<PlaceableContent> load_picture(const Format& format, const InputFile& file) {
+    auto bytes = file.read(0, file.size());
+    if (!bytes) return fail(bytes.error());
+    const auto image = decode_image(*bytes);
+    if (!image) return fail(image.error());
+    return PlaceablePicture{std::move(*bytes), std::string("image/") + format.name, image->width, image->height};
+}
+
+Node place(Document& document, const PlaceablePicture& picture, Point at) {
+    const std::string key = add_asset(document, picture.mime, picture.bytes);
+    const double x = picture.width / 2.0, y = picture.height / 2.0;
+    Node node;
+    node.id = document.next_id++;
+    node.kind =
+        ImageObject{EmbeddedSource{key}, {at.x - x, at.y - y, at.x + x, at.y + y}, picture.width, picture.height};
+    const int orientation = picture_orientation(*picture.bytes);
+    if (orientation != 1) node.transform = translation(at) * upright[orientation] * translation(-at);
+    return node;
+}
+
+Node place(Document& document, const Document& placed, const std::filesystem::path& path, Point at) {
+    const auto box = visible_bounds(placed, Extent::geometric);
+    const Point offset = box ? at - box->center() : at;
+    Nodes contents;
+    for (const Shared<Node>& layer : placed.layers) {
+        const Nodes* objects = children(*layer);
+        if (!objects) continue;
+        for (const Shared<Node>& object : *objects) {
+            Node moved = *object;
+            moved.transform = translation(offset) * layer->transform * object->transform;
+            contents.push_back(std::move(moved));
+        }
+    }
+    Group group;
+    for (const Shared<Node>& object : adopt_nodes(document, placed, std::move(contents)))
+        group.children.push_back(copy_with_new_ids(document, *object));
+    Node node;
+    node.id = document.next_id++;
+    node.name = mended_utf8(path.stem().string());
+    node.kind = std::move(group);
+    return node;
+}
+
+}  // namespace
+
+Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path) {
+    const Format* format = format_of(path);
+    if (!format || !(format->flags & can_place)) return fail(std::string(document_error::unsupported.text()));
+    const auto file = InputFile::open(path);
+    if (!file) return fail(file.error());
+    if (file->size() > format->most_bytes) return fail(std::string(tr("The file is too large.").text()));
+    if (format->flags & has_size) return load_picture(*format, *file);
+    auto document = import_file(path, {.first_page_only = true});
+    if (!document) return fail(document.error());
+    return std::move(*document);
+}
+
+Node place_content_at(Document& document, const PlaceableContent& content, const std::filesystem::path& path,
+                      Point at) {
+    return std::visit(overloaded{
+                          [&](const PlaceablePicture& picture) { return place(document, picture, at); },
+                          [&](const Document& placed) { return place(document, placed, path, at); },
+                      },
+                      content);
+}

@@ -1,0 +1,20 @@
+// Files placed or dropped into a drawing become one object of it.
+#pragma once
+
+#include <filesystem>
+#include <variant>
+
+#include "base/result.h"
+#include "document/node.h"
+
+struct PlaceablePicture {
+    Shared<std::string> bytes;
+    std::string mime;
+    std::uint32_t width = 0, height = 0;  // in pixels, as stored
+};
+using PlaceableContent = std::variant<Document, PlaceablePicture>;
+
+// For a task in the background.
+Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path);
+// A picture, or a group of all that a drawing holds, around a point. It has an id, but is not in the drawing yet.
+Node place_content_at(Document& document, const PlaceableContent& content, const std::filesystem::path& path, Point at);

@@ -1,0 +1,85 @@
+#include "formats/place.h"
+
+#include <gtest/gtest.h>
+
+#include "base/save_file.h"
+#include "base/temporary_folder.h"
+#include "document/bounds.h"
+#include "document/drawing_testing.h"
+#include "pictures/encode.h"
+#include "pictures/exif.h"
+
+namespace {
+
+const DecodedImage wide{4, 2, std::vector<std::uint8_t>(32, 255)};
+
+// A camera's file that says how it was held.
+std::string photo(char orientation) {
+    std::string file = *encode_jpeg(wide, 90);
+    const std::string exif =
+        std::string("Exif\0\0MM\0*\0\0\0\b\0\1\1\x12\0\3\0\0\0\1\0", 25) + orientation + std::string("\0\0\0\0\0\0", 6);
+    file.insert(2, std::string("\xff\xe1\0", 3) + static_cast<char>(exif.size() + 2) + exif);
+    return file;
+}
+
+TEST(Place, PhotosStandUpright) {
+    const TemporaryFolder folder;
+    const struct {
+        const char* name;
+        char orientation;
+        double width, height;
+        Point first_pixel;  // from the middle
+    } cases[] = {
+        {"as stored", 1, 4, 2, {-2, -1}},
+        {"upside down", 3, 4, 2, {2, 1}},
+        {"needs a quarter turn clockwise", 6, 2, 4, {1, -2}},
+        {"needs one the other way", 8, 2, 4, {-1, 2}},
+        {"makes no sense", 9, 4, 2, {-2, -1}},
+    };
+    for (const auto& c : cases) {
+        const auto path = folder.path / "PHOTO.JPG";
+        const std::string file = photo(c.orientation);
+        ASSERT_TRUE(write_file_replacing(path, file));
+        const auto content = load_placeable_file(path);
+        ASSERT_TRUE(content) << c.name << ": " << content.error().message;
+        Document document = drawing({layer(1, {})});
+        const Node node = place_content_at(document, *content, path, {100, 50});
+        EXPECT_EQ(node.id, 100u);
+        const auto box = node_bounds(document, node, {}, Extent::visual);
+        EXPECT_EQ(*box, (Rect{100 - c.width / 2, 50 - c.height / 2, 100 + c.width / 2, 50 + c.height / 2})) << c.name;
+        const Rect stored = std::get<ImageObject>(node.kind).rect;
+        EXPECT_EQ(node.transform * Point(stored.x0, stored.y0), (Point{100, 50}) + c.first_pixel) << c.name;
+        EXPECT_EQ(*document.assets->begin()->second->data, file) << "the bytes stay";
+        EXPECT_EQ(reset_picture_orientation(file), photo(1)) << c.name;
+    }
+}
+
+TEST(Place, DrawingsBringWhatTheyUse) {
+    Document placed = drawing({layer(1, {object(2, Instance{1}), box(3, {0, 0, 10, 10})})});
+    Node inner = box(4, {0, 0, 1, 1});
+    std::get<PathObject>(inner.kind).appearance.items = {Fill{PatternPaint{1, {}}}};
+    placed.symbols.push_back(Symbol{1, "theirs", {inner}});
+    placed.patterns.push_back(PatternDef{1, "theirs", {0, 0, 5, 5}, {object(5, Instance{1})}});
+
+    Document document = drawing({layer(1, {})});
+    document.symbols.push_back(Symbol{1, "ours", {}});
+    document.patterns.push_back(PatternDef{7, "ours", {}, {}});
+    const Node node = place_content_at(document, placed, "a/logo.final.svg", {105, 5});
+    EXPECT_EQ(node.name, "logo.final");
+    EXPECT_GT(node.id, (*children(node))[1]->id);
+    EXPECT_EQ((*children(node))[1]->transform, translation({100, 0}));
+    const Id symbol = std::get<Instance>((*children(node))[0]->kind).symbol;
+    ASSERT_EQ(document.symbols.size(), 2u);
+    EXPECT_EQ(symbol, document.symbols[1]->id);
+    EXPECT_EQ(document.symbols[1]->name, "theirs");
+    const auto& fill = std::get<Fill>(appearance(*document.symbols[1]->children[0])->items[0]);
+    EXPECT_EQ(std::get<PatternPaint>(fill.paint).pattern, 8u);
+    EXPECT_EQ(std::get<Instance>(document.patterns[1]->children[0]->kind).symbol, symbol) << "also in a circle";
+}
+
+TEST(Place, RefusesOtherKinds) {
+    for (const char* name : {"a.eps", "a.qvec", "a.gif", ".jpg", "a"})
+        EXPECT_TRUE(load_placeable_file(name).error().message.starts_with("This kind of file can’t be opened")) << name;
+}
+
+}  // namespace
