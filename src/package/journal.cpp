@@ -29,16 +29,12 @@ const json::Record& JournalState::record() {
     static constexpr json::Record record{"struct State", members};
     return record;
 }
-
-fs::path file_of(const fs::path& session, std::uint32_t number, const char* ending) {
-    return session / fmt::format("{}.{}", number, ending);
-}
 }  // namespace
 
 // ---- One drawing's journal
 
 Result<std::shared_ptr<DocumentJournal>> DocumentJournal::open(const fs::path& session, std::uint32_t number) {
-    const std::shared_ptr<DocumentJournal> journal(new DocumentJournal(file_of(session, number, "journal")));
+    const std::shared_ptr<DocumentJournal> journal(new DocumentJournal(session / fmt::format("{}.journal", number)));
     const fs::path chunks = journal->folder_ / "chunks";
     std::error_code error;
     fs::create_directories(chunks, error);
@@ -50,7 +46,8 @@ Result<std::shared_ptr<DocumentJournal>> DocumentJournal::open(const fs::path& s
     return journal;
 }
 
-Result<DocumentJournal::Written> DocumentJournal::write(const PackageContents& contents, std::uint64_t revision) {
+Result<DocumentJournal::Written> DocumentJournal::write(const PackageContents& contents, std::uint64_t revision,
+                                                        const JournalInfo& info) {
     const std::lock_guard lock(writing_);
     if (revision < written_revision_) return Written{};
     Written written;
@@ -58,6 +55,7 @@ Result<DocumentJournal::Written> DocumentJournal::write(const PackageContents& c
     for (const auto& [id, chunk] : contents.chunks) {
         const ChunkName& name = *needed.insert({id, chunk.kind}).first;
         if (stored_.contains(name)) continue;
+        if (discarded_) return Written{};
         if (auto saved = write_file_replacing(folder_ / "chunks" / name.text(), *chunk.bytes); !saved)
             return fail(saved.error());
         stored_.insert(name);
@@ -67,9 +65,12 @@ Result<DocumentJournal::Written> DocumentJournal::write(const PackageContents& c
 
     auto manifest = build_manifest(contents);
     if (!manifest) return fail(manifest.error());
+    if (discarded_) return Written{};
     const std::string state =
         json::write(JournalState{std::move(*manifest), contents.document, contents.extras.parts}, json::native);
     if (auto saved = write_file_replacing(folder_ / "state.json", state); !saved) return fail(saved.error());
+    if (auto saved = write_file_replacing(info_path(), json::write(info, json::pretty)); !saved)
+        return fail(saved.error());
     written.bytes += state.size();
     written_revision_ = revision;
 
@@ -81,6 +82,14 @@ Result<DocumentJournal::Written> DocumentJournal::write(const PackageContents& c
         return true;
     });
     return written;
+}
+
+void DocumentJournal::discard() {
+    discarded_ = true;
+    const std::lock_guard lock(writing_);
+    std::error_code ignored;
+    fs::remove(info_path(), ignored);
+    fs::remove_all(folder_, ignored);
 }
 
 PackageResult<PackageContents> read_journal(const fs::path& folder) {
@@ -122,42 +131,36 @@ const json::Record& JournalInfo::record() {
     return record;
 }
 
-void write_journal_info(const fs::path& session, std::uint32_t number, const JournalInfo& info) {
-    std::error_code ignored;
-    fs::create_directories(session, ignored);
-    const auto written = write_file_replacing(file_of(session, number, "json"), json::write(info, json::pretty));
-    if (!written) log_warn("vector_app::editor", "unsaved work has no name: {}", written.error().message);
+bool open_journal(DocumentTab& tab, const fs::path& session) {
+    if (tab.journal) return true;
+    if (session.empty()) return false;
+    auto opened = DocumentJournal::open(session, tab.number);
+    if (opened)
+        tab.journal = std::move(*opened);
+    else
+        log_warn("vector_app::editor", "no autosave journal: {}", opened.error().message);
+    return tab.journal != nullptr;
 }
 
 AutosaveOutcome autosave_document(DocumentTab& tab, const fs::path& session, Time now) {
     if (tab.is_clean() || tab.is_declined()) return AutosaveOutcome::unchanged;
-    if (session.empty()) return AutosaveOutcome::failed;
-    if (!tab.journal) {
-        auto opened = DocumentJournal::open(session, tab.number);
-        if (!opened) {
-            log_warn("vector_app::editor", "no autosave journal: {}", opened.error().message);
-            return AutosaveOutcome::failed;
-        }
-        tab.journal = std::move(*opened);
-    }
+    if (!open_journal(tab, session)) return AutosaveOutcome::failed;
     const auto contents = write_document_json(tab.history.state(), tab.package_extras);
-    if (const auto written = tab.journal->write(contents, tab.history.content_revision); !written) {
+    const auto written = tab.journal->write(contents, tab.history.content_revision, journal_info(tab));
+    if (!written) {
         log_warn("vector_app::editor", "the autosave journal could not be written: {}", written.error().message);
         return AutosaveOutcome::failed;
     }
-    write_journal_info(session, tab.number, journal_info(tab));
     tab.history.first_change_time.reset();
     tab.last_autosave = now;
     tab.journaled = true;
     return AutosaveOutcome::written;
 }
 
-void discard_journal_files(DocumentTab& tab, const fs::path& session) {
+void discard_journal(DocumentTab& tab) {
+    if (tab.journal) tab.journal->discard();
     tab.journal.reset();
     tab.journaled = false;
-    if (session.empty()) return;
-    std::error_code ignored;
-    for (const char* ending : {"json", "pdf", "journal"}) fs::remove_all(file_of(session, tab.number, ending), ignored);
 }
 
 JournalInfo journal_info(const DocumentTab& tab) {
@@ -186,7 +189,7 @@ std::vector<JournalEntry> scan_document_journal(const fs::path& session) {
         const bool usable = fs::is_regular_file(copy, error) || copy.extension() == ".journal";
         const auto text = read_file(info_path, 1 << 20);
         if (!usable || !text) return;
-        if (auto info = json::read<JournalInfo>(*text)) entries.push_back({session, copy, info_path, std::move(*info)});
+        if (auto info = json::read<JournalInfo>(*text)) entries.push_back({session, copy, info_path, std::move(*info), {}});
     };
     add(session / "document.pdf", session / "info.json");
     std::error_code error;

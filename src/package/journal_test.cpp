@@ -1,4 +1,4 @@
-#include "package/journal.h"
+#include "package/sessions.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -62,17 +62,22 @@ TEST_F(Journal, KeepsUnsavedWorkForTheNextStart) {
 TEST_F(Journal, WritesPicturesOnceAndRemovesThemBehindTheState) {
     auto journal = *DocumentJournal::open(session, 10);
     auto contents = write_document_json(tab.history.state(), {});
-    EXPECT_EQ(journal->write(contents, 1)->chunks, 1u);
+    const JournalInfo info = journal_info(tab);
+    EXPECT_EQ(journal->write(contents, 1, info)->chunks, 1u);
     journal = *DocumentJournal::open(session, 10);
-    EXPECT_EQ(journal->write(contents, 3)->chunks, 0u);
+    EXPECT_EQ(journal->write(contents, 3, info)->chunks, 0u);
 
     write("10.journal/chunks/stray.txt", "");
     contents.chunks.clear();
     contents.document.assets.clear();
-    EXPECT_EQ(journal->write(contents, 2)->bytes, 0u) << "an older state must not replace a newer one";
+    EXPECT_EQ(journal->write(contents, 2, info)->bytes, 0u) << "an older state must not replace a newer one";
     EXPECT_EQ(files(session / "10.journal/chunks").size(), 2u);
-    EXPECT_GT(journal->write(contents, 4)->bytes, 0u);
+    EXPECT_GT(journal->write(contents, 4, info)->bytes, 0u);
     EXPECT_THAT(files(session / "10.journal/chunks"), UnorderedElementsAre("stray.txt"));
+
+    journal->discard();
+    EXPECT_TRUE(journal->write(contents, 5, info)) << "a write that was under way when the drawing was closed";
+    EXPECT_THAT(files(session), UnorderedElementsAre());
 }
 
 TEST_F(Journal, AFailedWriteKeepsTheLastGoodState) {
@@ -119,4 +124,25 @@ TEST_F(Journal, FindsWhatEndedRunsLeft) {
     std::vector<std::string> found;
     for (const auto& entry : scan_document_journal(session)) found.push_back(entry.copy.filename().string());
     EXPECT_THAT(found, UnorderedElementsAre("7.journal", "+8.journal", "4294967295.journal", "11.pdf"));
+}
+
+TEST_F(Journal, OnlyEndedRunsOfferTheirWork) {
+    const fs::path recovery = folder.path / "recovery";
+    std::optional<Session> running = claim_session(recovery), ended = claim_session(recovery);
+    ASSERT_TRUE(running && ended);
+    EXPECT_TRUE(claim_session(recovery)) << "of a run that had nothing to keep";
+    for (const Session* each : {&*running, &*ended}) {
+        edit(each->folder);
+        tab.journal.reset();
+        ASSERT_EQ(autosave_document(tab, each->folder, now), AutosaveOutcome::written);
+    }
+    ended->lock.reset();
+
+    auto offered = find_unsaved_work(recovery);
+    ASSERT_EQ(offered.size(), 1u);
+    EXPECT_EQ(offered[0].session, ended->folder);
+    EXPECT_EQ(find_unsaved_work(recovery).size(), 0u) << "another run offers it already";
+    EXPECT_EQ(files(recovery).size(), 2u);
+    offered.clear();
+    EXPECT_EQ(find_unsaved_work(recovery).size(), 1u);
 }

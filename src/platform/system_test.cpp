@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <csignal>
 #include <cstdlib>
 #include <fstream>
+#include <semaphore>
 #include <thread>
 
 #include "base/temporary_folder.h"
@@ -37,6 +39,22 @@ TEST(System, ALockHasOneOwner) {
     EXPECT_FALSE(take_lock(folder.path / "lock"));
     first.reset();
     EXPECT_TRUE(take_lock(folder.path / "lock"));
+}
+
+TEST(System, FilesThatAppearAndRequestsToEndAreNoticed) {
+    const TemporaryFolder folder;
+    std::binary_semaphore noticed{0};
+    const auto notice = [&] { noticed.release(); };
+    Watch watch = watch_folder(folder.path, notice);
+    std::ofstream(folder.path / "new");
+    EXPECT_TRUE(noticed.try_acquire_for(5s));
+
+    watch = watch_end_requests(notice);
+    raise(SIGTERM);
+    EXPECT_TRUE(noticed.try_acquire_for(5s));
+
+    watch = watch_folder(folder.path / "missing", notice);
+    EXPECT_TRUE(noticed.try_acquire_for(5s)) << "where the system tells nothing, we look now and then";
 }
 
 TEST(System, ProcessesTalkThroughAPipe) {

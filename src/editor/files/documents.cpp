@@ -1,0 +1,74 @@
+#include "editor/files/documents.h"
+
+#include <algorithm>
+
+#include "editor/canvas/refresh.h"
+#include "editor/editor.h"
+#include "editor/files/autosave.h"
+
+namespace {
+
+// What has been begun belongs to the document that it was begun in.
+void leave_document(Editor& editor) {
+    if (!editor.document()) return;
+    if (CanvasTool* tool = editor.canvas_tool()) tool->finish(editor);
+    editor.drag.reset();
+    editor.preview.reset();
+}
+
+}  // namespace
+
+void add_document(Editor& editor, DocumentTab tab) {
+    leave_document(editor);
+    tab.number = editor.next_document_number++;
+    editor.tabs.push_back(std::make_unique<OpenDocument>(std::move(tab)));
+    editor.active_tab = editor.tabs.size() - 1;
+    show_active_document(editor);
+    if (editor.document()->is_modified()) autosave(editor, *editor.document());
+}
+
+void switch_document(Editor& editor, std::size_t index) {
+    if (index == editor.active_tab || index >= editor.tabs.size()) return;
+    leave_document(editor);
+    editor.active_tab = index;
+    show_active_document(editor);
+}
+
+bool switch_to_file(Editor& editor, const std::filesystem::path& path) {
+    const auto open = std::ranges::find_if(editor.tabs, [&](const auto& tab) { return tab->path == path; });
+    if (open == editor.tabs.end()) return false;
+    switch_document(editor, static_cast<std::size_t>(open - editor.tabs.begin()));
+    return true;
+}
+
+void show_start(Editor& editor) {
+    leave_document(editor);
+    editor.active_tab.reset();
+    editor.notify();
+}
+
+void close_document(Editor& editor, std::uint32_t number) {
+    const auto closed = std::ranges::find(editor.tabs, number, [](const auto& tab) { return tab->number; });
+    if (closed == editor.tabs.end()) return;
+    const auto index = static_cast<std::size_t>(closed - editor.tabs.begin());
+    const bool was_shown = index == editor.active_tab;
+    if (was_shown) leave_document(editor);
+    discard_journal_files(**closed, editor.session);
+    editor.tabs.erase(closed);
+
+    if (editor.tabs.empty())
+        editor.active_tab.reset();
+    else if (was_shown)
+        editor.active_tab = std::min(index, editor.tabs.size() - 1);
+    else if (editor.active_tab && *editor.active_tab > index)
+        --*editor.active_tab;
+    if (was_shown && editor.document()) show_active_document(editor);
+    editor.notify();
+}
+
+void show_active_document(Editor& editor) {
+    editor.selected_points.clear();
+    editor.isolated_group.reset();
+    editor.focus_canvas = true;
+    refresh_canvas(editor);
+}

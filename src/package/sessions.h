@@ -1,0 +1,16 @@
+// Where each run of the program keeps its unsaved work: a folder of its own below "recovery", locked while the run goes
+// on. What ended runs left there is found at the next start.
+#pragma once
+
+#include "package/journal.h"
+
+struct Session {
+    std::filesystem::path folder;
+    platform::Lock lock;
+};
+// A new folder for this run. None where it can't be made: then the run keeps nothing.
+std::optional<Session> claim_session(const std::filesystem::path& recovery);
+
+// Latest first. The entries keep their folder locked, so that no other run offers them too. Folders of ended runs that
+// hold no work are removed.
+std::vector<JournalEntry> find_unsaved_work(const std::filesystem::path& recovery);
