@@ -3,11 +3,17 @@
 
 #include <algorithm>
 #include <cassert>
+#include <sstream>
 
 #include "editor/commands/arrange.h"
 #include "editor/commands/clipboard.h"
 #include "editor/commands/select.h"
 #include "editor/editor.h"
+#include "editor/files/documents.h"
+#include "editor/files/open.h"
+#include "editor/files/recent.h"
+#include "editor/files/save.h"
+#include "editor/hooks.h"
 #include "editor/preferences.h"
 #include "editor/tools/tool.h"
 
@@ -43,6 +49,7 @@ constexpr Menu help{tr("Help")};
 // Keys that work while the focus is on the canvas, or anywhere in the window.
 constexpr Keys canvas(const char* keys, const char* shown = nullptr) { return {keys, "VectorCanvas", shown}; }
 constexpr Keys window(const char* keys, const char* shown = nullptr) { return {keys, "VectorEditor", shown}; }
+constexpr Keys everywhere(const char* keys) { return {keys}; }  // also in other windows
 
 constexpr Action line(Menu menu) { return {"", menu, {}}; }
 // A second place in the menus for a command that has its row elsewhere.
@@ -52,17 +59,17 @@ constexpr Action actions[] = {
     // File
     {"vector::NewDocument", in::file, tr("New Document…"), window("ctrl-n"), {1, "New"}},
     {"vector::NewFromTemplate", in::file, tr("New from Template…"), {}, {9, "Templates, Template Gallery, Starter Files"}},
-    {"vector::ShowStart", in::file, tr("Show Start Screen"), window("ctrl-shift-h")},
-    {"vector::Open", in::file, tr("Open…"), window("ctrl-o"), {11, "Open"}},
-    {"vector::OpenRecent", in::open_recent},  // one item for each recent file
+    {"vector::ShowStart", in::file, tr("Show Start Screen"), window("ctrl-shift-h"), {}, call<show_start>},
+    {"vector::Open", in::file, tr("Open…"), window("ctrl-o"), {11, "Open"}, call<open>},
+    {"vector::OpenRecent", in::open_recent, {}, {}, {}, open_recent},  // one item for each recent file
     line(in::open_recent),
-    {"vector::ClearRecent", in::open_recent, tr("Clear Menu")},
+    {"vector::ClearRecent", in::open_recent, tr("Clear Menu"), {}, {}, [](Editor&, std::size_t) { clear_recent_files(); }},
     line(in::file),
-    {"shell::CloseDocument", in::file, tr("Close")},
-    {"vector::Save", in::file, tr("Save"), window("ctrl-s"), {12, "Save"}},
-    {"vector::SaveAs", in::file, tr("Save As…"), window("ctrl-shift-s"), {13, "Save As"}},
-    {"vector::SaveCopy", in::file, tr("Save a Copy…")},
-    {"vector::Revert", in::file, tr("Revert to Saved")},
+    {"shell::CloseDocument", in::file, tr("Close"), everywhere("ctrl-w"), {}, call<close_shown>},
+    {"vector::Save", in::file, tr("Save"), window("ctrl-s"), {12, "Save"}, call<save>},
+    {"vector::SaveAs", in::file, tr("Save As…"), window("ctrl-shift-s"), {13, "Save As"}, call<save_as>},
+    {"vector::SaveCopy", in::file, tr("Save a Copy…"), {}, {}, call<save_copy>},
+    {"vector::Revert", in::file, tr("Revert to Saved"), {}, {}, call<revert_to_saved>},
     line(in::file),
     {"vector::Place", in::file, tr("Place Image or Drawing…"), window("ctrl-shift-p"), {19, "Place, import image"}},
     {"vector::PlaceLinked", in::file, tr("Place Linked Picture…"), {}, {20, "Place linked picture, link file"}},
@@ -81,9 +88,9 @@ constexpr Action actions[] = {
     line(in::file),
     {"vector::DocumentSetup", in::file, tr("Document Setup…"), window("ctrl-alt-p"), {22, "Document Setup"}},
     line(in::file),
-    {"shell::OpenSettings", in::file, tr("Settings…")},
+    {"shell::OpenSettings", in::file, tr("Settings…"), everywhere("ctrl-,")},
     line(in::file),
-    {"shell::Quit", in::file, tr("Quit {app}")},
+    {"shell::Quit", in::file, tr("Quit {app}"), everywhere("ctrl-q"), {}, call<quit>},
 
     // Edit
     {"vector::Undo", in::edit, tr("Undo"), canvas("ctrl-z"), {23, "Undo"}},
@@ -325,6 +332,15 @@ constexpr Action actions[] = {
 }  // namespace
 
 std::span<const Action> all_actions() { return actions; }
+
+void bind_default_keys() {
+    std::vector<gui::KeyBinding> bindings;
+    for (const Action& row : actions) {
+        std::istringstream all(row.keys.keys);
+        for (std::string keys; all >> keys;) bindings.push_back({keys, EditorAction{&row}, row.keys.context});
+    }
+    gui::bind_keys(std::move(bindings));
+}
 
 const Action& action_named(std::string_view name) {
     const auto found = std::ranges::find(actions, name, &Action::name);

@@ -35,6 +35,7 @@ struct Action {
 };
 
 std::span<const Action> all_actions();  // in the order of the menus, with separators
+void bind_default_keys();               // once, at the start
 const Action& action_named(std::string_view name);
 
 // The number tells apart what one action can mean, such as the recent file to open.
@@ -49,6 +50,7 @@ struct EditorAction {
 
     bool operator==(const EditorAction&) const = default;
 };
+inline void run_action(Editor& editor, const EditorAction& action) { run(editor, *action.row, action.number); }
 inline EditorAction action(std::string_view name, std::size_t number = 0) { return {&action_named(name), number}; }
 
 // A handler for a row: call<arrange, ArrangeOrder::front>.

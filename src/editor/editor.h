@@ -19,6 +19,7 @@ struct OpenDocument : DocumentTab {
     explicit OpenDocument(DocumentTab tab) : DocumentTab(std::move(tab)) {}
 
     std::optional<CanvasView> stored_view;  // when another document is shown
+    bool autosaving = false;                // its journal is being written
 
     // Has changes that the person would miss.
     bool is_modified() const { return !is_clean() && !is_declined(); }
@@ -47,6 +48,11 @@ struct Editor : gui::Object {
     std::vector<std::unique_ptr<OpenDocument>> tabs;
     std::optional<std::size_t> active_tab;
     std::optional<DocumentState> preview;  // shown instead of the current step
+
+    std::uint32_t next_document_number = 1;
+    std::filesystem::path session;  // where unsaved work is kept; empty: nowhere
+    gui::Subscription tick;         // once a second
+    std::weak_ptr<void> closing;    // while people are asked about unsaved changes
 
     OpenDocument* document();  // the active one, if any
     const OpenDocument* document() const { return const_cast<Editor*>(this)->document(); }

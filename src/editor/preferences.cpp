@@ -10,8 +10,8 @@ namespace {
 
 void put_into_force(const Preferences& now) {
     set_language(now.language ? *now.language : spoken_language(platform::languages()));
-    set_appearance(static_cast<Appearance>(now.appearance));
-    gui::set_reduced_motion(now.reduce_motion || gui::system_reduces_motion());
+    set_appearance(static_cast<ColorScheme>(now.appearance));
+    update_reduced_motion();
 }
 
 }  // namespace
@@ -35,3 +35,5 @@ void change_preferences(const gui::Fn<void(Preferences&)>& change) {
     use_preferences(changed);
     gui::refresh_windows();
 }
+
+void update_reduced_motion() { gui::set_reduced_motion(preferences().reduce_motion || gui::system_reduces_motion()); }

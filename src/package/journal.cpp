@@ -189,7 +189,8 @@ std::vector<JournalEntry> scan_document_journal(const fs::path& session) {
         const bool usable = fs::is_regular_file(copy, error) || copy.extension() == ".journal";
         const auto text = read_file(info_path, 1 << 20);
         if (!usable || !text) return;
-        if (auto info = json::read<JournalInfo>(*text)) entries.push_back({session, copy, info_path, std::move(*info), {}});
+        if (auto info = json::read<JournalInfo>(*text))
+            entries.push_back({session, copy, info_path, std::move(*info), {}});
     };
     add(session / "document.pdf", session / "info.json");
     std::error_code error;

@@ -1,5 +1,3 @@
-#include "package/sessions.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -7,6 +5,7 @@
 
 #include "base/read_file.h"
 #include "base/temporary_folder.h"
+#include "package/sessions.h"
 #include "varied_drawing.h"
 
 namespace fs = std::filesystem;

@@ -46,6 +46,8 @@ PackageContents write_document_json(const DocumentState& state, const PackageExt
 Result<void> write_document_package(const std::filesystem::path& path, const PackageContents& contents,
                                     bool keep_backup);
 PackageResult<PackageContents> read_package(const std::filesystem::path& path);
+// The PNG alone; empty where there is none.
+std::string read_package_thumbnail(const std::filesystem::path& path);
 
 // What archives and journals share.
 Result<PackageManifest> build_manifest(const PackageContents& contents);

@@ -1,5 +1,6 @@
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "base/overloaded.h"
@@ -179,4 +180,14 @@ PackageResult<PackageContents> read_package(const std::filesystem::path& path) {
         contents->extras.preserved = std::move(entries->others);
     }
     return contents;
+}
+
+std::string read_package_thumbnail(const std::filesystem::path& path) {
+    auto file = InputFile::open(path);
+    const auto zip = file ? ZipReader::open(std::move(*file)) : fail(file.error());
+    if (!zip) return {};
+    const auto entry = std::ranges::find(zip->entries(), "thumbnail.png", &ZipEntry::name);
+    EntryLimits limits;
+    if (entry == zip->entries().end() || !limits.add(entry->name, FixedEntry::thumbnail, entry->size)) return {};
+    return zip->read(*entry).value_or("");
 }

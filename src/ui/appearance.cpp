@@ -7,7 +7,7 @@ using gui::Theme;
 
 namespace {
 
-Appearance chosen = Appearance::system;
+ColorScheme chosen = ColorScheme::system;
 
 Theme make_light() {
     Theme t;
@@ -71,7 +71,7 @@ Theme make_dark() {
     return t;
 }
 
-bool wants_dark() { return chosen == Appearance::dark || (chosen == Appearance::system && gui::system_is_dark()); }
+bool wants_dark() { return chosen == ColorScheme::dark || (chosen == ColorScheme::system && gui::system_is_dark()); }
 
 }  // namespace
 
@@ -80,12 +80,12 @@ const Theme& program_theme(bool dark) {
     return dark ? dark_theme : light_theme;
 }
 
-void set_appearance(Appearance appearance) {
+void set_appearance(ColorScheme appearance) {
     chosen = appearance;
     gui::set_themes(program_theme(false), program_theme(true));
     gui::use_dark_theme(wants_dark());
 }
-Appearance appearance() { return chosen; }
+ColorScheme appearance() { return chosen; }
 
 void follow_system_appearance() { gui::use_dark_theme(wants_dark()); }
 

@@ -15,7 +15,7 @@ static Result<void> draw_icons(const Arguments& arguments) {
     constexpr double margin = 24, cell_height = 40;
     Stage stage({1320, std::ceil(double(names.size()) / columns) * cell_height + 2 * margin},
                 arguments.option("--scale", 1));
-    set_appearance(Appearance::light);
+    set_appearance(ColorScheme::light);
     stage.open<Described>([&] {
         return grid(columns)
             .bg(colors().background)

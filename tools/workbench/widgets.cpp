@@ -30,7 +30,7 @@ struct Shows : View {
 template <class Act>
 Image picture_of(Size size, Look look, Fn<El(Window&)> show, Act act) {
     Stage stage(size, look.scale);
-    set_appearance(look.dark ? Appearance::dark : Appearance::light);
+    set_appearance(look.dark ? ColorScheme::dark : ColorScheme::light);
     stage.open<Shows>([&](Window& window) {
         return row().items(Center).pad_x(8).bg(theme().background).color(theme().foreground).add(show(window));
     });

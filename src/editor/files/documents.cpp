@@ -6,30 +6,25 @@
 #include "editor/editor.h"
 #include "editor/files/autosave.h"
 
-namespace {
-
-// What has been begun belongs to the document that it was begun in.
-void leave_document(Editor& editor) {
+void finish_work(Editor& editor) {
     if (!editor.document()) return;
     if (CanvasTool* tool = editor.canvas_tool()) tool->finish(editor);
     editor.drag.reset();
     editor.preview.reset();
 }
 
-}  // namespace
-
-void add_document(Editor& editor, DocumentTab tab) {
-    leave_document(editor);
+void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept) {
+    finish_work(editor);
     tab.number = editor.next_document_number++;
     editor.tabs.push_back(std::make_unique<OpenDocument>(std::move(tab)));
     editor.active_tab = editor.tabs.size() - 1;
     show_active_document(editor);
-    if (editor.document()->is_modified()) autosave(editor, *editor.document());
+    if (editor.document()->is_modified()) autosave(editor, *editor.document(), kept);
 }
 
 void switch_document(Editor& editor, std::size_t index) {
     if (index == editor.active_tab || index >= editor.tabs.size()) return;
-    leave_document(editor);
+    finish_work(editor);
     editor.active_tab = index;
     show_active_document(editor);
 }
@@ -42,7 +37,7 @@ bool switch_to_file(Editor& editor, const std::filesystem::path& path) {
 }
 
 void show_start(Editor& editor) {
-    leave_document(editor);
+    finish_work(editor);
     editor.active_tab.reset();
     editor.notify();
 }
@@ -52,8 +47,8 @@ void close_document(Editor& editor, std::uint32_t number) {
     if (closed == editor.tabs.end()) return;
     const auto index = static_cast<std::size_t>(closed - editor.tabs.begin());
     const bool was_shown = index == editor.active_tab;
-    if (was_shown) leave_document(editor);
-    discard_journal_files(**closed, editor.session);
+    if (was_shown) finish_work(editor);
+    discard_journal(**closed);
     editor.tabs.erase(closed);
 
     if (editor.tabs.empty())

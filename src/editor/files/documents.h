@@ -5,15 +5,19 @@
 #include <cstdint>
 #include <filesystem>
 
+#include "gui/core/fn.h"
 #include "package/document_tab.h"
 
 struct Editor;
 
-void add_document(Editor& editor, DocumentTab tab);  // behind the others, and shows it
+// Behind the others, and shows it. `kept` is called once a copy of its unsaved work is on the disk.
+void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept = {});
 void switch_document(Editor& editor, std::size_t index);
 bool switch_to_file(Editor& editor, const std::filesystem::path& path);  // false when it is not open
 void show_start(Editor& editor);                                         // none is shown, all stay open
 void close_document(Editor& editor, std::uint32_t number);               // without asking
 
+// Ends what the tools have begun in the shown document.
+void finish_work(Editor& editor);
 // After the shown document has become another one.
 void show_active_document(Editor& editor);

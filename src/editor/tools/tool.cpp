@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/editor.h"
+#include "editor/tools/memory.h"
 
 namespace {
 
@@ -112,7 +113,10 @@ void set_tool(Editor& editor, Tool tool) {
         former->leave(editor);
     }
     editor.drag.reset();
-    if (is_shape(tool)) editor.shape_kind = static_cast<ShapeKind>(tool);
+    if (is_shape(tool)) {
+        editor.shape_kind = static_cast<ShapeKind>(tool);
+        remember_tools(editor);
+    }
     editor.tool = tool;
     if (tool != Tool::direct) editor.selected_points.clear();
 

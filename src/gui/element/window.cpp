@@ -150,7 +150,7 @@ bool Window::active() const { return parts_->platform->active(); }
 bool Window::maximized() const { return parts_->platform->maximized(); }
 void Window::minimize() { parts_->platform->minimize(); }
 void Window::zoom() { parts_->platform->zoom(); }
-void Window::activate() { parts_->platform->activate(); }
+void Window::activate(const std::string& token) { parts_->platform->activate(token); }
 void Window::close() { app().close_window(*this); }
 Rect Window::frame_on_screen() const { return parts_->platform->frame_on_screen(); }
 Subscription Window::on_active(Fn<void()> f) { return observe(parts_->active_changed, std::move(f)); }

@@ -34,7 +34,7 @@ public:
     bool maximized() const;
     void minimize();
     void zoom();  // maximizes, or restores
-    void activate();
+    void activate(const std::string& token = {});  // that the desktop gave to whoever asks for it
     void close();
     Rect frame_on_screen() const;              // to open it there again
     Subscription on_active(Fn<void()> f);      // when it becomes active or inactive

@@ -22,7 +22,7 @@ void HeadlessPlatform::HeadlessWindow::zoom() {
     maximized_ = !maximized_;
     events.state_changed();
 }
-void HeadlessPlatform::HeadlessWindow::activate() {
+void HeadlessPlatform::HeadlessWindow::activate(const std::string&) {
     platform_.active = this;
     for (HeadlessWindow* window : platform_.windows) window->events.state_changed();
 }
@@ -58,20 +58,19 @@ int HeadlessPlatform::run(Fn<void()> launch) {
 }
 
 void HeadlessPlatform::settle() {
-    // A view that asks for frames for ever gets this many, as an animation does.
+    // A view that asks for frames for ever gets this many once all jobs are done, as an animation does.
     constexpr int most_frames = 50;
-    for (int frame = 0; frame < most_frames;) {
+    for (int frames = 0; frames < most_frames;) {
         app().run_due();
         bool drew = false;
         for (std::size_t i = 0; i < windows.size(); ++i)
             if (std::exchange(windows[i]->asked, false)) windows[i]->events.draw(), drew = true;
-        if (drew) {
-            ++frame;
-        } else if (app().busy()) {
+        if (app().busy())
             std::this_thread::sleep_for(std::chrono::microseconds(50));
-        } else {
+        else if (drew)
+            ++frames;
+        else
             return;
-        }
     }
 }
 

@@ -22,7 +22,7 @@ public:
         void set_cursor(Cursor shown) override { cursor = shown; }
         void minimize() override {}
         void zoom() override;
-        void activate() override;
+        void activate(const std::string& token) override;
         void start_move() override { moved = true; }
         void ask_for_frame() override { asked = true; }
         void show(const raster::Pixmap& shown, std::span<const PixelRect> changed) override;

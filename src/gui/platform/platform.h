@@ -70,7 +70,7 @@ public:
     virtual void set_cursor(Cursor cursor) = 0;
     virtual void minimize() = 0;
     virtual void zoom() = 0;
-    virtual void activate() = 0;
+    virtual void activate(const std::string& token) = 0;
     virtual void start_move() = 0;  // the window follows the pointer until the button goes up
 
     virtual void ask_for_frame() = 0;

@@ -125,7 +125,10 @@ public:
     void set_cursor(Cursor cursor) override;
     void minimize() override { showMinimized(); }
     void zoom() override { maximized() ? showNormal() : showMaximized(); }
-    void activate() override { show(), raise(), requestActivate(); }
+    void activate(const std::string& token) override {
+        if (!token.empty()) qputenv("XDG_ACTIVATION_TOKEN", QByteArray::fromStdString(token));  // Qt looks there
+        show(), raise(), requestActivate();
+    }
     void start_move() override { startSystemMove(); }
     void ask_for_frame() override { requestUpdate(); }
     void show(const raster::Pixmap& pixels, std::span<const PixelRect> changed) override;

@@ -1,0 +1,23 @@
+// Saving, and asking before changes are lost.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+
+#include "gui/core/fn.h"
+
+struct Editor;
+
+// What goes on once a document is saved, or its changes are given up. Dropped when people cancel or saving fails.
+using Continue = gui::Fn<void(Editor&)>;
+
+// To the document's own file; asks for one where there is none, or when `as_new`.
+void save_document(Editor& editor, std::uint32_t number, bool as_new, Continue then = {});
+// Asks about each document with unsaved changes in turn.
+void confirm_unsaved_then(Editor& editor, Continue then);
+
+void save(Editor& editor);
+void save_as(Editor& editor);
+void save_copy(Editor& editor);        // leaves the document as it is
+void revert_to_saved(Editor& editor);  // reads the file again
+void close_shown(Editor& editor);      // the document; the program where none is shown

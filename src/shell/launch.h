@@ -1,0 +1,20 @@
+// The start of the application: from the files on the command line to the open window.
+#pragma once
+
+#include <filesystem>
+#include <future>
+#include <optional>
+#include <vector>
+
+#include "platform/system.h"
+#include "state/state_files.h"
+
+struct Launch {
+    std::vector<std::filesystem::path> files;
+    std::optional<platform::Folders> folders;  // none: nothing is remembered or kept
+    platform::Lock first;                      // of all that run; null: another one takes what later launches bring
+    std::future<AppState> state;
+};
+
+// Runs inside the application, on its main thread.
+void launch(Launch& start);

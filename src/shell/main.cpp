@@ -1,0 +1,40 @@
+#include <fmt/format.h>
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "base/fatal.h"
+#include "base/log.h"
+#include "base/version.h"
+#include "gui/platform/platform.h"
+#include "shell/hand_over.h"
+#include "shell/launch.h"
+#include "text/fonts.h"
+
+using namespace std::chrono_literals;
+
+int main(int argc, char** argv) {
+    const std::vector<std::string> arguments(argv + 1, argv + argc);
+    if (!arguments.empty() && arguments[0] == "--mcp") {
+        fmt::print(stderr, "{} {} cannot serve AI assistants yet.\n", app_name, app_version);
+        return EXIT_FAILURE;
+    }
+
+    Launch start{.files = {arguments.begin(), arguments.end()}, .folders = platform::folders(std::string(app_id))};
+    start_log(log_level_from_environment(), start.folders ? start.folders->data / "logs" : "");
+    if (start.folders) {
+        report_fatal_errors_in(start.folders->data);
+        const std::filesystem::path inbox = start.folders->data / "inbox";
+        std::error_code ignored;
+        create_directories(inbox, ignored);
+        start.first = platform::take_lock(inbox / "instance.lock");
+        const char* token = std::getenv("XDG_ACTIVATION_TOKEN");
+        if (!start.first && hand_over(inbox, {start.files, token ? token : ""}, 3s)) return EXIT_SUCCESS;
+    }
+
+    // Both are ready by the time that the window needs them.
+    start.state = std::async(
+        std::launch::async, [folders = start.folders] { return folders ? load_app_state(folders->data) : AppState(); });
+    const auto fonts = std::async(std::launch::async, [] { installed_fonts(); });
+    return gui::run(gui::desktop_platform(argc, argv, std::string(app_id)), [&start] { launch(start); });
+}
