@@ -1,10 +1,19 @@
+#include <array>
+
 #include "gallery.h"
+#include "ui/checklist.h"
+#include "ui/color_picker.h"
+#include "ui/custom_color.h"
 #include "ui/doc_title.h"
+#include "ui/empty_state.h"
+#include "ui/help_section.h"
 #include "ui/icon_button.h"
 #include "ui/segmented_control.h"
+#include "ui/slider.h"
 #include "ui/text_button.h"
 #include "ui/title_bar.h"
 #include "ui/toast.h"
+#include "ui/tour.h"
 
 using namespace gui;
 
@@ -83,6 +92,79 @@ void notify(Stage& stage) {
     stage.advance(200);
 }
 
+template <TrackStyle style>
+El slider(Shown state, Window&) {
+    if (state == Shown::disabled || state == Shown::selected) return {};
+    return col().id("it").w(200).shrink(0).add(Slider{.id = "slider",
+                                                      .label = tr("Brightness"),
+                                                      .suffix = "%",
+                                                      .value = style == TrackStyle::plain ? 30 : 65,
+                                                      .default_value = style == TrackStyle::plain ? 50.0 : 0,
+                                                      .track_style = style});
+}
+
+El color_trigger(Shown state, Window&) {
+    const Rgb blue{47, 123, 246};
+    if (state == Shown::pressed) return row().add(ColorTrigger{.id = "it"});
+    return row().add(ColorTrigger{"it", blue, state == Shown::selected, state != Shown::disabled});
+}
+
+El with_picker(Window&) {
+    return row().cover().pad(16).items(Start).add(CustomColor{.id = "fill", .color = rgb_color(0x2f7bf6)});
+}
+void open_picker(Stage& stage) {
+    const RecentColors::Slots recent{Rgb{47, 123, 246}, Rgb{242, 113, 28}, Rgb{62, 207, 122}, Rgb{24, 24, 27}};
+    set_global(RecentColors{[recent] { return recent; }, [](const RecentColors::Slots&) {}});
+    stage.click("fill");
+    stage.hover("color-s");
+}
+
+El with_tour(Window& window) {
+    const auto tour = *window.state<Entity<Tour>>("tour", [&] {
+        const auto tour = make<Tour>();
+        defer([tour, &window] {
+            tour->start({{"pen", "Zeichnen", "Mit dem Zeichenstift entstehen Formen aus Geraden und Bögen."},
+                         {"hand", "Verschieben", "Die Hand verschiebt die Zeichenfläche."}},
+                        window);
+        });
+        return tour;
+    });
+    const auto tool = [](const char* icon) {
+        return tour_target(row().add(IconButton{.id = icon, .icon = {icon}, .on_click = [] {}}), icon);
+    };
+    return col().cover().pad(16).gap(4).items(Start).add(
+        tool("pen-tool"), tool("pencil"), tour_target(tool("hand"), "pen"), tour_target(tool("type"), "hand"), tour);
+}
+void wait_for_tour(Stage& stage) { stage.advance(300); }
+
+El with_checklist(Window&) {
+    return row().cover().center().add(
+        Checklist{.id = "guide",
+                  .title = "Ihre Visitenkarte",
+                  .steps = {{"Namen eintragen", true}, {"Farbe wählen"}, {"Als PDF exportieren"}},
+                  .hint = "Wählen Sie den Balken und dann eine Farbe rechts.",
+                  .on_close = [] {}});
+}
+
+El with_empty_state(Window&) {
+    return row().cover().items(Center).add(
+        EmptyState{"none",
+                   {"search"},
+                   "Nichts gefunden",
+                   "Versuchen Sie es mit einem anderen Wort oder weniger Buchstaben.",
+                   EmptyState::Action{"Suche leeren", [] {}}});
+}
+
+El with_help_section(Window&) {
+    return col().cover().add(
+        HelpSection{"colours",
+                    "Farben in dieser Datei",
+                    "Klicken Sie, um eine Farbe zu verwenden. Mit Alt ändert sich jede Form, die sie benutzt.",
+                    {row().gap(6).each(std::array{"#2f7bf6", "#f2711c", "#18181b"},
+                                       [](const char* color) { return row().size(20).radius(10).bg(hex(color)); })}});
+}
+void reach_by_keyboard(Stage& stage) { stage.key("tab"); }
+
 }  // namespace
 
 std::span<const GalleryRow> program_rows() {
@@ -94,6 +176,10 @@ std::span<const GalleryRow> program_rows() {
         {"Danger", {130, 44}, text_button<ButtonVariant::danger, ButtonSize::small>},
         {"Segments", {250, 48}, segments},
         {"Compact segments", {250, 48}, compact_segments},
+        {"Slider", {216, 56}, slider<TrackStyle::plain>},
+        {"Temperature", {216, 56}, slider<TrackStyle::blue_to_amber>},
+        {"Tint", {216, 56}, slider<TrackStyle::green_to_magenta>},
+        {"Colour", {48, 40}, color_trigger},
     };
     return rows;
 }
@@ -104,6 +190,11 @@ std::span<const GalleryScene> program_scenes() {
         {"Narrow title bar", {650, 180}, title_bar, open_more},
         {"Tip", {320, 180}, with_tip, wait_for_tip},
         {"Notice", {560, 100}, with_toast, notify},
+        {"Colour picker", {300, 590}, with_picker, open_picker},
+        {"Tour", {420, 320}, with_tour, wait_for_tour},
+        {"Guide", {330, 240}, with_checklist},
+        {"Empty list", {300, 260}, with_empty_state},
+        {"Explained section", {280, 130}, with_help_section, reach_by_keyboard},
     };
     return scenes;
 }

@@ -194,6 +194,7 @@ El El::weight(int weight) {
     return *this;
 }
 El El::monospaced() { return element->font.monospaced = element->text_set.family = true, *this; }
+El El::even_digits() { return element->font.even_digits = true, *this; }
 El El::text_align(Align align) { return element->text_align = align, element->text_set.align = true, *this; }
 El El::nowrap() { return element->one_line = element->text_set.wrapping = true, *this; }
 El El::ellipsis() {

@@ -260,6 +260,7 @@ struct El {
     El font(const FontStyle& font);
     El weight(int weight);
     El monospaced();
+    El even_digits();  // numbers stay in place while they change
     El text_align(Align align);
     El nowrap();
     El ellipsis();  // one line, cut with "…"

@@ -94,6 +94,7 @@ void Frame::inherit(const Element& parent, Element& child) {
     if (!child.text_set.size) child.font.size = font.size, child.font.line = font.line;
     if (!child.text_set.weight) child.font.weight = font.weight;
     if (!child.text_set.family) child.font.family = font.family, child.font.monospaced = font.monospaced;
+    child.font.even_digits |= font.even_digits;
     if (!child.text_set.wrapping && !fresh) child.one_line = parent.one_line, child.cut = parent.cut;
     if (!child.text_set.align && !fresh) child.text_align = parent.text_align;
 }

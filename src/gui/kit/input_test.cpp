@@ -134,6 +134,15 @@ TEST(NumField, ReadsSums) {
     EXPECT_EQ(typed_number(nested(32)), 1);
     EXPECT_FALSE(typed_number(nested(33)));
     EXPECT_FALSE(typed_number(std::string(33, '-') + '1'));
+
+    const struct {
+        const char *text, *unit;
+        std::optional<double> value;
+    } with_80_at_hand[] = {
+        {"50%", "", 40},     {"10+50%", "%", 50}, {"*2", "px", 160},   {"/4", "px", 20},    {"-5", "", -5},
+        {"24 PX", "px", 24}, {"1,5", "mm", 1.5},  {"24 mm", "px", {}}, {"4/(2-2)", "", {}}, {"1/(1/0)", "", {}},
+    };
+    for (const auto& c : with_80_at_hand) EXPECT_EQ(typed_number(c.text, 80, c.unit), c.value) << c.text;
 }
 
 TEST(NumField, HandsOverWhatIsNewAndShowsItsOwnersValue) {

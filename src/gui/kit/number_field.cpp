@@ -13,10 +13,11 @@ namespace gui {
 
 namespace {
 
-// Sums, products, signs and brackets. Nothing where the text is no such thing.
+// Sums, products, signs and brackets, and shares of a value where there is one. Nothing where the text is no such
+// thing.
 class Reader {
 public:
-    explicit Reader(std::string_view text) : left_(text) {}
+    explicit Reader(std::string_view text, std::optional<double> whole = {}) : left_(text), whole_(whole) {}
 
     std::optional<double> value() {
         const auto value = sum();
@@ -46,11 +47,17 @@ private:
             const bool divides = take("/");
             if (!divides && !take("*") && !take("x") && !take("×")) break;
             const auto next = factor();
-            value = next ? std::optional(divides ? *value / *next : *value * *next) : std::nullopt;
+            if (!next || (divides && *next == 0)) return {};
+            value = divides ? *value / *next : *value * *next;
         }
         return value;
     }
     std::optional<double> factor() {
+        auto value = whole_factor();
+        if (value && whole_ && take("%")) *value *= *whole_ / 100;
+        return value;
+    }
+    std::optional<double> whole_factor() {
         constexpr int deepest = 32;
         const bool minus = left_.starts_with('-');
         if (!minus && !left_.starts_with('+') && !left_.starts_with('(')) return number();
@@ -77,8 +84,20 @@ private:
     }
 
     std::string_view left_;
+    const std::optional<double> whole_;
     int depth_ = 0;
 };
+
+// Without blanks, and with points for commas.
+std::string plain(std::string_view text) {
+    std::string plain;
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t start = at;
+        const char32_t c = next_character(text, at);
+        if (!is_white_space(c)) plain += c == ',' ? "." : text.substr(start, at - start);
+    }
+    return plain;
+}
 
 // What a field keeps: its input, and the value that its text stands for.
 struct NumState final : Object {
@@ -125,6 +144,17 @@ std::optional<double> typed_number(std::string_view text) {
         if (!is_letter(c) && c != '%' && c != U'°') end = digits.size();
     }
     return Reader(std::string_view(digits).substr(0, end)).value();
+}
+
+std::optional<double> typed_number(std::string_view text, double current, std::string_view unit) {
+    constexpr std::size_t longest = 64;
+    if (text.size() > longest) return {};
+    std::string typed = plain(lower_case(text));
+    const std::string own = plain(lower_case(unit));
+    if (own != "%" && typed.ends_with(own)) typed.resize(typed.size() - own.size());
+    char number[longest_plain_number];
+    if (typed.starts_with('*') || typed.starts_with('/')) typed.insert(typed.begin(), number, print_plain(number, current));
+    return Reader(typed, current).value();
 }
 
 El NumField::render(Window& window) const {

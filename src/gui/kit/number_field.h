@@ -26,5 +26,7 @@ struct NumField {
 
 // The value of a typed sum. Letters and signs behind it are a unit, which changes nothing.
 std::optional<double> typed_number(std::string_view text);
+// The same for a value at hand: "50%" is a part of it, "*2" doubles it. Only the field's own unit may follow.
+std::optional<double> typed_number(std::string_view text, double current, std::string_view unit);
 
 }  // namespace gui

@@ -17,6 +17,7 @@ RunStyle run_style(const FontStyle& font) {
     RunStyle style;
     style.font = {.family = std::string(family), .weight = font.weight};
     style.size = font.size;
+    if (font.even_digits) style.features = {{font_tag("tnum")}};
     return style;
 }
 
@@ -49,7 +50,7 @@ std::uint16_t mark_at(std::span<const TextMark> marks, std::size_t offset) {
 }  // namespace
 
 Label::Label(std::string_view text, const FontStyle& font, const std::vector<TextMark>* marks)
-    : text(text), font{font.size, font.line, font.weight, font.monospaced, {}} {
+    : text(text), font{font.size, font.line, font.weight, font.monospaced, font.even_digits, {}} {
     if (marks) this->marks = *marks;
     for (std::size_t start = 0; start <= text.size();) {
         const std::size_t end = std::min(text.find('\n', start), text.size());
@@ -181,7 +182,8 @@ const Label& Labels::get(std::string_view text, const FontStyle& font, const std
     std::uint64_t key = mixed(hash_text(text), hash_text(font.family));
     key =
         mixed(key, static_cast<std::uint64_t>(font.size * 64) << 32 | static_cast<std::uint64_t>(font.line * 4) << 16 |
-                       static_cast<std::uint64_t>(font.weight << 1) | font.monospaced);
+                       static_cast<std::uint64_t>(font.weight << 2) | static_cast<std::uint64_t>(font.monospaced << 1) |
+                       font.even_digits);
     if (marks)
         for (const TextMark& mark : *marks)
             key = mixed(mixed(key, mark.from << 32 | mark.to), mark.weight + (mark.background ? 1 : 0));

@@ -1,0 +1,53 @@
+// Picks one colour by hue, saturation and brightness, and hands it over when the person applies it.
+#pragma once
+
+#include "gui/kit/input.h"
+#include "ui/hsb.h"
+
+// The colours applied last, the latest first. The program keeps them: gui::set_global(RecentColors{...})
+struct RecentColors {
+    using Slots = std::array<std::optional<Rgb>, 6>;
+
+    gui::Fn<Slots()> load;
+    gui::Fn<void(const Slots&)> store;
+};
+
+class ColorPicker final : public gui::View {
+public:
+    ColorPicker();
+
+    bool is_open() const { return open_; }
+    void open_with(Rgb color);
+    void cancel();
+    void apply(gui::Window& window);
+
+    Hsb color() const { return color_; }
+    gui::Fn<void(Color, gui::Window&)> on_apply{};
+
+    gui::El render(gui::Window& window) override;
+
+private:
+    enum class Surface : std::uint8_t { none, field, hue };
+
+    void pick(Hsb color);
+    void choose(Rgb color) { pick(rgb_to_hsb(color)); }
+    void press(Surface surface, gui::Mouse& mouse);
+    void follow(gui::Mouse& mouse);
+    void drag_to(Point point);
+    void typed(gui::InputEvent event);
+    void placed(Surface surface, Rect at, gui::Window& window);
+
+    gui::El field();
+    gui::El hue_strip();
+    gui::El value_row() const;
+    gui::El sliders();
+    gui::El recent_colors();
+
+    gui::Entity<gui::TextInput> hex_input_;
+    gui::Subscription typing_;
+    gui::Window* window_ = nullptr;  // that draws it
+    Hsb color_;
+    bool open_ = false;
+    Surface dragged_ = Surface::none;
+    Rect field_at_{}, hue_at_{};
+};

@@ -1,0 +1,50 @@
+#include "ui/custom_color.h"
+
+#include "gui/kit/popover.h"
+#include "gui/kit/theme.h"
+#include "ui/color_picker.h"
+#include "ui/looks.h"
+#include "ui/tip.h"
+
+using namespace gui;
+
+El ColorTrigger::render(Window&) const {
+    constexpr Hsla yellow{0.12f, 0.95f, 0.55f, 1}, violet{0.75f, 0.8f, 0.55f, 1};
+    const Text label = color ? Text("#" + hex_digits(*color)) : tr("Custom colour");
+    const El swatch = row()
+                          .size(14)
+                          .radius(7)
+                          .border(1, theme().muted_foreground.alpha(0.35f))
+                          .bg(color ? Background(hsla(color_of(*color))) : blend(135, yellow, violet));
+    El ring = row()
+                  .id(id)
+                  .size(22)
+                  .shrink(0)
+                  .center()
+                  .radius(11)
+                  .border(2, active ? theme().foreground : transparent)
+                  .role(Role::button, label)
+                  .add(swatch);
+    if (!active) ring.tooltip(Tip{.title = label});
+    return enabled ? ring.cursor(Cursor::hand) : ring.opacity(0.35);
+}
+
+El CustomColor::render(Window& window) const {
+    const Rgb shown = rgb_bytes(color);
+    ColorTrigger trigger{.id = id, .color = no_color ? std::nullopt : std::optional(shown), .enabled = enabled};
+    if (!enabled) return trigger.render(window);
+
+    const auto picker = *window.state<Entity<ColorPicker>>(id, [] { return make<ColorPicker>(); });
+    picker->on_apply = on_change;
+    if (open && !picker->is_open()) picker->open_with(shown);
+    trigger.active = picker->is_open();
+    const El swatch =
+        on_press(trigger.render(window), picker->bind(&ColorPicker::open_with, shown)).focus_ring(keyboard_ring());
+    El all = row().shrink(0).add(swatch);
+    if (picker->is_open())
+        all.add(Popover{.content = [picker](Window&) { return row().add(picker); },
+                        .on_close = picker->bind(&ColorPicker::cancel),
+                        .anchor = anchor,
+                        .name = tr("Custom colour")});
+    return all;
+}

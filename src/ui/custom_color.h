@@ -1,0 +1,27 @@
+// A free choice of colour for one value: a swatch that opens the colour picker.
+#pragma once
+
+#include "gui/element/element.h"
+#include "ui/hsb.h"
+
+// The swatch alone. What opens, and when, is up to its owner.
+struct ColorTrigger {
+    gui::ElementId id;
+    std::optional<Rgb> color{};  // none chosen yet
+    bool active = false;         // its picker is open
+    bool enabled = true;
+
+    gui::El render(gui::Window& window) const;
+};
+
+struct CustomColor {
+    gui::ElementId id;
+    Color color{};
+    bool no_color = false;  // shows that none is chosen; the picker starts with `color` all the same
+    gui::Fn<void(Color, gui::Window&)> on_change{};
+    gui::Anchor anchor = gui::Anchor::bottom_left;
+    bool enabled = true;
+    bool open = false;  // opens the picker
+
+    gui::El render(gui::Window& window) const;
+};
