@@ -5,6 +5,7 @@
 #include "platform/system.h"
 #include "state/state_files.h"
 #include "ui/appearance.h"
+#include "ui/color_picker.h"
 
 namespace {
 
@@ -25,6 +26,11 @@ const Preferences& preferences() {
 void use_preferences(const Preferences& loaded) {
     gui::set_global(loaded);
     put_into_force(loaded);
+    if (gui::global<RecentColors>()) return;
+    const auto store = [](const RecentColors::Slots& colors) {
+        change_preferences([&](Preferences& changed) { changed.recent_colors = colors; });
+    };
+    gui::set_global(RecentColors{[] { return preferences().recent_colors; }, store});
 }
 
 void change_preferences(const gui::Fn<void(Preferences&)>& change) {

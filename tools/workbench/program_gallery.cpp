@@ -104,9 +104,15 @@ El slider(Shown state, Window&) {
 }
 
 El color_trigger(Shown state, Window&) {
-    const Rgb blue{47, 123, 246};
-    if (state == Shown::pressed) return row().add(ColorTrigger{.id = "it"});
-    return row().add(ColorTrigger{"it", blue, state == Shown::selected, state != Shown::disabled});
+    if (state == Shown::pressed) return {};
+    if (state == Shown::selected)
+        return row().add(ColorTrigger{.id = "it", .color = Rgb{47, 123, 246}, .active = true});
+    return row().add(CustomColor{.id = "it", .color = rgb_color(0x2f7bf6), .enabled = state != Shown::disabled});
+}
+
+El no_color(Shown state, Window&) {
+    if (state == Shown::pressed || state == Shown::selected) return {};
+    return row().add(CustomColor{.id = "it", .no_color = true, .enabled = state != Shown::disabled});
 }
 
 El with_picker(Window&) {
@@ -180,6 +186,7 @@ std::span<const GalleryRow> program_rows() {
         {"Temperature", {216, 56}, slider<TrackStyle::blue_to_amber>},
         {"Tint", {216, 56}, slider<TrackStyle::green_to_magenta>},
         {"Colour", {48, 40}, color_trigger},
+        {"No colour", {48, 40}, no_color},
     };
     return rows;
 }
