@@ -22,20 +22,34 @@ void close(AnchorPath& path) {
     path.anchors.pop_back();
 }
 
-void reverse(AnchorPath& path) {
-    std::ranges::reverse(path.anchors);
-    for (Anchor& anchor : path.anchors) std::swap(anchor.in, anchor.out);
+// Shapes become paths; null for all other objects.
+PathObject* path_object(Node& node) {
+    if (ShapeObject* shape = std::get_if<ShapeObject>(&node.kind))
+        node.kind = PathObject{shape_path(shape->shape), FillRule::non_zero, std::move(shape->appearance)};
+    return std::get_if<PathObject>(&node.kind);
 }
 
 }  // namespace
 
+Outline editable_outline(const Node& node) {
+    if (const ShapeObject* shape = std::get_if<ShapeObject>(&node.kind))
+        return anchors_from_path(shape_path(shape->shape));
+    if (const PathObject* object = std::get_if<PathObject>(&node.kind)) return anchors_from_path(object->path);
+    return {};
+}
+
+void edit_outline(Node& node, const std::function<void(Outline&)>& change) {
+    const Outline before = editable_outline(node);
+    Outline outline = before;
+    change(outline);
+    if (outline != before) path_object(node)->path = path_from_anchors(outline);
+}
+
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids) {
     for (Node* node : edit_nodes(document, top_level_selection(document, ids))) {
-        if (ShapeObject* shape = std::get_if<ShapeObject>(&node->kind))
-            node->kind = PathObject{shape_path(shape->shape), FillRule::non_zero, std::move(shape->appearance)};
-        PathObject* object = std::get_if<PathObject>(&node->kind);
+        PathObject* object = path_object(*node);
         if (!object) continue;
-        std::vector<AnchorPath> outline = anchors_from_path(object->path);
+        Outline outline = anchors_from_path(object->path);
         for (AnchorPath& subpath : outline) close(subpath);
         if (Path closed = path_from_anchors(outline); !closed.empty()) object->path = std::move(closed);
     }
@@ -65,8 +79,8 @@ AnchorPath joined(AnchorPath a, AnchorPath b, double tolerance) {
         {distance(a_start, b_end), true, true},
     };
     const auto& best = *std::ranges::min_element(ways, {}, [](const auto& way) { return way.gap; });
-    if (best.reverse_a) reverse(a);
-    if (best.reverse_b) reverse(b);
+    if (best.reverse_a) a = reversed(std::move(a));
+    if (best.reverse_b) b = reversed(std::move(b));
     auto rest = b.anchors.begin();
     if (best.gap <= tolerance) {
         Anchor& meeting = a.anchors.back();

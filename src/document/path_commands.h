@@ -1,9 +1,18 @@
-// Closing, joining and combining paths. All commands give the ids to select afterwards: those they were given when
-// nothing could be done.
+// Changing, closing, joining and combining paths. All commands give the ids to select afterwards: those they were given
+// when nothing could be done.
 #pragma once
 
+#include <functional>
+
 #include "document/tree.h"
+#include "geometry/anchors.h"
 #include "geometry/combine.h"
+
+using Outline = std::vector<AnchorPath>;
+// Of a path or shape, in its own coordinates. Other objects have no points to edit.
+Outline editable_outline(const Node& node);
+// A shape becomes a path, unless nothing changes.
+void edit_outline(Node& node, const std::function<void(Outline&)>& change);
 
 // Shapes become paths, and open outlines are closed.
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids);

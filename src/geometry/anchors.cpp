@@ -64,6 +64,20 @@ Path path_from_anchors(std::span<const AnchorPath> subpaths) {
     return path;
 }
 
+AnchorPath reversed(AnchorPath path) {
+    std::ranges::reverse(path.anchors);
+    for (Anchor& anchor : path.anchors) std::swap(anchor.in, anchor.out);
+    return path;
+}
+
+void transform(AnchorPath& path, const Transform& by) {
+    for (Anchor& anchor : path.anchors) {
+        anchor.point = by * anchor.point;
+        if (anchor.in) anchor.in = by * *anchor.in;
+        if (anchor.out) anchor.out = by * *anchor.out;
+    }
+}
+
 std::optional<std::size_t> split_segment(AnchorPath& path, std::size_t segment, double t) {
     if (segment >= segment_count(path)) return std::nullopt;
     t = std::clamp(t, 0.0, 1.0);

@@ -26,6 +26,8 @@ struct AnchorPath {
 // One for each subpath that has a point.
 std::vector<AnchorPath> anchors_from_path(std::span<const PathElement> path);
 Path path_from_anchors(std::span<const AnchorPath> subpaths);
+AnchorPath reversed(AnchorPath path);  // runs the other way
+void transform(AnchorPath& path, const Transform& by);
 
 // Segment k leads from anchor k to the next; a closed path has one more, back to the first.
 std::size_t segment_count(const AnchorPath& path);
