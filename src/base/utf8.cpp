@@ -83,3 +83,9 @@ std::string first_chars(std::string_view text, std::size_t count) {
         if (!continues(text[end]) && count-- == 0) break;
     return std::string(text.substr(0, end));
 }
+
+std::size_t utf16_length(std::string_view text) {
+    std::size_t units = 0;
+    for (const char byte : text) units += (byte & 0xc0) == 0x80 ? 0 : static_cast<unsigned char>(byte) < 0xf0 ? 1 : 2;
+    return units;
+}

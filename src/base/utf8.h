@@ -14,3 +14,6 @@ void append_utf8(std::string& text, char32_t character);
 // The following count characters, never bytes, in valid UTF-8.
 std::size_t count_chars(std::string_view text);
 std::string first_chars(std::string_view text, std::size_t count);
+
+// In UTF-16, as input methods count. Only characters count that begin in the text.
+std::size_t utf16_length(std::string_view text);

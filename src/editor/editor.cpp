@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/bounds.h"
+#include "editor/canvas/text_edit.h"
 
 Editor::Editor() = default;
 Editor::~Editor() = default;

@@ -8,10 +8,12 @@
 #include <vector>
 
 #include "editor/canvas/view.h"
+#include "editor/tools/drawn_shape.h"
 #include "editor/tools/tool.h"
 #include "gui/gui.h"
 #include "package/document_tab.h"
 
+class TextEdit;
 struct TileCanvas;
 
 // A document that is open in a window. Results of background work find it again by its number, never by its place.
@@ -78,8 +80,10 @@ struct Editor : gui::Object {
     CanvasTool* canvas_tool(Tool tool);  // made on first use; null where there is none
     CanvasTool* canvas_tool() { return canvas_tool(tool); }
 
-    std::uint32_t polygon_sides = 6, star_points = 5;
-    double corner_radius = 16, brush_size = 6;
+    std::unique_ptr<TextEdit> text_edit;  // while a text is being typed
+
+    ShapeOptions shape_options;
+    double brush_size = 6;
     double font_size = 48;
     std::string font_family = "Segoe UI";
 

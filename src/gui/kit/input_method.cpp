@@ -1,6 +1,7 @@
 // What an input method asks of a TextInput. It counts UTF-16 units, and the input bytes.
 #include <algorithm>
 
+#include "base/utf8.h"
 #include "gui/kit/input.h"
 #include "text/characters.h"
 
@@ -8,11 +9,7 @@ namespace gui {
 
 namespace {
 
-std::size_t units(std::string_view text, std::size_t end) {
-    std::size_t count = 0;
-    for (std::size_t at = 0; at < end;) count += next_character(text, at) > 0xffff ? 2 : 1;
-    return count;
-}
+std::size_t units(std::string_view text, std::size_t end) { return utf16_length(text.substr(0, end)); }
 
 // A unit inside of a character leads to its start.
 std::size_t bytes(std::string_view text, std::size_t units) {

@@ -1,0 +1,284 @@
+#include "editor/canvas/text_edit.h"
+
+#include "base/utf8.h"
+#include "document/arrange.h"
+#include "document/bounds.h"
+#include "document/text_edit.h"
+#include "document/text_layout.h"
+#include "editor/actions.h"
+#include "editor/edit.h"
+#include "editor/editor.h"
+#include "text/characters.h"
+
+namespace {
+
+constexpr std::size_t longest_paste = 100'000;  // characters
+
+// Without what cannot be part of a text, and with one kind of line end.
+std::string clean(std::string_view words) {
+    const std::string valid = valid_text(words);
+    std::string kept;
+    for (std::size_t at = 0; at < valid.size();) {
+        char32_t character = next_character(valid, at);
+        if (character == '\r') {
+            if (valid.substr(at, 1) == "\n") continue;
+            character = '\n';
+        }
+        const bool controls = (character < 0x20 && character != '\t' && character != '\n') ||
+                              (character >= 0x7f && character < 0xa0);
+        if (!controls) append_utf8(kept, character);
+    }
+    return kept;
+}
+
+std::size_t line_start(std::string_view words, std::size_t at) {
+    return at == 0 ? 0 : words.rfind('\n', at - 1) + 1;  // npos + 1 is 0
+}
+std::size_t line_end(std::string_view words, std::size_t at) { return std::min(words.find('\n', at), words.size()); }
+
+// Characters as people see them: letters with their accents, whole emoji.
+std::size_t character_before(std::string_view words, std::size_t at) {
+    const std::size_t start = line_start(words, at);
+    if (start == at) return at == 0 ? 0 : at - 1;
+    return start + *std::next(grapheme_boundaries(words.substr(start, at - start)).rbegin());
+}
+std::size_t character_behind(std::string_view words, std::size_t at) {
+    const std::size_t end = line_end(words, at);
+    if (end == at) return std::min(at + 1, words.size());
+    return at + grapheme_boundaries(words.substr(at, end - at))[1];
+}
+
+// In the paragraph above (-1) or below (1), as far from its start.
+std::size_t paragraph_beside(const TextObject& text, std::string_view words, std::size_t at, int direction) {
+    const std::size_t start = line_start(words, at), end = line_end(words, at);
+    if (direction < 0 && start == 0) return 0;
+    if (direction > 0 && end == words.size()) return end;
+    const std::size_t other = direction < 0 ? line_start(words, start - 1) : end + 1;
+    const std::size_t to = std::min(other + at - start, line_end(words, other));
+    return offset_of_position(text, position_of_offset(text, to));  // never inside a character
+}
+
+bool is_blank(std::string_view words) {
+    for (std::size_t at = 0; at < words.size();)
+        if (!is_white_space(next_character(words, at))) return false;
+    return true;
+}
+
+// The first character boundary at or behind an offset that an input method counts.
+std::size_t bytes(std::string_view words, std::size_t units) {
+    std::size_t at = 0;
+    for (std::size_t count = 0; at < words.size() && count < units;)
+        count += next_character(words, at) > 0xffff ? 2 : 1;
+    return at;
+}
+
+}  // namespace
+
+TextEdit::TextEdit(Editor& editor, Id text) : text(text), editor_(editor), document_(editor.document()->number) {}
+
+const TextObject* TextEdit::object() const {
+    const OpenDocument* document = editor_.document();
+    if (!document || document->number != document_) return nullptr;
+    const auto found = find_node(editor_.shown()->drawing, text);
+    return found ? std::get_if<TextObject>(&found->node->kind) : nullptr;
+}
+
+std::string TextEdit::words() const {
+    const TextObject* edited = object();
+    return edited ? plain_text(*edited) : "";
+}
+
+std::size_t TextEdit::offset_at(Point page) const {
+    const TextObject* edited = object();
+    if (!edited) return 0;
+    const auto from_page = inverse(find_node(editor_.shown()->drawing, text)->world);
+    const auto position = from_page ? text_position_at_point(*edited, *from_page * page) : std::nullopt;
+    return position ? offset_of_position(*edited, *position) : plain_text(*edited).size();
+}
+
+void TextEdit::select(std::size_t new_anchor, std::size_t new_caret) {
+    anchor = new_anchor;
+    caret = new_caret;
+    editor_.notify();
+}
+
+void TextEdit::select_word() {
+    for (const TextRange& word : ::words(words()))
+        if (word.start <= caret && caret <= word.end) return select(word.start, word.end);
+}
+
+void TextEdit::replace(std::size_t start, std::size_t end, std::string_view words) {
+    std::size_t behind = std::min(start, end);
+    const auto change = [&](Edit& e) {
+        Node* node = find_node_mut(e.drawing(), text);
+        if (TextObject* edited = node ? std::get_if<TextObject>(&node->kind) : nullptr)
+            behind = replace_range(*edited, start, end, words);
+    };
+    edit(editor_, tr("Typing"), change, Merge::typing);
+    select(behind, behind);
+}
+
+void TextEdit::type(std::string_view words) { replace(anchor, caret, clean(words)); }
+
+bool TextEdit::press(const gui::Key& key) {
+    const TextObject* edited = object();
+    if (!edited) {
+        editor_.text_edit.reset();
+        return false;
+    }
+    const std::string words = plain_text(*edited);
+    caret = std::min(caret, words.size());
+    anchor = std::min(anchor, words.size());
+    // Both together are what AltGr sends, which types characters.
+    if ((key.ctrl && !key.alt) || key.meta) return command(key, words);
+
+    const std::size_t start = std::min(anchor, caret), end = std::max(anchor, caret);
+    const auto move = [&](std::size_t to) { select(key.shift ? anchor : to, to); };
+    const bool leaves_selection = start != end && !key.shift;
+    if (key.key == "left")
+        move(leaves_selection ? start : character_before(words, caret));
+    else if (key.key == "right")
+        move(leaves_selection ? end : character_behind(words, caret));
+    else if (key.key == "up")
+        move(paragraph_beside(*edited, words, caret, -1));
+    else if (key.key == "down")
+        move(paragraph_beside(*edited, words, caret, 1));
+    else if (key.key == "home")
+        move(line_start(words, caret));
+    else if (key.key == "end")
+        move(line_end(words, caret));
+    else if (key.key == "tab")
+        replace(start, end, "\t");
+    else if (key.key == "enter")
+        replace(start, end, "\n");
+    else if (key.key == "backspace")
+        replace(start == end ? character_before(words, caret) : start, end, "");
+    else if (key.key == "delete")
+        replace(start, start == end ? character_behind(words, caret) : end, "");
+    else if (key.key == "escape")
+        set_tool(editor_, Tool::select);  // ends the editing, and this with it
+    else
+        return false;
+    return true;
+}
+
+bool TextEdit::command(const gui::Key& key, const std::string& words) {
+    const std::size_t start = std::min(anchor, caret), end = std::max(anchor, caret);
+    const auto move = [&](std::size_t to) { select(key.shift ? anchor : to, to); };
+    if (key.key == "a")
+        select(0, words.size());
+    else if ((key.key == "c" || key.key == "x") && start != end) {
+        gui::clipboard().set_text(std::string_view(words).substr(start, end - start));
+        if (key.key == "x") replace(start, end, "");
+    } else if (key.key == "v") {
+        if (const std::string pasted = first_chars(clean(gui::clipboard().text()), longest_paste); !pasted.empty())
+            replace(start, end, pasted);
+    } else if (key.key == "z")
+        run(editor_, key.shift ? "vector::Redo" : "vector::Undo");
+    else if (key.key == "y")
+        run(editor_, "vector::Redo");
+    else if (key.key == "up")
+        move(0);
+    else if (key.key == "down")
+        move(words.size());
+    else if (key.key == "left" || key.key == "home")
+        move(line_start(words, caret));
+    else if (key.key == "right" || key.key == "end")
+        move(line_end(words, caret));
+    else
+        return false;
+    return true;
+}
+
+std::optional<TextEdit::Selection> TextEdit::selected_range() {
+    if (!object()) return {};
+    const std::string all = words();
+    const auto units = [&](std::size_t offset) { return utf16_length(std::string_view(all).substr(0, offset)); };
+    return Selection{{units(std::min(anchor, caret)), units(std::max(anchor, caret))}, caret < anchor};
+}
+
+std::optional<TextEdit::Range> TextEdit::marked_range() {
+    if (marked_ == Range{}) return {};
+    const std::string all = words();
+    const auto units = [&](std::size_t offset) { return utf16_length(std::string_view(all).substr(0, offset)); };
+    return Range{units(marked_.start), units(marked_.end)};
+}
+
+std::optional<std::string> TextEdit::text_for_range(Range range, Range& adjusted) {
+    if (!object()) return {};
+    const std::string all = words();
+    const std::size_t start = bytes(all, std::min(range.start, range.end));
+    const std::size_t end = bytes(all, std::max(range.start, range.end));
+    adjusted.start = utf16_length(std::string_view(all).substr(0, start));
+    adjusted.end = utf16_length(std::string_view(all).substr(0, end));
+    return all.substr(start, end - start);
+}
+
+void TextEdit::replace_text(std::optional<Range> range, std::string_view words) {
+    const Range composed = std::exchange(marked_, {});
+    if (range) {
+        const std::string all = this->words();
+        anchor = bytes(all, range->start);
+        caret = bytes(all, range->end);
+    } else if (composed != Range{}) {
+        anchor = composed.start;
+        caret = composed.end;
+    }
+    type(words);
+}
+
+void TextEdit::replace_and_mark_text(std::optional<Range> range, std::string_view words,
+                                     std::optional<Range> selected) {
+    replace_text(range, words);
+    const std::string composed = clean(words);
+    if (composed.empty() || !object()) return;
+    marked_ = {caret - composed.size(), caret};
+    if (selected) caret = anchor = marked_.start + bytes(composed, selected->start);
+}
+
+void TextEdit::unmark_text() { marked_ = {}; }
+
+std::optional<Rect> TextEdit::bounds_for_range(Range range, Rect area) {
+    canvas_origin_ = {area.x0, area.y0};
+    if (!object()) return {};
+    const std::array<Point, 2> line = caret_line(bytes(words(), range.start));
+    const Point top = canvas_origin_ + editor_.view.to_screen(line[0]);
+    const double height = distance(line[0], line[1]) * editor_.view.zoom();
+    return Rect{top.x, top.y, top.x + 1, top.y + std::max(height, 1.0)};
+}
+
+std::optional<std::size_t> TextEdit::character_index_for_point(Point point) {
+    if (!object()) return {};
+    const std::size_t offset = offset_at(editor_.view.to_document(point - canvas_origin_));
+    return utf16_length(words().substr(0, offset));
+}
+
+std::array<Point, 2> TextEdit::caret_line(std::size_t offset) const {
+    const TextObject& edited = *object();
+    const Transform world = find_node(editor_.shown()->drawing, text)->world;
+    const Rect frame = text_frame_bounds(edited);  // its left edge stands for places that have no line
+    const auto [top, bottom] = text_caret_rect(edited, position_of_offset(edited, offset))
+                                   .value_or(std::array{Point{frame.x0, frame.y0}, Point{frame.x0, frame.y1}});
+    return {world * top, world * bottom};
+}
+
+void edit_text(Editor& editor, Id text, std::optional<Point> at) {
+    if (!editor.text_edit || editor.text_edit->text != text) {
+        if (editor.tool != Tool::text) set_tool(editor, Tool::text);
+        end_text_edit(editor);
+        editor.select({text});
+        editor.text_edit = std::make_unique<TextEdit>(editor, text);
+    }
+    const TextObject* edited = editor.text_edit->object();
+    if (!edited) return editor.text_edit.reset();
+    const std::size_t caret = at ? editor.text_edit->offset_at(*at) : plain_text(*edited).size();
+    editor.text_edit->select(caret, caret);
+}
+
+void end_text_edit(Editor& editor) {
+    const std::unique_ptr<TextEdit> ended = std::exchange(editor.text_edit, nullptr);
+    if (!ended) return;
+    if (const TextObject* edited = ended->object(); edited && is_blank(plain_text(*edited)))
+        edit(editor, tr("Delete"), [&](Edit& e) { delete_selection(e.drawing(), {&ended->text, 1}); });
+    editor.notify();
+}

@@ -1,0 +1,57 @@
+// Typing into a text of the drawing: caret and selection, keys, input methods.
+#pragma once
+
+#include <array>
+
+#include "document/text_object.h"
+#include "geometry/point.h"
+#include "gui/element/event.h"
+#include "gui/element/window.h"
+
+struct Editor;
+
+// While a text is edited, `Editor::text_edit` holds one of these, and it takes the canvas's keys and typed text.
+class TextEdit final : public gui::TextClient {
+public:
+    TextEdit(Editor& editor, Id text);
+
+    const Id text;
+    // Offsets in its plain text. What lies between them is selected.
+    std::size_t anchor = 0, caret = 0;
+
+    const TextObject* object() const;         // as shown; null once it is gone
+    std::size_t offset_at(Point page) const;  // the nearest place for the caret
+    std::array<Point, 2> caret_line(std::size_t offset) const;  // on the page
+    void select(std::size_t new_anchor, std::size_t new_caret);
+    void select_word();  // around the caret
+
+    // False: the key is for others, or types a character that comes as text.
+    bool press(const gui::Key& key);
+    void type(std::string_view words);  // in the place of the selection
+
+    // For input methods.
+    std::optional<Selection> selected_range() override;
+    std::optional<Range> marked_range() override;
+    std::optional<std::string> text_for_range(Range range, Range& adjusted) override;
+    void replace_text(std::optional<Range> range, std::string_view words) override;
+    void replace_and_mark_text(std::optional<Range> range, std::string_view words,
+                               std::optional<Range> selected) override;
+    void unmark_text() override;
+    std::optional<Rect> bounds_for_range(Range range, Rect area) override;
+    std::optional<std::size_t> character_index_for_point(Point point) override;
+
+private:
+    std::string words() const;
+    void replace(std::size_t start, std::size_t end, std::string_view words);
+    bool command(const gui::Key& key, const std::string& words);
+
+    Editor& editor_;
+    std::uint32_t document_;
+    Range marked_{};       // bytes of what an input method composes
+    Point canvas_origin_;  // in the window
+};
+
+// Selects the text, with the caret nearest to a point of the page, or at the end.
+void edit_text(Editor& editor, Id text, std::optional<Point> at = {});
+// A text without words goes.
+void end_text_edit(Editor& editor);

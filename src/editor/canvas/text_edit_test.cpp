@@ -1,0 +1,154 @@
+#include "editor/canvas/text_edit.h"
+
+#include <gtest/gtest.h>
+
+#include "base/utf8.h"
+#include "document/text_edit.h"
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+
+namespace {
+
+// A text that is being typed into; each line is a paragraph.
+struct Typing : TestEditor {
+    explicit Typing(std::string_view words) : TestEditor({text(words)}) { edit_text(**this, 2); }
+
+    static Node text(std::string_view words) {
+        TextObject text{PointFrame{{100, 100}}, {}, false, {}};
+        replace_range(text, 0, 0, words);
+        return {.kind = std::move(text)};
+    }
+    TextEdit& typing() const { return *(*this)->text_edit; }
+    std::string words() const { return plain_text(std::get<TextObject>(node(2).kind)); }
+
+    // "ctrl-shift-left"
+    bool key(std::string_view keys) const {
+        gui::Key key;
+        const auto take = [&](std::string_view name) {
+            const bool has = keys.starts_with(name);
+            if (has) keys.remove_prefix(name.size());
+            return has;
+        };
+        key.ctrl = take("ctrl-");
+        key.alt = take("alt-");
+        key.shift = take("shift-");
+        key.key = keys;
+        return typing().press(key);
+    }
+    // The text with the caret as "|", and the other end of the selection as "^".
+    std::string shown() const {
+        std::string all = words();
+        const std::size_t anchor = typing().anchor, caret = typing().caret;
+        if (anchor > caret) all.insert(anchor, "^");
+        all.insert(caret, "|");
+        if (anchor < caret) all.insert(anchor, "^");
+        return all;
+    }
+};
+
+}  // namespace
+
+TEST(TextEdit, KeysMoveAndDelete) {
+    const struct {
+        const char* words;
+        std::size_t anchor, caret;
+        std::vector<const char*> keys;
+        const char* shown;
+    } cases[] = {
+        {"one", 1, 1, {"left", "left"}, "|one"},
+        {"one", 0, 3, {"left"}, "|one"},  // a selection is left at its end, and no further
+        {"one", 0, 2, {"right"}, "on|e"},
+        {"one", 1, 1, {"shift-right", "shift-right"}, "o^ne|"},
+        {"e\u0301\U0001F469\u200D\U0001F680x", 0, 0, {"right", "right"}, "e\u0301\U0001F469\u200D\U0001F680|x"},
+        {"a\nb", 2, 2, {"left"}, "a|\nb"},
+        {"long line\nab\nlast", 7, 7, {"down"}, "long line\nab|\nlast"},
+        {"ab\ncd", 1, 1, {"up"}, "|ab\ncd"},
+        {"ab\ncd", 4, 4, {"down"}, "ab\ncd|"},
+        {"ab\nüd", 1, 1, {"down"}, "ab\n|üd"},  // not inside of a character
+        {"ab\ncd", 4, 4, {"home"}, "ab\n|cd"},
+        {"ab\ncd", 0, 0, {"end"}, "ab|\ncd"},
+        {"ab\ncd", 4, 4, {"ctrl-up"}, "|ab\ncd"},
+        {"ab\ncd", 4, 4, {"ctrl-shift-left"}, "ab\n|c^d"},
+        {"ab\ncd", 1, 1, {"ctrl-a"}, "^ab\ncd|"},
+        {"ab", 0, 0, {"backspace"}, "|ab"},
+        {"ab\ncd", 3, 3, {"backspace"}, "ab|cd"},
+        {"ab", 1, 1, {"delete"}, "a|"},
+        {"abcd", 3, 1, {"delete"}, "a|d"},
+        {"ab", 1, 1, {"enter", "tab"}, "a\n\t|b"},
+    };
+    for (const auto& c : cases) {
+        Typing editor(c.words);
+        editor.typing().select(c.anchor, c.caret);
+        for (const char* key : c.keys) EXPECT_TRUE(editor.key(key)) << key;
+        EXPECT_EQ(editor.shown(), c.shown) << c.keys.front();
+    }
+}
+
+TEST(TextEdit, LeavesKeysToOthers) {
+    Typing editor("ab");
+    for (const char* key : {"a", "ctrl-s", "ctrl-c", "ctrl-x", "ctrl-alt-v"}) EXPECT_FALSE(editor.key(key)) << key;
+    EXPECT_EQ(editor.shown(), "ab|");
+}
+
+TEST(TextEdit, TypingIsOneStepAndCleansWhatComes) {
+    Typing editor("ab");
+    editor.typing().type("c\a\r\nd\re\tf");
+    editor.typing().type("g");
+    EXPECT_EQ(editor.shown(), "abc\nd\ne\tfg|");
+    EXPECT_EQ(editor.step(), "Typing");
+    EXPECT_EQ(editor->document()->history.steps.size(), 2u);
+}
+
+TEST(TextEdit, CopiesAndPastes) {
+    Typing editor("one two");
+    editor.typing().select(0, 3);
+    editor.key("ctrl-x");
+    EXPECT_EQ(gui::clipboard().text(), "one");
+    editor.key("end");
+    editor.key("ctrl-v");
+    EXPECT_EQ(editor.shown(), " twoone|");
+
+    gui::clipboard().set_text(std::string(150'000, 'x'));
+    editor.key("ctrl-a");
+    editor.key("ctrl-v");
+    EXPECT_EQ(editor.words().size(), 100'000u);
+}
+
+TEST(TextEdit, AnswersInputMethods) {
+    using Range = gui::TextClient::Range;
+    Typing editor("a𝄞b");
+    TextEdit& typing = editor.typing();
+    typing.select(5, 1);
+    const auto selected = typing.selected_range();
+    EXPECT_EQ(*selected, (Range{1, 3}));
+    EXPECT_TRUE(selected->reversed);
+    Range adjusted;
+    EXPECT_EQ(typing.text_for_range({1, 2}, adjusted), "𝄞");
+    EXPECT_EQ(adjusted, (Range{1, 3}));
+
+    // What is composed takes the place of the selection, then of what was composed before.
+    typing.replace_and_mark_text({}, "ni", Range{1, 1});
+    EXPECT_EQ(editor.shown(), "an|ib");
+    EXPECT_EQ(typing.marked_range(), (Range{1, 3}));
+    typing.replace_and_mark_text({}, "你", {});
+    typing.replace_text({}, "你好");
+    EXPECT_EQ(editor.shown(), "a你好|b");
+    EXPECT_FALSE(typing.marked_range());
+
+    // The window for candidates stands at the caret, as large as the text is shown.
+    const Rect area{10, 20, 500, 500};
+    const Rect caret = *typing.bounds_for_range({0, 0}, area);
+    EXPECT_NEAR(caret.x0, 110, 0.01);
+    EXPECT_GT(caret.height(), 8);
+    EXPECT_EQ(typing.character_index_for_point({caret.x0, caret.y1 - 1}), 0u);
+}
+
+TEST(TextEdit, ForgetsATextThatIsGone) {
+    Typing editor("ab");
+    edit(*editor, tr("Delete"), [](Edit& e) { remove_nodes(e.drawing(), {{2}}); });
+    EXPECT_FALSE(editor.typing().selected_range());
+    editor.typing().type("c");
+    EXPECT_EQ(editor.step(), "Delete");
+    EXPECT_FALSE(editor.key("left"));
+    EXPECT_FALSE(editor->text_edit);
+}

@@ -1,0 +1,44 @@
+#include "editor/tools/new_object.h"
+
+#include "document/appearance.h"
+#include "document/arrange.h"
+#include "editor/edit.h"
+#include "editor/editor.h"
+#include "ui/toast.h"
+
+Appearance new_object_look(const Editor& editor) {
+    Appearance look;
+    if (editor.fill) look = plain_fill(*editor.fill);
+    if (editor.stroke) {
+        Stroke stroke{.paint = Solid{*editor.stroke}};
+        stroke.width = editor.stroke_width;
+        look.items.push_back(std::move(stroke));
+    }
+    return look.items.empty() ? plain_stroke({0, 0, 0, 1}) : look;
+}
+
+Appearance new_line_look(const Editor& editor) {
+    Stroke stroke{.paint = Solid{editor.stroke.value_or(editor.fill.value_or(Color{0, 0, 0, 1}))}};
+    stroke.width = std::max(editor.stroke_width, 1.0);
+    stroke.cap = StrokeCap::round;
+    stroke.join = StrokeJoin::round;
+    return {{std::move(stroke)}};
+}
+
+std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind, std::optional<Id> replaced) {
+    if (!editor.document()) return {};
+    const std::size_t layer = editor.document()->history.active_layer;
+    std::optional<Id> added;
+    edit(editor, step, [&](Edit& e) {
+        Document& drawing = e.drawing();
+        if (!editable_layer(drawing, layer)) return;
+        Node object{.kind = std::move(kind)};
+        if (Nodes* inside = children(object)) inside->edit_each([&](Node& child) { child.id = drawing.next_id++; });
+        added = add_to_editable_layer(drawing, layer, std::move(object));
+        if (replaced) remove_nodes(drawing, {&*replaced, 1});
+        e.selection = {*added};
+    });
+    if (!added)
+        show_toast({.message = tr("The layer is locked or hidden. Unlock it in Layers to draw on it."), .sticky = true});
+    return added;
+}
