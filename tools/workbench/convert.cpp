@@ -20,6 +20,8 @@ static Result<void> convert(const Arguments& arguments) {
         .marks = arguments.options.contains("--marks"),
         .kind = static_cast<ExportKind>(format - formats().data()),
     };
+    if (const double width = arguments.option("--width", 0); width > 0 && !state.drawing.artboards.empty())
+        options.scale = width / std::abs(state.drawing.artboards.front().rect.width());
     if (arguments.options.contains("--all")) options.scope = ExportScope::all_artboards;
     const auto written = export_document(state.drawing, nullptr, options, target);
     if (!written) return fail(written.error());
@@ -27,6 +29,7 @@ static Result<void> convert(const Arguments& arguments) {
 }
 
 const Command convert_command{
-    "convert", "IN OUT [--as format] [--scale S] [--bleed B] [--all] [--transparent] [--editable] [--marks]",
+    "convert",
+    "IN OUT [--as format] [--scale S] [--width PIXELS] [--bleed B] [--all] [--transparent] [--editable] [--marks]",
     "opens any file that the program opens and writes it in the format of OUT's ending, or another one of the table", 2,
     convert};

@@ -1,0 +1,26 @@
+#include "formats/editing_data.h"
+
+#include "base/export_error.h"
+#include "document/tree.h"
+#include "json/record.h"
+
+namespace {
+constexpr std::size_t most_bytes = 64 << 20;
+}
+
+Result<std::string> write_editing_data(const Document& document) {
+    std::string text = json::write(document);
+    if (const auto again = read_editing_data(text); !again)
+        return fail(export_error::encoding("the editing data would not open again: " + again.error().message));
+    return text;
+}
+
+Result<Document> read_editing_data(std::string_view text) {
+    if (text.size() > most_bytes) return fail(export_error::limit(ExportErrorLimit::input_size));
+    auto document = json::read<Document>(text);
+    if (!document) return fail(export_error::invalid("editing data", document.error().text()));
+    Id largest = 0;
+    walk_nodes(document->layers, {}, [&](const Node& node, const Transform&) { largest = std::max(largest, node.id); });
+    document->next_id = std::max({document->next_id, largest, largest + 1});  // the largest of all stays
+    return std::move(*document);
+}

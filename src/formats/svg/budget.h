@@ -1,0 +1,25 @@
+// What reading one file may take, with all that it embeds and repeats. A small file cannot ask for endless work.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "base/export_error.h"
+
+struct SvgBudget {
+    std::uint64_t size = 10'000'000;    // elements and vertices, each time that they are drawn
+    std::uint64_t points = 5'000'000;   // of paths
+    std::uint64_t steps = 300'000'000;  // of small work, such as trying a style sheet's rule
+    int pictures = 64;                  // that are SVG themselves
+    std::optional<ExportErrorLimit> exceeded;
+
+    bool take(std::uint64_t& from, std::uint64_t amount, ExportErrorLimit limit) {
+        if (exceeded) return false;
+        if (amount > from) exceeded = limit;
+        from -= exceeded ? 0 : amount;
+        return !exceeded;
+    }
+    bool take_size(std::uint64_t amount) { return take(size, amount, ExportErrorLimit::points); }
+    bool take_points(std::uint64_t amount) { return take(points, amount, ExportErrorLimit::points); }
+    bool take_steps(std::uint64_t amount) { return take(steps, amount, ExportErrorLimit::elements); }
+};

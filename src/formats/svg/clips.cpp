@@ -1,0 +1,190 @@
+// Clip paths, masks and markers.
+#include <algorithm>
+#include <numbers>
+
+#include "formats/svg/convert.h"
+#include "geometry/path_bounds.h"
+
+namespace {
+
+// Places 0 to 1 in the box. None: the element has no room that units could refer to.
+std::optional<Transform> units(std::string_view value, const std::optional<Rect>& box) {
+    if (value != "objectBoundingBox") return Transform();
+    if (!box || !(box->width() > 0) || !(box->height() > 0)) return {};
+    return Transform{box->width(), 0, 0, box->height(), box->x0, box->y0};
+}
+
+struct Vertex {
+    Point at, arriving, leaving;
+};
+std::vector<Vertex> vertices(const Path& path) {
+    std::vector<Vertex> found;
+    Point start, now;
+    std::size_t first = 0;
+    for (const PathElement& element : path) {
+        if (element.verb == Verb::move) {
+            first = found.size();
+            found.push_back({start = now = element.points[0], {}, {}});
+            continue;
+        }
+        const Point to = element.verb == Verb::close ? start : end_of(element);
+        Point leaving = to - now, arriving = leaving;
+        if (const int controls = point_count(element.verb) - 1; controls > 0) {
+            const Point* p = element.points;
+            leaving = distance(p[0], now) > 1e-9 ? p[0] - now : p[1] - now;
+            const Point before = controls == 2 ? p[0] : now;
+            arriving = distance(p[controls - 1], to) > 1e-9 ? to - p[controls - 1] : to - before;
+        }
+        found.back().leaving = leaving;
+        found.push_back({to, arriving, {}});
+        if (element.verb == Verb::close) {
+            found.back().leaving = found[first].leaving;
+            found[first].arriving = arriving;
+        }
+        now = to;
+    }
+    return found;
+}
+
+double direction(const Vertex& vertex) {
+    const auto unit = [](Point p) { return length(p) > 0 ? p / length(p) : p; };
+    const Point both = unit(vertex.arriving) + unit(vertex.leaving);
+    const Point along = length(both) > 1e-9 ? both : vertex.leaving;
+    return std::atan2(along.y, along.x);
+}
+
+}  // namespace
+
+Path SvgConversion::combined(CombineOp op, std::vector<FilledPath> paths) {
+    std::size_t size = 0;
+    for (const FilledPath& path : paths) size += path.path.size();
+    if (!budget_.take_points(size)) return {};
+    while (paths.size() > most_combined_shapes) {
+        const std::span first(paths.data(), most_combined_shapes);
+        paths[0] = {boolean_paths(op, first)};
+        paths.erase(paths.begin() + 1, paths.begin() + most_combined_shapes);
+    }
+    return boolean_paths(op, paths);
+}
+
+// In the coordinates of what is clipped.
+std::optional<FilledPath> SvgConversion::clip_outline(const XmlElement& clip, const std::optional<Rect>& box,
+                                                      const SvgViewport& viewport) {
+    const auto unit = units(clip["clipPathUnits"], box);
+    if (!unit) return {};
+    const SvgStyle style = sheet_.style(clip, {});
+    std::vector<FilledPath> paths;
+    const Transform place = *unit * read_svg_transform(style[SvgProperty::transform]);
+    for (const XmlElement& child : clip) collect_clip(child, style, viewport, place, paths);
+    FilledPath all;
+    if (paths.size() == 1)
+        all = std::move(paths[0]);
+    else if (!paths.empty())
+        all.path = combined(CombineOp::unite, std::move(paths));
+    if (const XmlElement* more = find(style[SvgProperty::clip_path], "clipPath")) {
+        const Reference following(*this, *more);
+        const auto outline = following ? clip_outline(*more, box, viewport) : std::nullopt;
+        if (!outline) return {};
+        all = {combined(CombineOp::intersect, {all, *outline})};
+    }
+    return all;
+}
+
+void SvgConversion::collect_clip(const XmlElement& element, const SvgStyle& parent, const SvgViewport& viewport,
+                                 const Transform& parent_place, std::vector<FilledPath>& found) {
+    if (element.name.empty() || !budget_.take_size(1)) return;
+    const SvgStyle style = sheet_.style(element, parent);
+    if (style[SvgProperty::display] == "none" || !style.is_visible()) return;
+    const Transform place = parent_place * read_svg_transform(style[SvgProperty::transform]);
+    if (element.name == "use") {
+        const XmlElement* target = find(element.href(), "");
+        if (!target) return;
+        const Reference following(*this, *target);
+        const Point corner{style.length(element["x"], viewport.width), style.length(element["y"], viewport.height)};
+        if (following) collect_clip(*target, style, viewport, place * translation(corner), found);
+        return;
+    }
+    const auto path = sanitize_path(transformed(place, svg_shape(element, style, viewport)));
+    if (!path || path->empty() || !budget_.take_points(path->size())) return;
+    const bool even_odd = style[SvgProperty::clip_rule] == "evenodd";
+    FilledPath outline{*path, even_odd ? FillRule::even_odd : FillRule::non_zero};
+    if (const XmlElement* clip = find(style[SvgProperty::clip_path], "clipPath")) {
+        const Reference following(*this, *clip);
+        auto limit = following ? clip_outline(*clip, bounds(*path), viewport) : std::nullopt;
+        if (!limit) return;
+        transform(limit->path, place);
+        outline = {combined(CombineOp::intersect, {outline, *limit})};
+    }
+    found.push_back(std::move(outline));
+}
+
+SvgConversion::MaybeNode SvgConversion::mask_content(const XmlElement& mask, const std::optional<Rect>& box,
+                                                     const SvgViewport& viewport) {
+    const auto unit = units(mask["maskContentUnits"], box);
+    const bool in_user_space = mask["maskUnits"] == "userSpaceOnUse";
+    const auto region_unit = units(in_user_space ? "" : "objectBoundingBox", box);
+    if (!unit || !region_unit) return {};
+    const SvgStyle style = sheet_.style(mask, {});
+    Node content = make_node(Group{convert_children(mask, style, viewport)});
+    content.transform = *unit;
+
+    const double width = in_user_space ? viewport.width : 1, height = in_user_space ? viewport.height : 1;
+    const Point corner{style.length(mask["x"], width, -0.1 * width), style.length(mask["y"], height, -0.1 * height)};
+    const Rect region =
+        transformed(*region_unit, {corner.x, corner.y, corner.x + style.length(mask["width"], width, 1.2 * width),
+                                   corner.y + style.length(mask["height"], height, 1.2 * height)});
+    if (!fits(content, region)) content = clipped(std::move(content), region);
+    if (const XmlElement* more = find(style[SvgProperty::mask], "mask")) {
+        const Reference following(*this, *more);
+        auto outer = following ? mask_content(*more, box, viewport) : std::nullopt;
+        if (!outer) return {};
+        content = wrapped(std::move(content));
+        content.mask = OpacityMask{std::move(*outer)};
+    }
+    return content;
+}
+
+void SvgConversion::add_markers(const Path& path, const SvgStyle& style, const SvgViewport& viewport, double width,
+                                Nodes& nodes) {
+    const XmlElement* markers[3];
+    const SvgProperty properties[] = {SvgProperty::marker_start, SvgProperty::marker_mid, SvgProperty::marker_end};
+    for (int i = 0; i != 3; ++i)
+        markers[i] = style[properties[i]].empty() ? nullptr : find(style[properties[i]], "marker");
+    if (!markers[0] && !markers[1] && !markers[2]) return;
+    const std::vector<Vertex> all = vertices(path);
+    for (std::size_t i = 0; i != all.size() && !budget_.exceeded; ++i) {
+        const bool is_start = i == 0;
+        const XmlElement* marker = markers[is_start ? 0 : i + 1 == all.size() ? 2 : 1];
+        if (!marker) continue;
+        const std::string_view orient = (*marker)["orient"];
+        double angle = style.length(orient, 1) * std::numbers::pi / 180;
+        if (orient.starts_with("auto")) angle = direction(all[i]);
+        if (orient == "auto-start-reverse" && is_start) angle += std::numbers::pi;
+        if (MaybeNode node = convert_marker(*marker, viewport, width, all[i].at, angle))
+            nodes.push_back(std::move(*node));
+    }
+}
+
+SvgConversion::MaybeNode SvgConversion::convert_marker(const XmlElement& marker, const SvgViewport& viewport,
+                                                       double stroke_width, Point at, double angle) {
+    const Reference following(*this, marker);
+    if (!following || !budget_.take_size(1)) return {};
+    const SvgStyle style = sheet_.style(marker, {});
+    const double width = style.length(marker["markerWidth"], viewport.width, 3);
+    const double height = style.length(marker["markerHeight"], viewport.height, 3);
+    if (!(width > 0) || !(height > 0)) return {};
+    const auto view = fit_view_box(marker["viewBox"], marker["preserveAspectRatio"], width, height);
+    if (!view) return {};
+    const Point reference =
+        *view * Point{style.length(marker["refX"], viewport.width), style.length(marker["refY"], viewport.height)};
+    const double scale = marker["markerUnits"] == "userSpaceOnUse" ? 1 : stroke_width;
+
+    Node content = make_node(Group{convert_children(marker, style, viewport)});
+    if (std::get<Group>(content.kind).children.empty()) return {};
+    content.transform = *view;
+    const Transform place = translation(at) * rotation(angle) * scaling(scale, scale) * translation(-reference);
+    const Rect room{0, 0, width, height};
+    if (!style.shows_overflow() && !fits(content, room)) content = clipped(std::move(content), room);
+    content.transform = place * content.transform;
+    return content;
+}

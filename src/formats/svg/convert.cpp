@@ -1,0 +1,325 @@
+#include "formats/svg/convert.h"
+
+#include <algorithm>
+
+#include "base/utf8.h"
+#include "geometry/path_bounds.h"
+
+namespace {
+
+constexpr int deepest = 512;
+constexpr std::size_t most_references = 256;  // followed at a time
+constexpr double usual_size = 100;
+constexpr std::size_t longest_name = 200;
+
+bool is_finite(const Transform& t) { return std::isfinite(t.a + t.b + t.c + t.d + t.e + t.f); }
+
+BlendMode blend_mode(std::string_view name) {
+    constexpr std::string_view modes[] = {
+        "normal",     "darken",     "multiply",   "color-burn", "lighten", "screen",     "color-dodge", "overlay",
+        "soft-light", "hard-light", "difference", "exclusion",  "hue",     "saturation", "color",       "luminosity"};
+    const auto* found = std::ranges::find(modes, name);
+    return found == std::end(modes) ? BlendMode::normal : static_cast<BlendMode>(found - modes);
+}
+
+// Whether the file offers this content to people who read English.
+bool is_offered(const XmlElement& element) {
+    if (element.name.empty() || element.find("requiredExtensions") || element.name == "foreignObject") return false;
+    const std::string_view* languages = element.find("systemLanguage");
+    if (!languages) return true;
+    for (ValueReader in{*languages}; !in.at_end();) {
+        const std::string_view language = in.piece();
+        if (language == "en" || language.starts_with("en-")) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+SvgConversion::SvgConversion(const XmlTree& tree, Document& document, SvgBudget& budget, bool is_picture)
+    : tree_(tree), document_(document), budget_(budget), sheet_(budget), is_picture_(is_picture) {
+    for (const XmlElement& element : tree.elements) {
+        if (element.name != "style") continue;
+        std::string css;
+        for (const XmlElement& text : element) css += text.text;
+        sheet_.add(css);
+    }
+}
+
+std::optional<SvgDrawing> SvgConversion::convert() {
+    const XmlElement& root = tree_.root();
+    if (root.name != "svg") return {};
+    const SvgStyle style = sheet_.style(root, {});
+    const std::vector<double> box = read_numbers(root["viewBox"]);
+    const bool has_box = box.size() == 4 && box[2] > 0 && box[3] > 0;
+    const double box_width = has_box ? box[2] : usual_size, box_height = has_box ? box[3] : usual_size;
+    const auto given_width = read_length(root["width"], {box_width, style.em});
+    const auto given_height = read_length(root["height"], {box_height, style.em});
+    SvgDrawing drawing;
+    drawing.width = given_width.value_or(has_box && given_height ? *given_height * box_width / box_height : box_width);
+    drawing.height = given_height.value_or(has_box && given_width ? *given_width * box_height / box_width : box_height);
+    if (!(drawing.width > 0) || !(drawing.height > 0)) return {};
+
+    const Transform place =
+        has_box ? *fit_view_box(root["viewBox"], root["preserveAspectRatio"], drawing.width, drawing.height)
+                : Transform();
+    const SvgViewport viewport{has_box ? box_width : drawing.width, has_box ? box_height : drawing.height};
+    if (style[SvgProperty::display] == "none") return drawing;
+    Nodes children = convert_children(root, style, viewport);
+    const bool has_look = root.find("opacity") || root.find("mask") || root.find("clip-path") || root.find("style");
+    if (has_look) {
+        MaybeNode all = finish(root, style, make_node(Group{std::move(children)}), viewport, place);
+        children.clear();
+        if (!all) return drawing;
+        const bool plain = all->opacity == 1 && !all->mask && all->blend == BlendMode::normal &&
+                           std::holds_alternative<Group>(all->kind);
+        if (plain)
+            children = std::get<Group>(all->kind).children;
+        else
+            drawing.nodes.push_back(std::move(*all));
+    }
+    for (const Shared<Node>& child : children) {
+        Node placed = *child;
+        placed.transform = place * placed.transform;
+        drawing.nodes.push_back(std::move(placed));
+    }
+    if (budget_.exceeded) return {};
+    return drawing;
+}
+
+Node SvgConversion::make_node(NodeKind kind) {
+    Node node;
+    node.id = document_.next_id++;
+    node.kind = std::move(kind);
+    return node;
+}
+
+Node SvgConversion::wrapped(Node node) {
+    Group group;
+    group.children.push_back(std::move(node));
+    return make_node(std::move(group));
+}
+
+SvgConversion::Reference::Reference(SvgConversion& conversion, const XmlElement& to)
+    : conversion_(conversion),
+      fine_(conversion.following_.size() < most_references &&
+            std::ranges::find(conversion.following_, &to) == conversion.following_.end()) {
+    if (fine_) conversion.following_.push_back(&to);
+}
+
+const XmlElement* SvgConversion::find(std::string_view reference, std::string_view name) const {
+    reference = trimmed(reference);
+    if (reference.starts_with("url(")) {
+        reference = trimmed(reference.substr(4, reference.find(')') - 4));
+        if (reference.size() > 1 && (reference[0] == '"' || reference[0] == '\''))
+            reference = reference.substr(1, reference.size() - 2);
+    }
+    if (!reference.starts_with('#')) return nullptr;
+    const auto found = tree_.ids.find(reference.substr(1));
+    return found != tree_.ids.end() && (name.empty() || found->second->name == name) ? found->second : nullptr;
+}
+
+SvgConversion::MaybeNode SvgConversion::convert(const XmlElement& element, const SvgStyle& parent,
+                                                const SvgViewport& viewport) {
+    if (element.name.empty() || element.space != XmlSpace::svg || !budget_.take_size(1)) return {};
+    if (depth_ == deepest) {
+        budget_.exceeded = ExportErrorLimit::nesting;
+        return {};
+    }
+    ++depth_;
+    MaybeNode node = convert_styled(element, sheet_.style(element, parent), viewport);
+    --depth_;
+    return node;
+}
+
+SvgConversion::MaybeNode SvgConversion::convert_styled(const XmlElement& element, const SvgStyle& style,
+                                                       const SvgViewport& viewport) {
+    if (style[SvgProperty::display] == "none") return {};
+    MaybeNode node;
+    if (element.name == "g" || element.name == "a") {
+        Nodes children = convert_children(element, style, viewport);
+        if (!children.empty()) node = make_node(Group{std::move(children)});
+    } else if (element.name == "switch") {
+        node = convert_switch(element, style, viewport);
+    } else if (element.name == "use") {
+        node = convert_use(element, style, viewport);
+    } else if (element.name == "svg") {
+        const Point corner{style.length(element["x"], viewport.width), style.length(element["y"], viewport.height)};
+        node = convert_view(element, style, viewport, {element["width"], element["height"], corner});
+    } else if (element.name == "image") {
+        node = convert_picture(element, style, viewport);
+    } else {
+        node = convert_shape(element, style, viewport);
+    }
+    if (!node) return {};
+    return finish(element, style, std::move(*node), viewport, read_svg_transform(style[SvgProperty::transform]));
+}
+
+Nodes SvgConversion::convert_children(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
+    Nodes nodes;
+    for (const XmlElement& child : element)
+        if (MaybeNode node = convert(child, style, viewport)) nodes.push_back(std::move(*node));
+    return nodes;
+}
+
+SvgConversion::MaybeNode SvgConversion::convert_switch(const XmlElement& element, const SvgStyle& style,
+                                                       const SvgViewport& viewport) {
+    for (const XmlElement& child : element)
+        if (is_offered(child)) return convert(child, style, viewport);
+    return {};
+}
+
+SvgConversion::MaybeNode SvgConversion::convert_use(const XmlElement& element, const SvgStyle& style,
+                                                    const SvgViewport& viewport) {
+    const XmlElement* target = find(element.href(), "");
+    if (!target) return {};
+    for (const XmlElement* above = &element; above; above = above->parent)
+        if (above == target) return {};
+    const Reference following(*this, *target);
+    if (!following) return {};
+
+    MaybeNode node;
+    if (target->name == "symbol" || target->name == "svg") {
+        const SvgStyle inner = sheet_.style(*target, style);
+        if (inner[SvgProperty::display] == "none") return {};
+        const auto size = [&](std::string_view name) {
+            if (const std::string_view* own = element.find(name)) return *own;
+            return target->name == "svg" && target->find(name) ? (*target)[name] : "100%";
+        };
+        node = convert_view(*target, inner, viewport, {size("width"), size("height"), {}});
+        if (node)
+            node =
+                finish(*target, inner, std::move(*node), viewport, read_svg_transform(inner[SvgProperty::transform]));
+    } else {
+        node = convert(*target, style, viewport);
+    }
+    if (!node) return {};
+    const Point corner{style.length(element["x"], viewport.width), style.length(element["y"], viewport.height)};
+    node->transform = translation(corner) * node->transform;
+    return node;
+}
+
+// An <svg> element or a symbol: it has a size and coordinates of its own.
+SvgConversion::MaybeNode SvgConversion::convert_view(const XmlElement& element, const SvgStyle& style,
+                                                     const SvgViewport& outer, const ViewSize& size) {
+    const double width = style.length(size.width, outer.width, outer.width);
+    const double height = style.length(size.height, outer.height, outer.height);
+    if (!(width > 0) || !(height > 0)) return {};
+    const auto place = fit_view_box(element["viewBox"], element["preserveAspectRatio"], width, height);
+    if (!place) return {};
+    const std::vector<double> box = read_numbers(element["viewBox"]);
+    const SvgViewport inner = box.size() == 4 ? SvgViewport{box[2], box[3]} : SvgViewport{width, height};
+    Node content = make_node(Group{convert_children(element, style, inner)});
+    content.transform = translation(size.corner) * *place;
+    const Rect room{size.corner.x, size.corner.y, size.corner.x + width, size.corner.y + height};
+    if (style.shows_overflow() || fits(content, room)) return content;
+    return clipped(std::move(content), room);
+}
+
+SvgConversion::MaybeNode SvgConversion::convert_shape(const XmlElement& element, const SvgStyle& style,
+                                                      const SvgViewport& viewport) {
+    const Path drawn = svg_shape(element, style, viewport);
+    if (drawn.empty() || !budget_.take_size(drawn.size()) || !budget_.take_points(drawn.size())) return {};
+    auto path = sanitize_path(drawn);
+    if (!path || path->empty()) return {};
+    PathObject object;
+    object.fill_rule = style[SvgProperty::fill_rule] == "evenodd" ? FillRule::even_odd : FillRule::non_zero;
+
+    const std::string_view color = style[SvgProperty::fill];
+    float opacity = style.fraction(SvgProperty::fill_opacity);
+    if (auto fill = paint(color.empty() ? "#000" : color, {style, *path, viewport, opacity}))
+        object.appearance.items.push_back(Fill{std::move(*fill), opacity});
+    if (auto line = stroke(style, *path, viewport)) {
+        const std::string_view order = style[SvgProperty::paint_order];
+        const bool first = order.find("stroke") < std::min(order.find("fill"), order.size());
+        object.appearance.items.insert(first ? object.appearance.items.begin() : object.appearance.items.end(),
+                                       std::move(*line));
+    }
+    const bool has_markers = element.name != "rect" && element.name != "circle" && element.name != "ellipse";
+    Nodes markers;
+    if (has_markers && style.is_visible())
+        add_markers(*path, style, viewport, style.length(SvgProperty::stroke_width, viewport.diagonal(), 1), markers);
+    object.path = std::move(*path);
+    Node node = make_node(std::move(object));
+    node.visible = style.is_visible();
+    if (markers.empty()) return node;
+    markers.insert(0, std::move(node));
+    return make_node(Group{std::move(markers)});
+}
+
+std::optional<Rect> SvgConversion::content_box(const Node& node, Extent extent, const Transform& parent) {
+    const Transform place = parent * node.transform;
+    std::optional<Rect> box;
+    const auto include = [&](const std::optional<Rect>& part) {
+        if (part) box = box ? united(*box, *part) : *part;
+    };
+    if (const Nodes* inside = children(node)) {
+        for (const Shared<Node>& child : *inside) include(content_box(*child, extent, place));
+    } else if (const PathObject* object = std::get_if<PathObject>(&node.kind)) {
+        if (object->path.empty() || !budget_.take_steps(object->path.size())) return {};
+        include(bounds(object->path, place));
+        for (const PaintItem& item : object->appearance.items)
+            if (const Stroke* line = std::get_if<Stroke>(&item); line && extent == Extent::visual)
+                include(stroked_bounds(object->path, *line, place));
+    } else if (const ImageObject* image = std::get_if<ImageObject>(&node.kind)) {
+        include(transformed(place, image->rect));
+    }
+    return box;
+}
+
+bool SvgConversion::fits(const Node& content, const Rect& room) {
+    const auto box = content_box(content, Extent::visual);
+    return !box || (box->x0 >= room.x0 && box->y0 >= room.y0 && box->x1 <= room.x1 && box->y1 <= room.y1);
+}
+
+Node SvgConversion::clipped(Node content, const Rect& room) {
+    ClipGroup clip{make_node(PathObject{.path = rectangle_path(room)}), {}};
+    clip.children.push_back(std::move(content));
+    return make_node(std::move(clip));
+}
+
+SvgConversion::MaybeNode SvgConversion::finish(const XmlElement& element, const SvgStyle& style, Node node,
+                                               const SvgViewport& viewport, const Transform& transform) {
+    if (!is_finite(transform)) return {};
+    const XmlElement* clip = find(style[SvgProperty::clip_path], "clipPath");
+    const XmlElement* mask = find(style[SvgProperty::mask], "mask");
+    const float opacity = style.fraction(SvgProperty::opacity);
+    const BlendMode blend = blend_mode(style[SvgProperty::mix_blend_mode]);
+    const auto box = clip || mask ? content_box(node, Extent::geometric) : std::nullopt;
+
+    if (clip) {
+        const Reference following(*this, *clip);
+        if (!following) return {};
+        auto outline = clip_outline(*clip, box, viewport);
+        if (!outline) return {};
+        Node shape = make_node(PathObject{std::move(outline->path), outline->rule, {}});
+        ClipGroup clipped{std::move(shape), {}};
+        const Group* group = std::get_if<Group>(&node.kind);
+        const bool plain = group && node.transform == Transform() && node.opacity == 1 && !node.mask &&
+                           node.blend == BlendMode::normal;
+        if (plain)
+            clipped.children = group->children;
+        else
+            clipped.children.push_back(std::move(node));
+        node = make_node(std::move(clipped));
+    }
+    if (mask) {
+        const Reference following(*this, *mask);
+        if (!following) return {};
+        auto content = mask_content(*mask, box, viewport);
+        if (!content) return {};
+        if (node.mask || node.transform != Transform()) node = wrapped(std::move(node));
+        node.mask = OpacityMask{std::move(*content)};
+    }
+    const bool looks = opacity != 1 || blend != BlendMode::normal;
+    if (looks && (node.opacity != 1 || node.blend != BlendMode::normal)) node = wrapped(std::move(node));
+    if (looks) {
+        node.opacity = opacity;
+        node.blend = blend;
+    }
+    if (Group* group = std::get_if<Group>(&node.kind)) group->isolated |= style[SvgProperty::isolation] == "isolate";
+    node.transform = transform * node.transform;
+    if (const std::string_view id = element["id"]; !id.empty()) node.name = first_chars(id, longest_name);
+    if (!is_finite(node.transform)) return {};
+    return node;
+}

@@ -1,0 +1,107 @@
+// The elements of an SVG file become objects of a drawing.
+#pragma once
+
+#include <map>
+
+#include "document/bounds.h"
+#include "formats/svg/shapes.h"
+#include "geometry/combine.h"
+
+struct SvgDrawing {
+    double width = 0, height = 0;
+    Nodes nodes;
+};
+
+class SvgConversion {
+public:
+    // Symbols, patterns and pictures go to the drawing. Pictures within pictures are left out.
+    SvgConversion(const XmlTree& tree, Document& document, SvgBudget& budget, bool is_picture = false);
+
+    // None: the file has no drawing, or the budget is spent.
+    std::optional<SvgDrawing> convert();
+
+private:
+    using MaybeNode = std::optional<Node>;
+
+    Node make_node(NodeKind kind);
+    Node wrapped(Node node);  // in a group of its own
+
+    // Elements that refer to each other in a circle are left out.
+    class Reference;
+    const XmlElement* find(std::string_view reference, std::string_view name) const;  // "url(#id)" or "#id"
+
+    MaybeNode convert(const XmlElement& element, const SvgStyle& parent, const SvgViewport& viewport);
+    MaybeNode convert_styled(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+    Nodes convert_children(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+    MaybeNode convert_switch(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+    MaybeNode convert_use(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+    struct ViewSize {
+        std::string_view width, height;
+        Point corner;
+    };
+    MaybeNode convert_view(const XmlElement& element, const SvgStyle& style, const SvgViewport& outer,
+                           const ViewSize& size);
+    MaybeNode convert_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+    MaybeNode convert_picture(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+    MaybeNode picture_content(std::string_view reference, Rect& size);
+    MaybeNode nested_drawing(std::string_view bytes, Rect& size);
+    void add_markers(const Path& path, const SvgStyle& style, const SvgViewport& viewport, double width, Nodes& nodes);
+    MaybeNode convert_marker(const XmlElement& marker, const SvgViewport& viewport, double width, Point at,
+                             double angle);
+
+    // Opacity, blending, clip path, mask and transform of any element.
+    MaybeNode finish(const XmlElement& element, const SvgStyle& style, Node node, const SvgViewport& viewport,
+                     const Transform& transform);
+    std::optional<FilledPath> clip_outline(const XmlElement& clip, const std::optional<Rect>& box,
+                                           const SvgViewport& viewport);
+    void collect_clip(const XmlElement& element, const SvgStyle& parent, const SvgViewport& viewport,
+                      const Transform& place, std::vector<FilledPath>& found);
+    Path combined(CombineOp op, std::vector<FilledPath> paths);
+    MaybeNode mask_content(const XmlElement& mask, const std::optional<Rect>& box, const SvgViewport& viewport);
+    // Without clips and masks.
+    std::optional<Rect> content_box(const Node& node, Extent extent, const Transform& parent = {});
+    bool fits(const Node& content, const Rect& room);
+    Node clipped(Node content, const Rect& room);
+
+    std::optional<Stroke> stroke(const SvgStyle& style, const Path& path, const SvgViewport& viewport);
+    struct PaintRequest {
+        const SvgStyle& style;
+        const Path& path;
+        const SvgViewport& viewport;
+        float& opacity;  // also takes that of colours
+    };
+    std::optional<Paint> paint(std::string_view value, const PaintRequest& request);
+    std::optional<Paint> gradient(const XmlElement& element, const PaintRequest& request);
+    std::vector<GradientStop> gradient_stops(const XmlElement& gradient) const;
+    std::optional<Paint> pattern(const XmlElement& element, const PaintRequest& request);
+    // An attribute that gradients and patterns take over from those that they refer to.
+    std::string_view inherited_attribute(const XmlElement& element, std::string_view name) const;
+
+    const XmlTree& tree_;
+    Document& document_;
+    SvgBudget& budget_;
+    SvgStyleSheet sheet_;
+    bool is_picture_;
+    int depth_ = 0;
+    std::vector<const XmlElement*> following_;  // references
+    struct PatternKey {
+        const XmlElement* element;
+        double x0, y0, x1, y1;
+        auto operator<=>(const PatternKey&) const = default;
+    };
+    std::map<PatternKey, Id> patterns_;
+};
+
+class SvgConversion::Reference {
+public:
+    Reference(SvgConversion& conversion, const XmlElement& to);
+    ~Reference() {
+        if (fine_) conversion_.following_.pop_back();
+    }
+    Reference(const Reference&) = delete;
+    explicit operator bool() const { return fine_; }
+
+private:
+    SvgConversion& conversion_;
+    bool fine_;
+};

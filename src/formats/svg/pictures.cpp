@@ -1,0 +1,110 @@
+// Pictures that the file holds itself. Nothing outside of it is read.
+#include <algorithm>
+
+#include "base/base64.h"
+#include "document/assets.h"
+#include "formats/svg/convert.h"
+#include "formats/svg/read.h"
+#include "pictures/decode.h"
+
+namespace {
+
+constexpr double most_pixels = 268'435'456;
+
+struct DataUrl {
+    std::string type, bytes;
+};
+
+std::string percent_decoded(std::string_view text) {
+    const auto digit = [](char c) { return c <= '9' ? c - '0' : (c | 32) - 'a' + 10; };
+    std::string bytes;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const bool coded = text[i] == '%' && i + 2 < text.size() &&
+                           std::isxdigit(static_cast<unsigned char>(text[i + 1])) &&
+                           std::isxdigit(static_cast<unsigned char>(text[i + 2]));
+        bytes += coded ? static_cast<char>(digit(text[i + 1]) * 16 + digit(text[i + 2])) : text[i];
+        if (coded) i += 2;
+    }
+    return bytes;
+}
+
+std::optional<DataUrl> read_data_url(std::string_view url) {
+    url = trimmed(url);
+    if (!url.starts_with("data:")) return {};
+    const std::size_t comma = url.find(',');
+    if (comma == url.npos) return {};
+    const std::string_view head = url.substr(5, comma - 5);
+    DataUrl data{std::string(head.substr(0, head.find(';'))), percent_decoded(url.substr(comma + 1))};
+    if (!head.ends_with(";base64")) return data;
+    // Programs break long lines and leave the padding out.
+    std::erase_if(data.bytes, [](char c) { return is_css_space(c) || c == '='; });
+    data.bytes.append((4 - data.bytes.size() % 4) % 4, '=');
+    auto bytes = from_base64(data.bytes);
+    if (!bytes) return {};
+    data.bytes = std::move(*bytes);
+    return data;
+}
+
+// Some programs don't know what they embed.
+std::string type_by_content(std::string_view bytes) {
+    if (bytes.starts_with("\x89PNG")) return "image/png";
+    if (bytes.starts_with("\xff\xd8")) return "image/jpeg";
+    return bytes.starts_with("\x1f\x8b") || bytes.substr(0, 512).contains("<svg") ? "image/svg+xml" : "";
+}
+
+}  // namespace
+
+// What the picture shows, and the room that it takes by itself.
+SvgConversion::MaybeNode SvgConversion::picture_content(std::string_view reference, Rect& size) {
+    auto data = is_picture_ ? std::nullopt : read_data_url(reference);
+    if (!data) return {};
+    if (data->type == "text/plain") data->type = type_by_content(data->bytes);
+    if (data->type == "image/jpg") data->type = "image/jpeg";
+    if (data->type == "image/svg+xml") return nested_drawing(data->bytes, size);
+    if (data->type != "image/png" && data->type != "image/jpeg") return {};
+    const auto pixels = picture_size(data->bytes);
+    if (!pixels || double(pixels->width) * pixels->height > most_pixels) return {};
+    size = {0, 0, double(pixels->width), double(pixels->height)};
+    const std::string key = add_asset(document_, data->type, std::move(data->bytes));
+    return make_node(ImageObject{EmbeddedSource{key}, size, pixels->width, pixels->height});
+}
+
+SvgConversion::MaybeNode SvgConversion::nested_drawing(std::string_view bytes, Rect& size) {
+    if (budget_.pictures-- <= 0) {
+        budget_.exceeded = ExportErrorLimit::points;
+        return {};
+    }
+    const auto text = decode_svg_text(bytes);
+    const auto tree = text ? parse_guarded_xml(*text) : fail(text.error());
+    if (!tree) return {};
+    auto drawing = SvgConversion(**tree, document_, budget_, true).convert();
+    if (!drawing) return {};
+    size = {0, 0, drawing->width, drawing->height};
+    return make_node(Group{std::move(drawing->nodes)});
+}
+
+SvgConversion::MaybeNode SvgConversion::convert_picture(const XmlElement& element, const SvgStyle& style,
+                                                        const SvgViewport& viewport) {
+    Rect own;
+    MaybeNode node = picture_content(element.href(), own);
+    if (!node || !(own.width() > 0) || !(own.height() > 0)) return {};
+    const auto given_width = read_length(element["width"], {viewport.width, style.em});
+    const auto given_height = read_length(element["height"], {viewport.height, style.em});
+    const double width = given_width.value_or(given_height ? *given_height * own.width() / own.height() : own.width());
+    const double height = given_height.value_or(given_width ? *given_width * own.height() / own.width() : own.height());
+    if (!(width > 0) || !(height > 0)) return {};
+
+    const std::string box = "0 0 " + std::to_string(own.width()) + ' ' + std::to_string(own.height());
+    const auto fitted = fit_view_box(box, element["preserveAspectRatio"], width, height);
+    if (!fitted) return {};
+    const Point corner{style.length(element["x"], viewport.width), style.length(element["y"], viewport.height)};
+    const Transform place = translation(corner) * *fitted;
+    if (ImageObject* image = std::get_if<ImageObject>(&node->kind))
+        image->rect = transformed(place, own);
+    else
+        node->transform = place;
+    node->visible = style.is_visible();
+    const Rect room{corner.x, corner.y, corner.x + width, corner.y + height};
+    const bool cut = element["preserveAspectRatio"].contains("slice");
+    return cut ? clipped(std::move(*node), room) : std::move(*node);
+}

@@ -1,0 +1,11 @@
+// SVG files become drawings.
+#pragma once
+
+#include "document/node.h"
+#include "formats/formats.h"
+
+// Also compressed ones. A file that we wrote with its editing data gives the very drawing that it was made from.
+Result<Document> import_svg(std::string_view bytes);
+Result<std::string> decode_svg_text(std::string_view bytes);
+
+Result<Document> read_svg(std::string_view bytes, const ReadOptions& options);

@@ -1,0 +1,191 @@
+#include "formats/svg/read.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include "base/base64.h"
+#include "document/create.h"
+#include "formats/editing_data.h"
+#include "pictures/encode.h"
+#include "render/region_image.h"
+
+namespace {
+
+constexpr std::string_view head =
+    R"svg(<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" )svg";
+
+std::string svg(std::string_view content, std::string_view size = R"svg(width="10" height="1")svg") {
+    return std::string(head) + std::string(size) + ">" + std::string(content) + "</svg>";
+}
+
+// The pixels of the first row: 'r', 'g', 'b', 'k' for full colours, '.' for nothing, '?' for others.
+std::string row(const Document& document) {
+    const auto image = render_region_image(document, document.artboards[0].rect, {});
+    std::string seen;
+    for (std::size_t i = 0; i != 4 * image->width; i += 4) {
+        const std::uint8_t* p = image->rgba.data() + i;
+        const std::string_view full = p[3] == 0                       ? "."
+                                      : p[3] != 255                   ? "?"
+                                      : p[0] == 255 && !p[1] && !p[2] ? "r"
+                                      : p[1] == 255 && !p[0] && !p[2] ? "g"
+                                      : p[2] == 255 && !p[0] && !p[1] ? "b"
+                                      : !p[0] && !p[1] && !p[2]       ? "k"
+                                                                      : "?";
+        seen += full;
+    }
+    return seen;
+}
+
+std::string png_url() {
+    return "data:image/png;base64," + to_base64(*encode_png({2, 1, {255, 0, 0, 255, 0, 0, 255, 255}}));
+}
+
+TEST(SvgRead, ShowsWhatTheFileDraws) {
+    const struct {
+        const char* name;
+        std::string content;
+        const char* expected;
+        const char* size = R"svg(width="10" height="1")svg";
+    } cases[] = {
+        {"shapes are black", R"svg(<rect width="3" height="1"/>)svg", "kkk......."},
+        {"a view box is fitted in the middle", R"svg(<rect width="10" height="10" fill="red"/>)svg", "....rr....",
+         R"svg(width="10" height="2" viewBox="0 0 10 10")svg"},
+        {"or as the file asks", R"svg(<rect width="10" height="10" fill="red"/>)svg", "rr........",
+         R"svg(width="10" height="2" viewBox="0 0 10 10" preserveAspectRatio="xMinYMin")svg"},
+        {"styles: later and more exact rules win, important ones always",
+         R"svg(<style>/* a { } */ @media print { rect { fill: blue } } .a { fill: red; } rect { fill: lime }
+            g > #b { fill: blue !important } g rect:first-child { stroke: none }</style>
+            <g fill="red"><rect width="2" height="1"/><rect class="x a" x="2" width="2" height="1" fill="#00f"/>
+            <rect id="b" x="4" width="2" height="1" style="fill:red"/></g><path class="a" d="M6 0h2v1h-2"/>)svg",
+         "ggrrbbrr.."},
+        {"units and transforms",
+         R"svg(<g transform="translate(1) scale(2, 1)"><rect width="0.75pt" height="1em"/></g>)svg", ".kk......."},
+        {"references",
+         R"svg(<defs><g id="a"><rect width="2" height="1"/></g><symbol id="s" viewBox="0 0 4 4" preserveAspectRatio="none">
+            <rect width="2" height="9"/></symbol></defs><use xlink:href="#a" x="1" fill="red"/>
+            <use href="#s" x="5" width="4" height="1" fill="blue"/><use href="#none"/>)svg",
+         ".rr..bb..."},
+        {"circles of references show nothing", R"svg(<g id="a"><use href="#b"/></g><g id="b"><use href="#a"/></g>)svg",
+         ".........."},
+        {"clip paths, also in units of the box",
+         R"svg(<clipPath id="c" clipPathUnits="objectBoundingBox"><rect width=".5" height="1"/>
+            <rect x=".75" width=".25" height="1"/></clipPath><rect x="1" width="8" height="1" clip-path="url(#c)"/>)svg",
+         ".kkkk..kk."},
+        {"an empty clip path hides all", R"svg(<clipPath id="c"/><rect width="8" height="1" clip-path="url(#c)"/>)svg",
+         ".........."},
+        {"masks",
+         R"svg(<mask id="m"><rect width="3" height="1" fill="white"/></mask><rect width="8" height="1" mask="url(#m)"/>)svg",
+         "kkk......."},
+        {"gradients take over what they refer to",
+         R"svg(<linearGradient id="a"><stop offset=".5" stop-color="red"/><stop offset=".5" stop-color="blue"/></linearGradient>
+            <linearGradient id="b" xlink:href="#a" gradientUnits="userSpaceOnUse" x2="4"/><rect width="4" height="1" fill="url(#b)"/>
+            <rect x="6" width="2" height="1" fill="url(#gone) lime"/>)svg",
+         "rrbb..gg.."},
+        {"patterns",
+         R"svg(<pattern id="p" width="2" height="1" patternUnits="userSpaceOnUse"><rect width="1" height="1" fill="red"/></pattern>
+            <rect width="6" height="1" fill="url(#p)"/>)svg",
+         "r.r.r....."},
+        {"strokes, dashed", R"svg(<path d="M0 .5H8" stroke="red" stroke-dasharray="2,1 1"/>)svg", "rr.r..r..."},
+        {"markers",
+         R"svg(<marker id="m" markerWidth="1" markerHeight="1" refX=".5" refY=".5"><rect width="1" height="1" fill="red"/></marker>
+            <path d="M1.5 .5H4.5H7.5" marker-start="url(#m)" marker-end="url(#m)" fill="none"/>)svg",
+         ".r.....r.."},
+        {"pictures", "<image width='4' height='2' y='-.5' preserveAspectRatio='none' href='" + png_url() + "'/>",
+         "r??b......"},
+        {"pictures that are drawings",
+         "<image x='1' width='4' height='1' href='data:image/svg+xml;base64," +
+             to_base64(svg(R"svg(<rect width="2" height="2" fill="red"/>)svg", R"svg(width="8" height="2")svg")) +
+             "'/>",
+         ".r........"},
+        {"what is not displayed is left out",
+         R"svg(<g display="none"><rect width="2" height="1"/></g><switch><rect systemLanguage="de" width="9" height="1"/>
+            <rect systemLanguage="fr, en-GB" width="1" height="1"/></switch>)svg",
+         "k........."},
+    };
+    for (const auto& c : cases) {
+        const auto document = import_svg(svg(c.content, c.size));
+        ASSERT_TRUE(document) << c.name << ": " << document.error().message;
+        EXPECT_EQ(row(*document), c.expected) << c.name;
+    }
+}
+
+TEST(SvgRead, KeepsObjectsEditable) {
+    const auto document =
+        import_svg(svg(R"svg(<g id="sky" opacity=".5" style="mix-blend-mode:multiply"><path id="sun" d="M0 0H5V1Z"
+        fill="#f00" fill-opacity=".25" stroke="blue" paint-order="stroke" visibility="hidden"/></g>
+        <g transform="translate(5 5)" text-anchor="middle" font-weight="600"><text x="10,3" y="20px" font-family="'Helvetica Neue', Arial">
+        Hello <tspan fill="red" font-size="2em">world </tspan></text><text display="none">no</text></g>)svg"));
+    const Nodes& nodes = *children(*document->layers[0]);
+    ASSERT_EQ(nodes.size(), 2u);
+    EXPECT_EQ(nodes[0]->name, "sky");
+    EXPECT_EQ(nodes[0]->opacity, 0.5f);
+    EXPECT_EQ(nodes[0]->blend, BlendMode::multiply);
+    const Node& sun = *children(*nodes[0])->front();
+    EXPECT_FALSE(sun.visible);
+    const Appearance& look = std::get<PathObject>(sun.kind).appearance;
+    EXPECT_TRUE(std::holds_alternative<Stroke>(look.items[0])) << "strokes may lie below fills";
+    EXPECT_EQ(std::get<Fill>(look.items[1]).opacity, 0.25f);
+
+    EXPECT_EQ(nodes[1]->transform, translation({5, 5}));
+    const TextObject& text = std::get<TextObject>(nodes[1]->kind);
+    EXPECT_EQ(std::get<PointFrame>(text.frame).origin, (Point{10, 20}));
+    EXPECT_EQ(text.paragraphs[0].style.align, ParagraphAlign::center);
+    const std::vector<TextRun>& runs = text.paragraphs[0].runs;
+    ASSERT_EQ(runs.size(), 2u);
+    EXPECT_EQ(runs[0].text + runs[1].text, "Hello world");
+    EXPECT_EQ(runs[0].style.family, "Helvetica Neue");
+    EXPECT_EQ(runs[0].style.face, "Bold");
+    EXPECT_EQ(runs[1].style.size, 32);
+}
+
+TEST(SvgRead, EditingDataWins) {
+    Document drawing = new_default_document();
+    drawing.layers.edit(0).edit().name = "mine";
+    const std::string data = to_base64(*write_editing_data(drawing));
+    const auto with = [&](std::string_view text) {
+        return svg(fmt::format(
+            R"svg(<metadata><x:document xmlns:x="urn:x-vector-suite:editing:1">{}</x:document></metadata>)svg", text));
+    };
+    EXPECT_EQ(*import_svg(with(data.substr(0, 40) + "\n " + data.substr(40))), drawing);
+    EXPECT_EQ(import_svg(with(data.substr(4)))->layers[0]->name, "Layer 1") << "damaged data is passed over";
+}
+
+TEST(SvgRead, RefusesWhatWouldTakeTooMuch) {
+    std::string uses = R"svg(<g id="a0"><path d="M0 0L1 1"/></g>)svg";
+    for (int i = 1; i != 10; ++i) {
+        uses += fmt::format("<g id='a{}'>", i);
+        for (int k = 0; k != 10; ++k) uses += fmt::format("<use href='#a{}'/>", i - 1);
+        uses += "</g>";
+    }
+    std::string masks = "<rect width='1' height='1' mask='url(#m9)'/>";
+    for (int i = 1; i != 10; ++i) {
+        masks += fmt::format("<mask id='m{}'>", i);
+        for (int k = 0; k != 10; ++k) masks += fmt::format("<path d='M0 0H1V1Z' mask='url(#m{})'/>", i - 1);
+        masks += "</mask>";
+    }
+    std::string deep;
+    for (int i = 0; i != 300; ++i) deep += "<g>";
+    const auto entity = [](std::string_view declaration) {
+        return fmt::format("<!DOCTYPE svg [{}]>{}", declaration, svg("<g>&a;</g>"));
+    };
+    const struct {
+        const char* name;
+        std::string file, expected;
+    } cases[] = {
+        {"nothing", "", "the file is not a valid SVG file: no element found"},
+        {"another language", "<html/>", "the file is not a valid SVG file: there is no drawing in it"},
+        {"no text", "<svg>\xff</svg>", "the file is not a valid SVG file: the text is not UTF-8"},
+        {"half a packed file", "\x1f\x8b\x08", "the file is not a valid SVGZ file: the packed data is damaged"},
+        {"references to references", svg(uses), "the file exceeds a limit: number of points"},
+        {"masks of masks", svg(masks), "the file exceeds a limit: number of points"},
+        {"deep groups", svg(deep), "the file exceeds a limit: nesting depth"},
+        {"entities in entities", entity("<!ENTITY a 'x'><!ENTITY b '&a;&a;'>"),
+         "the file exceeds a limit: entity expansion"},
+        {"entities from elsewhere", entity("<!ENTITY a SYSTEM 'file:///etc/passwd'>"),
+         "the file is not a valid SVG file: external entities are not supported"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(import_svg(c.file).error().message, c.expected) << c.name;
+    EXPECT_TRUE(import_svg(entity("<!ENTITY a 'fine'>")));
+}
+
+}  // namespace

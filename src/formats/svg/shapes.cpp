@@ -1,0 +1,79 @@
+#include "formats/svg/shapes.h"
+
+#include "geometry/path_data.h"
+#include "geometry/shape.h"
+
+namespace {
+
+Path ellipse(Point center, double rx, double ry) {
+    if (!(rx > 0) || !(ry > 0)) return {};
+    return shape_path(EllipseShape{{center.x - rx, center.y - ry, center.x + rx, center.y + ry}, {}});
+}
+
+Path rectangle(const Rect& rect, std::optional<double> across, std::optional<double> down) {
+    if (!(rect.width() > 0) || !(rect.height() > 0)) return {};
+    const double rx = std::clamp(across.value_or(down.value_or(0)), 0.0, rect.width() / 2);
+    const double ry = std::clamp(down.value_or(across.value_or(0)), 0.0, rect.height() / 2);
+    if (rx == 0 || ry == 0) return rectangle_path(rect);
+    // Round corners, stretched from a rectangle where they are circles.
+    const double stretch = ry / rx;
+    const Corner corner{rx, CornerKind::round};
+    const RectShape shape{{rect.x0, rect.y0 / stretch, rect.x1, rect.y1 / stretch}, {corner, corner, corner, corner}};
+    // Dashes begin behind the first corner, which comes last here.
+    const Path round = shape_path(shape);
+    Path path{move_to(end_of(round[1]))};
+    path.insert(path.end(), round.begin() + 2, round.end() - 1);
+    for (const PathElement& element : {line_to(end_of(round[0])), round[1], close_path()}) path.push_back(element);
+    return transformed(scaling(1, stretch), path);
+}
+
+Path polyline(std::string_view points) {
+    Path path;
+    ValueReader in{points};
+    for (Point point; in.read(point.x) && in.read(point.y);)
+        path.push_back(path.empty() ? move_to(point) : line_to(point));
+    return path.size() < 2 ? Path() : path;
+}
+
+}  // namespace
+
+Path rectangle_path(const Rect& r) {
+    return {move_to({r.x0, r.y0}), line_to({r.x1, r.y0}), line_to({r.x1, r.y1}), line_to({r.x0, r.y1}), close_path()};
+}
+
+Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
+    const auto length = [&](std::string_view name, double whole) { return style.length(element[name], whole); };
+    const auto x = [&](std::string_view name) { return length(name, viewport.width); };
+    const auto y = [&](std::string_view name) { return length(name, viewport.height); };
+    // "auto" and negative radii are those of the other side.
+    const auto radius = [&](std::string_view name, double whole) -> std::optional<double> {
+        const auto value = read_length(element[name], {whole, style.em});
+        return value && *value >= 0 ? value : std::nullopt;
+    };
+    if (element.name == "path") {
+        Path path;
+        (void)read_path_data(element["d"], path);  // up to the first mistake, as browsers draw it
+        return path.size() < 2 ? Path() : path;
+    }
+    if (element.name == "rect") {
+        const Point corner{x("x"), y("y")};
+        return rectangle({corner.x, corner.y, corner.x + x("width"), corner.y + y("height")},
+                         radius("rx", viewport.width), radius("ry", viewport.height));
+    }
+    if (element.name == "circle") {
+        const double r = length("r", viewport.diagonal());
+        return ellipse({x("cx"), y("cy")}, r, r);
+    }
+    if (element.name == "ellipse") {
+        const auto rx = radius("rx", viewport.width), ry = radius("ry", viewport.height);
+        return ellipse({x("cx"), y("cy")}, rx.value_or(ry.value_or(0)), ry.value_or(rx.value_or(0)));
+    }
+    if (element.name == "line") return {move_to({x("x1"), y("y1")}), line_to({x("x2"), y("y2")})};
+    if (element.name == "polyline") return polyline(element["points"]);
+    if (element.name == "polygon") {
+        Path path = polyline(element["points"]);
+        if (!path.empty()) path.push_back(close_path());
+        return path;
+    }
+    return {};
+}

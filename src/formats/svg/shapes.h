@@ -1,0 +1,16 @@
+// The outlines of SVG's basic shapes.
+#pragma once
+
+#include "formats/svg/style.h"
+#include "geometry/path.h"
+
+// What percentages refer to.
+struct SvgViewport {
+    double width = 0, height = 0;
+
+    double diagonal() const { return std::sqrt((width * width + height * height) / 2); }
+};
+
+// Empty for other elements, and for shapes without room.
+Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+Path rectangle_path(const Rect& rect);

@@ -1,0 +1,194 @@
+#include "formats/svg/values.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <string>
+
+#include "base/numbers.h"
+#include "formats/svg/color_names.h"
+
+namespace {
+
+bool is_word(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || is_digit(c) || c == '-' || c == '_' || c == '%';
+}
+
+std::string lower(std::string_view text) {
+    std::string result(text);
+    for (char& c : result)
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    return result;
+}
+
+std::optional<Color> hex_color(std::string_view digits) {
+    if (digits.size() != 3 && digits.size() != 4 && digits.size() != 6 && digits.size() != 8) return {};
+    const std::size_t each = digits.size() > 4 ? 2 : 1;
+    std::array<float, 4> channels{0, 0, 0, 1};
+    for (std::size_t i = 0; i * each < digits.size(); ++i) {
+        int value = 0;
+        for (const char c : digits.substr(i * each, each)) {
+            const char small = c >= 'A' && c <= 'F' ? static_cast<char>(c + 'a' - 'A') : c;
+            if (!is_digit(small) && !(small >= 'a' && small <= 'f')) return {};
+            value = value * 16 + (is_digit(small) ? small - '0' : small - 'a' + 10);
+        }
+        channels[i] = static_cast<float>(value) / (each == 2 ? 255 : 15);
+    }
+    return Color{channels[0], channels[1], channels[2], channels[3]};
+}
+
+// Hue in degrees, the others from 0 to 1.
+Color hsl_color(double hue, double saturation, double lightness, double alpha) {
+    const double turns = std::fmod(std::fmod(hue, 360) + 360, 360) / 30;
+    const double strength = saturation * std::min(lightness, 1 - lightness);
+    const auto channel = [&](double offset) {
+        const double k = std::fmod(offset + turns, 12);
+        return static_cast<float>(lightness - strength * std::max(-1.0, std::min({k - 3, 9 - k, 1.0})));
+    };
+    return {channel(0), channel(8), channel(4), static_cast<float>(alpha)};
+}
+
+std::optional<Color> function_color(std::string_view function, ValueReader in) {
+    const bool is_rgb = function == "rgb" || function == "rgba";
+    if (!is_rgb && function != "hsl" && function != "hsla") return {};
+    std::array<double, 4> values{0, 0, 0, 1};
+    for (std::size_t i = 0; i != 4; ++i) {
+        if (!in.read(values[i])) {
+            if (i < 3) return {};
+            break;
+        }
+        const bool percent = in.read('%');
+        if (percent) values[i] /= 100;
+        if (!percent && is_rgb && i < 3) values[i] /= 255;
+        in.read('/');
+        if (is_rgb || i > 0) values[i] = std::clamp(values[i], 0.0, 1.0);
+    }
+    const auto [a, b, c, alpha] = values;
+    if (!is_rgb) return hsl_color(a, b, c, alpha);
+    return Color{static_cast<float>(a), static_cast<float>(b), static_cast<float>(c), static_cast<float>(alpha)};
+}
+
+}  // namespace
+
+std::string_view trimmed(std::string_view text) {
+    while (!text.empty() && is_css_space(text.front())) text.remove_prefix(1);
+    while (!text.empty() && is_css_space(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+void ValueReader::skip_gap() {
+    while (!left.empty() && (is_css_space(left[0]) || left[0] == ',')) left.remove_prefix(1);
+}
+bool ValueReader::at_end() {
+    skip_gap();
+    return left.empty();
+}
+bool ValueReader::read(double& number) {
+    skip_gap();
+    const char* at = left.data();
+    const char* const end = at + left.size();
+    double value = 0;
+    if (at == end || !scan_number(at, end, value) || !std::isfinite(value)) return false;
+    number = value;
+    left.remove_prefix(at - left.data());
+    return true;
+}
+bool ValueReader::read(char mark) {
+    skip_gap();
+    if (!left.starts_with(mark)) return false;
+    left.remove_prefix(1);
+    return true;
+}
+std::string_view ValueReader::word() {
+    skip_gap();
+    const auto size = std::ranges::find_if_not(left, is_word) - left.begin();
+    const std::string_view word = left.substr(0, size);
+    left.remove_prefix(size);
+    return word;
+}
+std::string_view ValueReader::piece() {
+    skip_gap();
+    const auto size = std::ranges::find_if(left, [](char c) { return is_css_space(c) || c == ','; }) - left.begin();
+    const std::string_view piece = left.substr(0, size);
+    left.remove_prefix(size);
+    return piece;
+}
+
+std::vector<double> read_numbers(std::string_view text) {
+    ValueReader in{text};
+    std::vector<double> numbers;
+    for (double number; in.read(number);) numbers.push_back(number);
+    return numbers;
+}
+
+std::optional<double> read_length(std::string_view text, const LengthContext& context) {
+    ValueReader in{text};
+    double value = 0;
+    if (!in.read(value)) return {};
+    const std::string_view unit = trimmed(in.left);
+    constexpr std::pair<std::string_view, double> units[] = {
+        {"", 1}, {"px", 1}, {"pt", 4.0 / 3}, {"pc", 16}, {"mm", 96 / 25.4}, {"cm", 96 / 2.54}, {"in", 96}};
+    for (const auto& [name, size] : units)
+        if (unit == name) return value * size;
+    if (unit == "%") return value * context.whole / 100;
+    if (unit == "em") return value * context.em;
+    if (unit == "ex") return value * context.em / 2;
+    return {};
+}
+
+std::optional<Color> read_css_color(std::string_view text) {
+    text = trimmed(text);
+    if (text.starts_with('#')) return hex_color(text.substr(1));
+    ValueReader in{text};
+    const std::string word = lower(in.word());
+    if (in.read('(')) return function_color(word, in);
+    if (word == "transparent") return Color{0, 0, 0, 0};
+    const auto named = std::ranges::lower_bound(color_names(), word, {}, &ColorName::name);
+    if (named == color_names().end() || named->name != word) return {};
+    return rgb_color(named->rgb);
+}
+
+Transform read_svg_transform(std::string_view text) {
+    Transform all;
+    for (ValueReader in{text}; !in.at_end();) {
+        const std::string_view function = in.word();
+        if (function.empty() || !in.read('(')) return {};
+        std::array<double, 6> n{};
+        std::size_t count = 0;
+        while (count != n.size() && in.read(n[count])) ++count;
+        if (!in.read(')') || count == 0) return {};
+        const double radians = n[0] * std::numbers::pi / 180;
+        if (function == "matrix" && count == 6)
+            all = all * Transform{n[0], n[1], n[2], n[3], n[4], n[5]};
+        else if (function == "translate")
+            all = all * translation({n[0], n[1]});
+        else if (function == "scale")
+            all = all * scaling(n[0], count > 1 ? n[1] : n[0]);
+        else if (function == "rotate")
+            all = all * translation({n[1], n[2]}) * rotation(radians) * translation({-n[1], -n[2]});
+        else if (function == "skewX")
+            all = all * Transform{1, 0, std::tan(radians), 1, 0, 0};
+        else if (function == "skewY")
+            all = all * Transform{1, std::tan(radians), 0, 1, 0, 0};
+        else
+            return {};
+    }
+    return all;
+}
+
+std::optional<Transform> fit_view_box(std::string_view view_box, std::string_view preserve_aspect_ratio, double width,
+                                      double height) {
+    const std::vector<double> box = read_numbers(view_box);
+    if (box.size() != 4) return Transform();
+    if (!(box[2] > 0) || !(box[3] > 0)) return {};
+    const double across = width / box[2], down = height / box[3];
+    const std::string_view keep = trimmed(preserve_aspect_ratio);
+    if (keep.starts_with("none")) return scaling(across, down) * translation({-box[0], -box[1]});
+    const double scale = keep.ends_with("slice") ? std::max(across, down) : std::min(across, down);
+    const auto place = [&](std::string_view low, std::string_view high, double room) {
+        return keep.contains(low) ? 0 : keep.contains(high) ? room : room / 2;
+    };
+    const Point corner{place("xMin", "xMax", width - box[2] * scale), place("YMin", "YMax", height - box[3] * scale)};
+    return translation(corner) * scaling(scale, scale) * translation({-box[0], -box[1]});
+}
