@@ -1,0 +1,209 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/overloaded.h"
+#include "document/assets.h"
+#include "formats/pdf/writer.h"
+#include "geometry/path_bounds.h"
+#include "pictures/decode.h"
+#include "render/freeform.h"
+#include "render/region.h"
+
+namespace {
+
+constexpr int freeform_side = 64;
+
+// The colours of a picture in JPEG form, as its own header tells: 1 or 3 can go into a PDF file as they are.
+int jpeg_channels(std::string_view bytes) {
+    const auto byte = [&](std::size_t at) { return at < bytes.size() ? static_cast<std::uint8_t>(bytes[at]) : 0; };
+    if (!bytes.starts_with("\xff\xd8")) return 0;
+    for (std::size_t at = 2; at + 9 < bytes.size() && byte(at) == 0xff;) {
+        const int marker = byte(at + 1);
+        const bool frame = marker >= 0xc0 && marker <= 0xcf && marker != 0xc4 && marker != 0xc8 && marker != 0xcc;
+        if (frame) return byte(at + 4) == 8 ? byte(at + 9) : 0;
+        at += 2 + (byte(at + 2) << 8 | byte(at + 3));
+    }
+    return 0;
+}
+
+bool is_see_through(const Gradient& gradient) {
+    return std::ranges::any_of(gradient.stops, [](const GradientStop& stop) { return stop.color.a < 1; });
+}
+
+}  // namespace
+
+void PdfDrawing::fill(const Path& path, FillRule rule, const Paint& paint, float opacity, BlendMode blend,
+                      const Transform& world) {
+    if (!(opacity > 0) || path.empty()) return;
+    content().ops += "q\n";
+    std::visit(
+        overloaded{
+            [&](const Solid& solid) {
+                content().place(world);
+                use_state(opacity * solid.color.a, 1, blend);
+                content().op({solid.color.r, solid.color.g, solid.color.b}, "rg");
+                content().path(path);
+                content().fill(rule);
+            },
+            [&](const Gradient& gradient) { fill_gradient(path, rule, gradient, opacity, blend, world); },
+            [&](const FreeformGradient& gradient) { fill_freeform(path, rule, gradient, opacity, blend, world); },
+            [&](const PatternPaint& pattern) { fill_pattern(path, rule, pattern, opacity, blend, world); },
+        },
+        static_cast<const Paint::variant&>(paint));
+    content().ops += "Q\n";
+}
+
+void PdfDrawing::fill_gradient(const Path& path, FillRule rule, const Gradient& gradient, float opacity,
+                               BlendMode blend, const Transform& world) {
+    if (is_see_through(gradient)) {
+        // The alphas of the stops, drawn as greys, are the mask of the colours.
+        PdfContent greys;
+        greys.place(world * gradient.transform);
+        greys.use(PdfResource::shading, 'S', put_shading(gradient, true), "sh");
+        const int mask = put_group(std::move(greys), true);
+        const int state = objects_.put(
+            fmt::format("/Type /ExtGState\n/SMask <<\n/Type /Mask\n/S /Luminosity\n/G {}\n>>\n", pdf_reference(mask)));
+        content().use(PdfResource::state, 'G', state, "gs");
+    }
+    content().place(world);
+    use_state(opacity, 1, blend);
+    content().clip(path, rule);
+    content().place(gradient.transform);
+    content().use(PdfResource::shading, 'S', put_shading(gradient, false), "sh");
+}
+
+int PdfDrawing::put_shading(const Gradient& gradient, bool alpha) {
+    const std::vector<ColorSample> stops = gradient_color_samples(gradient.stops);
+    const int function = objects_.take();
+    const auto color = [&](const Color& c) { return alpha ? pdf_array({c.a, c.a, c.a}) : pdf_array({c.r, c.g, c.b}); };
+    const auto blend = [&](const Color& from, const Color& to) {
+        return fmt::format("/FunctionType 2\n/Domain [0 1]\n/C0 {}\n/C1 {}\n/N 1\n", color(from), color(to));
+    };
+    const float first = stops.front().offset, last = stops.back().offset, end = std::max(last, first + 1e-6f);
+    if (stops.size() == 1) {
+        objects_.put(function, blend(stops[0].color, stops[0].color));
+    } else {
+        std::string functions, bounds, encode;
+        for (std::size_t i = 0; i + 1 != stops.size(); ++i) {
+            functions += pdf_reference(objects_.put(blend(stops[i].color, stops[i + 1].color))) + " ";
+            encode += "0 1 ";
+            if (i != 0)
+                put_numbers(bounds, {std::clamp((stops[i].offset - first) / std::max(last - first, 1e-6f), 0.f, 1.f)});
+        }
+        objects_.put(function,
+                     fmt::format("/FunctionType 3\n/Domain [0 1]\n/Functions [{}]\n/Bounds [{}]\n/Encode [{}]\n",
+                                 functions, bounds, encode));
+    }
+    const Point s = gradient.start, e = gradient.end;
+    const bool linear = gradient.kind == GradientKind::linear;
+    std::string coords;
+    if (linear) {
+        const Point from = lerp(s, e, first), to = lerp(s, e, end);
+        coords = pdf_array({from.x, from.y, to.x, to.y});
+    } else {
+        const Point focus = gradient.focus.value_or(s);
+        const double radius = distance(s, e);
+        coords = pdf_array({focus.x, focus.y, first * radius, s.x, s.y, end * radius});
+    }
+    return objects_.put(
+        fmt::format("/ShadingType {}\n/Coords {}\n/ColorSpace /DeviceRGB\n/Function {}\n/Extend [true true]\n",
+                    linear ? 2 : 3, coords, pdf_reference(function)));
+}
+
+void PdfDrawing::fill_freeform(const Path& path, FillRule rule, const FreeformGradient& gradient, float opacity,
+                               BlendMode blend, const Transform& world) {
+    const Rect box = bounds(path);
+    const auto picture = freeform_picture(gradient, box, freeform_side, freeform_side);
+    content().place(world);
+    use_state(opacity, 1, blend);
+    content().clip(path, rule);
+    const DecodedImage image = straight_rgba(picture->halved(0));
+    const int number = put_pixels(freeform_side, freeform_side, image.rgba);
+    content().place({box.width(), 0, 0, -box.height(), box.x0, box.y1});
+    content().use(PdfResource::object, 'I', number, "Do");
+}
+
+void PdfDrawing::fill_pattern(const Path& path, FillRule rule, const PatternPaint& paint, float opacity,
+                              BlendMode blend, const Transform& world) {
+    const auto found =
+        std::ranges::find_if(document_.patterns, [&](const auto& each) { return each->id == paint.pattern; });
+    if (std::ranges::count(open_patterns_, paint.pattern) || found == document_.patterns.end()) return;
+    const PatternDef& pattern = **found;
+    const Rect tile = spanned({pattern.tile.x0, pattern.tile.y0}, {pattern.tile.x1, pattern.tile.y1});
+    if (!(tile.width() > 1e-9) || !(tile.height() > 1e-9) || !budget_.take(pattern.children.size())) return;
+
+    PdfContent drawn;
+    open_patterns_.push_back(pattern.id);
+    contents_.push_back(&drawn);
+    draw(document_, pattern.children, {}, 1, *this, budget_);
+    contents_.pop_back();
+    open_patterns_.pop_back();
+
+    const int number = objects_.take();
+    objects_.put_stream(
+        number,
+        fmt::format("/Type /Pattern\n/PatternType 1\n/PaintType 1\n/TilingType 1\n/BBox {}\n/XStep {}\n/YStep {}\n"
+                    "/Matrix {}\n/Resources <<\n{}>>\n",
+                    pdf_array({tile.x0, tile.y0, tile.x1, tile.y1}), tile.width(), tile.height(),
+                    pdf_array(content().to_default * world * paint.transform), drawn.resources()),
+        drawn.ops);
+    content().place(world);
+    use_state(opacity, 1, blend);
+    content().ops += "/Pattern cs\n";
+    content().use(PdfResource::pattern, 'P', number, "scn");
+    content().path(path);
+    content().fill(rule);
+}
+
+void PdfDrawing::picture(const Node& node, const ImageObject& image, const Transform& world) {
+    const std::string* key = shown_asset(node);
+    const int number = key ? picture_object(*key) : 0;
+    if (!number) return;
+    const Rect& r = image.rect;
+    content().ops += "q\n";
+    content().place(world * Transform{r.width(), 0, 0, -r.height(), r.x0, r.y1});
+    content().use(PdfResource::object, 'I', number, "Do");
+    content().ops += "Q\n";
+}
+
+int PdfDrawing::picture_object(const std::string& key) {
+    if (const auto known = pictures_.find(key); known != pictures_.end()) return known->second;
+    const auto asset = document_.assets->find(key);
+    if (asset == document_.assets->end()) return 0;
+    const std::string& bytes = *asset->second->data;
+    const auto image = decode_image(bytes);
+    int& number = pictures_[key];
+    if (!image) return number = 0;
+    const int channels = jpeg_channels(bytes);
+    if (channels != 1 && channels != 3) return number = put_pixels(image->width, image->height, image->rgba);
+    number = objects_.take();
+    objects_.put_stream(number,
+                        fmt::format("/Type /XObject\n/Subtype /Image\n/Filter /DCTDecode\n/Width {}\n/Height {}\n"
+                                    "/BitsPerComponent 8\n/ColorSpace /{}\n",
+                                    image->width, image->height, channels == 1 ? "DeviceGray" : "DeviceRGB"),
+                        bytes, true);
+    return number;
+}
+
+int PdfDrawing::put_pixels(int width, int height, std::span<const std::uint8_t> rgba) {
+    std::string colors, alphas;
+    colors.reserve(rgba.size() / 4 * 3);
+    alphas.reserve(rgba.size() / 4);
+    for (std::size_t i = 0; i != rgba.size(); i += 4) {
+        colors.append(reinterpret_cast<const char*>(&rgba[i]), 3);
+        alphas += static_cast<char>(rgba[i + 3]);
+    }
+    const int number = objects_.take();
+    const std::string entries = fmt::format(
+        "/Type /XObject\n/Subtype /Image\n/Width {}\n/Height {}\n/BitsPerComponent 8\n/ColorSpace ", width, height);
+    std::string mask;
+    if (std::ranges::any_of(alphas, [](char alpha) { return alpha != '\xff'; })) {
+        const int alpha = objects_.take();
+        objects_.put_stream(alpha, entries + "/DeviceGray\n", alphas);
+        mask = fmt::format("/SMask {}\n", pdf_reference(alpha));
+    }
+    objects_.put_stream(number, entries + "/DeviceRGB\n" + mask, colors);
+    return number;
+}

@@ -1,0 +1,19 @@
+// Drawings as PDF files, which look the same in every reader and print well.
+#pragma once
+
+#include <optional>
+
+#include "base/result.h"
+#include "document/node.h"
+#include "formats/formats.h"
+
+struct PdfOptions {
+    std::optional<std::vector<std::size_t>> pages;  // artboards; none: all
+    double bleed = 0;
+    bool marks = false;                       // printer's marks
+    std::optional<std::string> editing_data;  // joins the file, to open it as the drawing it was
+};
+// Live effects must be plain objects by now.
+std::string write_pdf(const Document& document, const PdfOptions& options);
+
+Result<std::string> write_pdf(const ExportJob& job);

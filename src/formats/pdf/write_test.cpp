@@ -1,0 +1,59 @@
+#include "formats/pdf/write.h"
+
+#include <gtest/gtest.h>
+
+#include "document/create.h"
+
+namespace {
+
+Document page(Rect rect) {
+    Document document = new_default_document();
+    document.artboards = {{.name = "1", .rect = rect, .background = Color{1, 0, 0, 0.5f}}};
+    return document;
+}
+
+}  // namespace
+
+TEST(PdfWriter, PagesHaveRoomForBleedAndMarks) {
+    const Rect artboard{712, 842, 100, 50};  // its corners swapped
+    const struct {
+        PdfOptions options;
+        std::vector<const char*> expected;
+    } cases[] = {
+        {{}, {"/MediaBox [0 0 612 792]", "/Count 1"}},
+        {{.pages = {{0, 1, 0}}}, {"/Count 2"}},
+        {{.pages = {{}}}, {"/Kids []", "/Count 0"}},
+        {{.pages = {}, .bleed = 9, .marks = true},
+         {"/MediaBox [0 0 666 846]", "/TrimBox [27 27 639 819]", "/BleedBox [18 18 648 828]"}},
+        {{.pages = {}, .bleed = -5}, {"/MediaBox [0 0 612 792]"}},
+        {{.pages = {}, .editing_data = "{}"}, {"/EmbeddedFiles", "(editing-data.json)", "/Size 2\n"}},
+    };
+    for (const auto& c : cases) {
+        const std::string file = write_pdf(page(artboard), c.options);
+        for (const char* text : c.expected) EXPECT_TRUE(file.contains(text)) << text;
+        EXPECT_EQ(file.contains("TrimBox"), c.options.bleed > 0);
+    }
+}
+
+// Readers find objects by their places alone.
+TEST(PdfWriter, TheTableFindsEveryObject) {
+    Document document = page({0, 0, 100, 100});
+    Gradient fade{.start = {0, 0}, .end = {100, 0}, .stops = {{0.25f, {1, 0, 0, 1}}, {0.75f, {0, 0, 1, 0}}}};
+    Node node{
+        .opacity = 0.5f,
+        .kind = ShapeObject{EllipseShape{{0, 0, 50, 50}, {}}, {{Fill{.paint = fade, .blend = BlendMode::multiply}}}}};
+    add_to_layer(document, 0, node);
+    const std::string file = write_pdf(document, {});
+    EXPECT_TRUE(file.contains("/Coords [25 0 75 0]"));
+    EXPECT_TRUE(file.contains("/S /Luminosity"));  // for the stop that shows what lies below
+
+    std::size_t at = file.find("xref\n0 ") + 7;
+    const int count = std::stoi(file.substr(at));
+    at = file.find('\n', at) + 1;
+    ASSERT_GT(count, 8);
+    for (int i = 1; i != count; ++i) {
+        const std::string row = file.substr(at + 20 * i, 20);
+        EXPECT_EQ(row.substr(10), " 00000 n \n");
+        EXPECT_TRUE(file.substr(std::stoul(row)).starts_with(std::to_string(i) + " 0 obj\n"));
+    }
+}

@@ -1,0 +1,233 @@
+#include "formats/pdf/writer.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "document/bounds.h"
+#include "formats/export.h"
+#include "formats/pdf/write.h"
+#include "geometry/stroke_outline.h"
+
+namespace {
+
+constexpr const char* blend_names[] = {"Normal",     "Darken",     "Multiply",  "ColorBurn", "Lighten",    "Screen",
+                                       "ColorDodge", "Overlay",    "SoftLight", "HardLight", "Difference", "Exclusion",
+                                       "Hue",        "Saturation", "Color",     "Luminosity"};
+
+std::string blend_entry(BlendMode blend) {
+    return blend == BlendMode::normal ? "" : fmt::format("/BM /{}\n", blend_names[static_cast<std::size_t>(blend)]);
+}
+
+bool is_apart(const Node& node) { return node.opacity < 1 || node.blend != BlendMode::normal || node.mask; }
+
+std::string number(double value) {
+    std::string out;
+    put_number(out, value);
+    return out;
+}
+
+}  // namespace
+
+void PdfDrawing::draw_page(PdfContent& page) {
+    contents_.push_back(&page);
+    draw(document_, document_.layers, {}, 0, *this, budget_);
+    contents_.pop_back();
+}
+
+bool PdfDrawing::open(const Shared<Node>& shared, const Transform& world) {
+    const Node& node = *shared;
+    if (const auto* layer = std::get_if<Layer>(&node.kind); layer && layer->is_template) return false;
+    ++depth_;
+    if (is_apart(node)) {
+        groups_.push_back(std::make_unique<PdfContent>());
+        contents_.push_back(groups_.back().get());
+    }
+    if (const auto* clip = std::get_if<ClipGroup>(&node.kind)) {
+        content().ops += "q\n";
+        if (const auto outline = node_local_path(*clip->clip))
+            content().clip(transformed(world * clip->clip->transform, outline->path), outline->rule);
+    }
+    return true;
+}
+
+void PdfDrawing::close(const Node& node, const Transform& world) {
+    if (std::holds_alternative<ClipGroup>(node.kind)) content().ops += "Q\n";
+    --depth_;
+    if (!is_apart(node)) return;
+    PdfContent drawn = std::move(*groups_.back());
+    groups_.pop_back();
+    contents_.pop_back();
+    const auto* group = std::get_if<Group>(&node.kind);
+    const int form = put_group(std::move(drawn), group && group->isolated);
+    const int state = objects_.take();
+
+    const std::string opacity = number(std::clamp(node.opacity, 0.f, 1.f));
+    std::string entries = fmt::format("/Type /ExtGState\n/ca {0}\n/CA {0}\n{1}", opacity, blend_entry(node.blend));
+    if (const auto& mask = node.mask) {
+        const int artwork = put_group(drawn_apart(mask->node, world), true);
+        std::string inversion;
+        if (mask->invert)
+            inversion = fmt::format(
+                "/TR {}\n", pdf_reference(objects_.put("/FunctionType 2\n/Domain [0 1]\n/C0 [1]\n/C1 [0]\n/N 1\n")));
+        const int around = mask->clip ? 0 : 1;
+        entries += fmt::format("/SMask <<\n/Type /Mask\n/S /Luminosity\n/G {0}\n/BC [{1} {1} {1}]\n{2}>>\n",
+                               pdf_reference(artwork), around, inversion);
+    }
+    objects_.put(state, entries);
+    content().ops += "q\n";
+    content().use(PdfResource::state, 'G', state, "gs");
+    content().use(PdfResource::object, 'X', form, "Do");
+    content().ops += "Q\n";
+}
+
+PdfContent PdfDrawing::drawn_apart(const Shared<Node>& node, const Transform& parent) {
+    PdfContent apart;
+    contents_.push_back(&apart);
+    draw(document_, node, parent, level() + 1, *this, budget_);
+    contents_.pop_back();
+    return apart;
+}
+
+int PdfDrawing::put_group(PdfContent content, bool isolated) {
+    const int number = objects_.take();
+    const Rect& r = everything_;
+    objects_.put_stream(number,
+                        fmt::format("/Type /XObject\n/Subtype /Form\n/BBox {}\n/Group <<\n/Type /Group\n"
+                                    "/S /Transparency\n/I {}\n/CS /DeviceRGB\n>>\n/Resources <<\n{}>>\n",
+                                    pdf_array({r.x0, r.y0, r.x1, r.y1}), isolated, content.resources()),
+                        content.ops);
+    return number;
+}
+
+void PdfDrawing::use_state(float fill_alpha, float stroke_alpha, BlendMode blend) {
+    const auto thousandths = [](float alpha) {
+        return static_cast<int>(std::lround(std::clamp(alpha, 0.f, 1.f) * 1000));
+    };
+    const int fill = thousandths(fill_alpha), stroke = thousandths(stroke_alpha);
+    if (blend == BlendMode::normal && fill == 1000 && stroke == 1000) return;
+    int& state = states_[{fill, stroke, blend}];
+    if (!state)
+        state = objects_.put(fmt::format("/Type /ExtGState\n/ca {}\n/CA {}\n{}", number(fill / 1000.0),
+                                         number(stroke / 1000.0), blend_entry(blend)));
+    content().use(PdfResource::state, 'G', state, "gs");
+}
+
+void PdfDrawing::object(const Shared<Node>&, std::span<const Ink> inks, const Transform& world) {
+    for (const Ink& ink : inks) {
+        const Path path = whole_path(ink);
+        if (!ink.stroke) {
+            fill(path, ink.rule, *ink.paint, ink.opacity, ink.blend, world);
+        } else if (const auto* solid = std::get_if<Solid>(ink.paint)) {
+            stroke(path, *ink.stroke, solid->color, world);
+        } else {
+            fill(outline_stroke(path, ink.rule, *ink.stroke), FillRule::non_zero, *ink.paint, ink.opacity, ink.blend,
+                 world);
+        }
+    }
+}
+
+void PdfDrawing::stroke(const Path& path, const Stroke& stroke, const Color& color, const Transform& world) {
+    const StrokeStyle style = stroke_style(stroke, path);
+    PdfContent& to = content();
+    to.ops += "q\n";
+    to.place(world);
+    use_state(1, color.a * stroke.opacity, stroke.blend);
+    to.op({color.r, color.g, color.b}, "RG");
+    to.op({style.width}, "w");
+    to.op({double(stroke.cap)}, "J");
+    to.op({double(stroke.join)}, "j");
+    to.op({style.miter_limit}, "M");
+    if (!style.dashes.empty()) {
+        to.ops += '[';
+        for (const double dash : style.dashes) put_numbers(to.ops, {dash});
+        to.ops.back() = ']';
+        to.ops += ' ';
+        to.op({style.dash_offset}, "d");
+    }
+    to.path(path);
+    to.ops += "S\nQ\n";
+}
+
+std::string write_pdf(const Document& document, const PdfOptions& options) {
+    const double bleed = std::isfinite(options.bleed) ? std::clamp(options.bleed, 0.0, 1000.0) : 0;
+    const double margin = options.marks ? 18 : 0, inset = margin + bleed;
+
+    Rect everything = visible_bounds(document, Extent::visual).value_or(Rect{});
+    for (const Artboard& artboard : document.artboards)
+        everything =
+            united(everything, spanned({artboard.rect.x0, artboard.rect.y0}, {artboard.rect.x1, artboard.rect.y1}));
+
+    PdfObjects objects;
+    PdfDrawing drawing(document, objects, grown(everything, 10));
+    std::vector<std::size_t> pages;
+    for (std::size_t i = 0; i != document.artboards.size(); ++i) pages.push_back(i);
+    std::string kids;
+    int count = 0;
+    for (const std::size_t index : options.pages.value_or(pages)) {
+        if (index >= document.artboards.size()) continue;
+        const Artboard& artboard = document.artboards[index];
+        const Rect r = spanned({artboard.rect.x0, artboard.rect.y0}, {artboard.rect.x1, artboard.rect.y1});
+        const double width = r.width(), height = r.height();
+        PdfContent page;
+        page.to_default = {1, 0, 0, -1, inset - r.x0, inset + r.y1};
+        if (options.marks) {
+            page.ops += "q\n";
+            page.op({0, 0, 0}, "RG");
+            page.op({0.25}, "w");
+            const double from = bleed + 3, to = std::min(inset, bleed + 15);
+            for (const auto& [x, y, dx, dy] :
+                 std::initializer_list<std::array<double, 4>>{{inset, inset, -1, -1},
+                                                              {inset + width, inset, 1, -1},
+                                                              {inset + width, inset + height, 1, 1},
+                                                              {inset, inset + height, -1, 1}}) {
+                page.op({x + dx * from, y}, "m");
+                page.op({x + dx * to, y}, "l");
+                page.op({x, y + dy * from}, "m");
+                page.op({x, y + dy * to}, "l");
+            }
+            page.ops += "S\nQ\n";
+        }
+        page.place(page.to_default);
+        if (const auto& background = artboard.background) {
+            page.op({background->r, background->g, background->b}, "rg");
+            page.op({r.x0, r.y0, width, height}, "re");
+            page.ops += "f\n";
+        }
+        drawing.draw_page(page);
+
+        const int number = objects.take(), stream = objects.take();
+        objects.put_stream(stream, "", page.ops);
+        std::string boxes = fmt::format("/MediaBox {}\n", pdf_array({0, 0, width + 2 * inset, height + 2 * inset}));
+        if (inset > 0)
+            boxes +=
+                fmt::format("/TrimBox {}\n/BleedBox {}\n", pdf_array({inset, inset, width + inset, height + inset}),
+                            pdf_array({margin, margin, width + 2 * inset - margin, height + 2 * inset - margin}));
+        objects.put(number, fmt::format("/Type /Page\n{}/Parent {}\n/Contents {}\n/Resources <<\n{}>>\n", boxes,
+                                        pdf_reference(PdfObjects::pages), pdf_reference(stream), page.resources()));
+        kids += (count++ ? " " : "") + pdf_reference(number);
+    }
+    objects.put(PdfObjects::pages, fmt::format("/Type /Pages\n/Kids [{}]\n/Count {}\n", kids, count));
+
+    std::string names;
+    if (options.editing_data) {
+        const int file = objects.take(), specification = objects.take();
+        objects.put_stream(file,
+                           fmt::format("/Type /EmbeddedFile\n/Subtype /application#2Fjson\n/Params <<\n/Size {}\n>>\n",
+                                       options.editing_data->size()),
+                           *options.editing_data);
+        constexpr const char* name = "(editing-data.json)";
+        objects.put(specification,
+                    fmt::format("/Type /Filespec\n/F {0}\n/UF {0}\n/EF <<\n/F {1}\n>>\n", name, pdf_reference(file)));
+        names =
+            fmt::format("/Names <<\n/EmbeddedFiles <<\n/Names [{} {}]\n>>\n>>\n", name, pdf_reference(specification));
+    }
+    objects.put(PdfObjects::catalog,
+                fmt::format("/Type /Catalog\n/Pages {}\n{}", pdf_reference(PdfObjects::pages), names));
+    return std::move(objects).finish();
+}
+
+Result<std::string> write_pdf(const ExportJob& job) {
+    return write_pdf(job.document, {.pages = {}, .bleed = job.options.bleed, .marks = job.options.marks});
+}

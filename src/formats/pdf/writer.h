@@ -1,0 +1,54 @@
+// What draws into a PDF file. Objects that many pages use are written once.
+#pragma once
+
+#include <map>
+#include <tuple>
+
+#include "formats/pdf/content.h"
+#include "render/drawing.h"
+
+class PdfDrawing final : public Drawing {
+public:
+    PdfDrawing(const Document& document, PdfObjects& objects, const Rect& everything)
+        : document_(document), objects_(objects), everything_(everything) {}
+
+    void draw_page(PdfContent& page);
+
+    bool open(const Shared<Node>& node, const Transform& world) override;
+    void close(const Node& node, const Transform& world) override;
+    void object(const Shared<Node>& node, std::span<const Ink> inks, const Transform& world) override;
+    void picture(const Node& node, const ImageObject& image, const Transform& world) override;
+
+private:
+    PdfContent& content() { return *contents_.back(); }
+    int level() const { return static_cast<int>(depth_); }
+
+    // A part of the drawing that is made on its own, then laid over the rest as one.
+    int put_group(PdfContent content, bool isolated);
+    PdfContent drawn_apart(const Shared<Node>& node, const Transform& parent);
+    void use_state(float fill_alpha, float stroke_alpha, BlendMode blend);
+
+    void fill(const Path& path, FillRule rule, const Paint& paint, float opacity, BlendMode blend,
+              const Transform& world);
+    void stroke(const Path& path, const Stroke& stroke, const Color& color, const Transform& world);
+    void fill_gradient(const Path& path, FillRule rule, const Gradient& gradient, float opacity, BlendMode blend,
+                       const Transform& world);
+    void fill_freeform(const Path& path, FillRule rule, const FreeformGradient& gradient, float opacity,
+                       BlendMode blend, const Transform& world);
+    void fill_pattern(const Path& path, FillRule rule, const PatternPaint& paint, float opacity, BlendMode blend,
+                      const Transform& world);
+    int put_shading(const Gradient& gradient, bool alpha);
+    int put_pixels(int width, int height, std::span<const std::uint8_t> rgba);
+    int picture_object(const std::string& key);
+
+    const Document& document_;
+    PdfObjects& objects_;
+    Rect everything_;  // the drawing and its artboards
+    RepeatBudget budget_;
+    std::vector<PdfContent*> contents_;
+    std::vector<std::unique_ptr<PdfContent>> groups_;  // of the objects that are open and drawn apart
+    std::size_t depth_ = 0;
+    std::map<std::tuple<int, int, BlendMode>, int> states_;
+    std::map<std::string, int> pictures_;  // 0: it cannot be shown
+    std::vector<Id> open_patterns_;
+};
