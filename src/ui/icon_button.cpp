@@ -31,7 +31,7 @@ El IconButton::render(Window& window) const {
     if (selected) button.bg(strong.alpha(0.12f));
     if (!pressed && !tip.title.empty()) {
         Tip shown = tip;
-        if (shown.binding.empty() && action) shown.binding = keys_of(action);
+        if (!shown.action) shown.action = action;
         button.tooltip(std::move(shown));
     }
     if (disabled) return button;

@@ -20,8 +20,8 @@ static void fill_menu(Menu& menu, const std::vector<MenuItem>& items) {
 
 El MenuStrip::render(Window& window) const {
     if (compact) {
-        const auto fill = [all = menus()](Menu& menu) {
-            for (const AppMenu& one : all)
+        const auto fill = [](Menu& menu) {
+            for (const AppMenu& one : menus())
                 menu.submenu(one.name, [items = one.items](Menu& submenu) { fill_menu(submenu, items); });
         };
         const MenuButton button{
@@ -33,6 +33,8 @@ El MenuStrip::render(Window& window) const {
                                     .label = menu.name,
                                     .trailing_icon = {},
                                     .kind = ButtonKind::quiet,
-                                    .menu = [items = menu.items](Menu& menu) { fill_menu(menu, items); }});
+                                    .menu = [i](Menu& menu) {
+                                        if (i < menus().size()) fill_menu(menu, menus()[i].items);
+                                    }});
     });
 }

@@ -1,6 +1,7 @@
 #include "ui/overflow_row.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 #include "gui/kit/popover.h"
@@ -14,6 +15,8 @@ namespace {
 
 constexpr double more_width = 28, tolerance = 0.5;
 
+bool differs(const std::optional<double>& known, double now) { return !known || std::abs(*known - now) > tolerance; }
+
 }  // namespace
 
 // As seen in the last frame.
@@ -23,10 +26,6 @@ struct OverflowRow::Measure {
     double room = 0;        // of the row itself
     bool squeezed = false;  // what stays has too little room, and shows narrower than it is
 };
-
-static bool differs(const std::optional<double>& known, double now) {
-    return !known || std::abs(*known - now) > tolerance;
-}
 
 double OverflowRow::width_without(const std::vector<bool>& hidden, const Measure& measure) const {
     double sum = 0;
@@ -89,13 +88,7 @@ El OverflowRow::more_button(const std::vector<bool>& hidden, Window& window) con
     return more;
 }
 
-El OverflowRow::render(Window& window) const {
-    const auto measure = window.state<Measure>(id);
-    Measure& seen = measure.quietly();
-    seen.widths.resize(children.size());
-    const std::vector<bool> hidden = hidden_children(seen);
-    seen.squeezed = seen.available && width_without(hidden, seen) > *seen.available + tolerance;
-
+El OverflowRow::group(const std::vector<bool>& hidden, const State<Measure>& measure, Window& window) const {
     const auto measure_child = [measure](std::size_t i) {
         return canvas([measure, i](Rect at, Window& window) {
             Measure& seen = measure.quietly();
@@ -105,33 +98,41 @@ El OverflowRow::render(Window& window) const {
             window.refresh();
         });
     };
-    El group = row().id(id + "-group").items(Center).gap(gap).shrink(seen.squeezed ? 1 : 0);
-    if (occlude) group.occlude();
+    const auto measure_all = [measure](Rect at, Window& window) {
+        // Less than there is room for: what stays fits again.
+        Measure& seen = measure.quietly();
+        if (!seen.squeezed || at.width() >= std::min(*seen.available, seen.room) - tolerance) return;
+        std::ranges::fill(seen.widths, std::nullopt);
+        window.refresh();
+    };
+
+    const double shrinks = measure->squeezed ? 1 : 0;
+    El shown = row().id(id + "-group").items(Center).gap(gap).shrink(shrinks);
     // Hidden ones are still laid out, with all the room they want, to know when they fit again.
     constexpr double endless = 100'000;
     El away = row().at({.top = 0, .left = 0}).w(endless).invisible().items(Start);
     for (std::size_t i = 0; i < children.size(); ++i) {
-        El wrapper = row().items(Center).add(children[i].element, measure_child(i).cover());
-        if (hidden[i])
-            away.add(wrapper.shrink(0));
-        else
-            group.add(seen.squeezed ? wrapper : wrapper.shrink(0));
+        El child = row().items(Center).add(children[i].element, measure_child(i).cover());
+        (hidden[i] ? away : shown).add(child.shrink(hidden[i] ? 0 : shrinks));
     }
-    if (std::ranges::find(hidden, true) != hidden.end()) group.add(row().shrink(0).add(more_button(hidden, window)));
-    group.add(away, canvas([measure](Rect at, Window& window) {
-                        // Less than there is room for: what stays fits again.
-                        Measure& seen = measure.quietly();
-                        if (!seen.squeezed || at.width() >= std::min(*seen.available, seen.room) - tolerance) return;
-                        std::ranges::fill(seen.widths, std::nullopt);
-                        window.refresh();
-                    }).cover());
+    if (std::ranges::find(hidden, true) != hidden.end()) shown.add(row().shrink(0).add(more_button(hidden, window)));
+    if (occlude) shown.occlude();
+    return shown.add(away, canvas(measure_all).cover());
+}
+
+El OverflowRow::render(Window& window) const {
+    const auto measure = window.state<Measure>(id);
+    Measure& seen = measure.quietly();
+    seen.widths.resize(children.size());
+    const std::vector<bool> hidden = hidden_children(seen);
+    seen.squeezed = seen.available && width_without(hidden, seen) > *seen.available + tolerance;
 
     const auto measure_room = [measure, end_x = end_x, reserve = reserve](Rect at, Window& window) {
+        Measure& seen = measure.quietly();
         const double available = (end_x ? *end_x - at.x0 : at.width()) - reserve;
-        measure.quietly().room = at.width();
-        std::optional<double>& known = measure.quietly().available;
-        if (!differs(known, available)) return;
-        known = available;
+        seen.room = at.width();
+        if (!differs(seen.available, available)) return;
+        seen.available = available;
         window.refresh();
     };
     El all = row()
@@ -141,7 +142,7 @@ El OverflowRow::render(Window& window) const {
                  .h(full)
                  .items(Center)
                  .justify(start_aligned ? Start : End)
-                 .add(canvas(measure_room).cover(), group);
+                 .add(canvas(measure_room).cover(), group(hidden, measure, window));
     const bool may_hide =
         overflow_renderer || std::ranges::any_of(children, [](const auto& c) { return bool(c.entry); });
     if (!end_x) all.min_w(may_hide ? more_width : 0);

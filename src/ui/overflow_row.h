@@ -29,5 +29,6 @@ private:
     struct Measure;
     std::vector<bool> hidden_children(const Measure& measure) const;
     double width_without(const std::vector<bool>& hidden, const Measure& measure) const;
+    gui::El group(const std::vector<bool>& hidden, const gui::State<Measure>& measure, gui::Window& window) const;
     gui::El more_button(const std::vector<bool>& hidden, gui::Window& window) const;
 };

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "gui/core/action.h"
 #include "ui/colors.h"
 #include "ui/looks.h"
 #include "ui/type_scale.h"
@@ -13,13 +12,14 @@ El Tip::render(Window&) const {
     const UiColors& c = colors();
     const std::string also = alias.empty() ? "" : fill(tr("Also called: {name}"), {{"name", alias}});
 
+    const std::string keys = binding.empty() && action ? keys_of(action) : binding;
     constexpr float room_for_keys = 60, widest = 300;
-    float width = measure_text_width(title, type::body_bold) + (binding.empty() ? 0 : room_for_keys);
+    float width = measure_text_width(title, type::body_bold) + (keys.empty() ? 0 : room_for_keys);
     for (const std::string_view line : {description.shown(), std::string_view(also)})
         if (!line.empty()) width = std::max(width, measure_text_width(line, type::small));
 
     El first = row().items(Center).gap(8).add(text_in(type::body_bold, title).fill().color(c.text));
-    if (!binding.empty()) first.add(Kbd{shortcut_label(binding)});
+    if (!keys.empty()) first.add(Kbd{shortcut_label(keys)});
     El tip = col()
                  .id("tip")
                  .w(std::min(width + 22, widest))

@@ -4,13 +4,15 @@
 #include <string>
 
 #include "base/texts.h"
+#include "gui/core/action.h"
 #include "gui/element/element.h"
 
 struct Tip {
     Text title;
     Text description{};
-    std::string binding{};  // the keys of the command, as in key bindings
-    Text alias{};           // another name that people know the command by
+    std::string binding{};    // the keys of the command, as in key bindings
+    Text alias{};             // another name that people know the command by
+    gui::AnyAction action{};  // the command itself, whose keys show where there is no `binding`
 
     gui::El render(gui::Window& window) const;
 };

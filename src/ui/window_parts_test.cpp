@@ -14,7 +14,7 @@ TEST(OverflowRow, HidesWhatHasNoRoomAndBringsItBack) {
     double width = 400;
     bool start_aligned = false, panel = false;
     std::string chosen;
-    const auto control = [](int i) { return row().id({"control", i}).size(60, 28).shrink(0); };
+    const auto control = [](int i) { return row().id({"control", i}).size(60, 28).shrink(i == 2 ? 1 : 0); };
     const auto view = t.open<Described>([&] {
         OverflowRow shown{.id = "row", .gap = 4, .start_aligned = start_aligned};
         for (int i = 0; i < 5; ++i) {
@@ -46,6 +46,7 @@ TEST(OverflowRow, HidesWhatHasNoRoomAndBringsItBack) {
         {"all fit", 316, false, false, "01234"},
         {"the button needs room too", 315, false, false, "1234+"},
         {"without an entry, a control stays", 100, false, false, "2+"},
+        {"and gives way where it can", 50, false, false, "2+"},
         {"from the start, the last ones go", 230, true, false, "012+"},
         {"a panel takes any", 100, false, true, "0+"},
         {"and they come back", 400, false, false, "01234"},
