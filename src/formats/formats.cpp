@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/read_file.h"
 #include "document/normalize.h"
+#include "formats/pdf/read.h"
 #include "formats/pdf/write.h"
 #include "formats/pictures.h"
 #include "formats/svg/read.h"
@@ -21,9 +22,9 @@ constexpr Format all[] = {
     {"jpeg", "JPEG", "jpg jpeg", nullptr, write_jpeg, can_place | also | has_size | draws_region},
     {"tiff", "TIFF", "tif", nullptr, nullptr, has_size | has_clear | draws_region},
     {"webp", "WebP", "webp", nullptr, nullptr, also | has_size | has_clear | draws_region},
-    {"pdf", "PDF", "pdf", nullptr, write_pdf,
+    {"pdf", "PDF", "pdf", read_pdf, write_pdf,
      can_open | can_place | also | one_file | has_marks | has_editable | warns_thin | warns_coarse, most_pages_bytes},
-    {"ai", "AI", "ai", nullptr, write_pdf, can_open | can_place | one_file | warns_thin | warns_coarse,
+    {"ai", "AI", "ai", read_pdf, write_pdf, can_open | can_place | one_file | warns_thin | warns_coarse,
      most_pages_bytes},
     {"dxf", "DXF", "dxf", nullptr, nullptr, can_open | can_place | one_file | warns_thin | warns_texts},
     {"ico", "Windows icon", "ico", nullptr, nullptr, draws_region},

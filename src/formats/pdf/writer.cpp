@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "document/bounds.h"
+#include "formats/editing_data.h"
 #include "formats/export.h"
 #include "formats/pdf/write.h"
 #include "geometry/stroke_outline.h"
@@ -229,5 +230,11 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
 }
 
 Result<std::string> write_pdf(const ExportJob& job) {
-    return write_pdf(job.document, {.pages = {}, .bleed = job.options.bleed, .marks = job.options.marks});
+    PdfOptions options{.pages = {}, .bleed = job.options.bleed, .marks = job.options.marks, .editing_data = {}};
+    if (job.options.editable) {
+        auto data = write_editing_data(job.editable);
+        if (!data) return fail(data.error());
+        options.editing_data = std::move(*data);
+    }
+    return write_pdf(job.document, options);
 }

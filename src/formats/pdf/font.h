@@ -1,0 +1,27 @@
+// What the fonts of a PDF file tell about its texts: which characters a code stands for, and how wide it is.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <unordered_map>
+
+#include "formats/pdf/file.h"
+
+struct PdfFont {
+    std::string family;
+    bool bold = false, italic = false;
+    bool two_byte_codes = false;
+    std::unordered_map<std::uint32_t, std::string> texts;
+    std::unordered_map<std::uint32_t, double> widths;  // in thousandths of the size
+    double default_width = 500;
+
+    double width(std::uint32_t code) const {
+        const auto found = widths.find(code);
+        return found == widths.end() ? default_width : found->second;
+    }
+};
+// Null when nobody could tell what its texts say.
+std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& object);
+// Of a glyph, such as "eacute"; empty where the name says nothing.
+std::string text_of_glyph(std::string_view name);

@@ -1,0 +1,296 @@
+#include "formats/pdf/page.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "formats/pdf/page_run.h"
+#include "geometry/combine.h"
+#include "geometry/path_bounds.h"
+
+namespace {
+
+constexpr std::size_t most_tokens = 3'000'000, most_nodes = 200'000, most_clip_points = 20'000'000;
+constexpr std::size_t most_operands = 64, most_saved = 64;
+constexpr int deepest_form = 12;
+
+float share(double value) { return static_cast<float>(std::clamp(value, 0.0, 1.0)); }
+Color grey(double g) { return {share(g), share(g), share(g), 1}; }
+Color rgb(const std::vector<double>& n) { return {share(n[0]), share(n[1]), share(n[2]), 1}; }
+Color cmyk(const std::vector<double>& n) {
+    const auto light = [&](int ink) { return share((1 - n[ink]) * (1 - n[3])); };
+    return {light(0), light(1), light(2), 1};
+}
+
+std::optional<Color> colour_of(const std::vector<double>& n) {
+    switch (n.size()) {
+        case 0: return {};
+        case 1: return grey(n[0]);
+        case 3: return rgb(n);
+        case 4: return cmyk(n);
+        default: return grey(128.0 / 255);
+    }
+}
+
+}  // namespace
+
+Nodes PdfPageReader::read(std::string_view content, const std::shared_ptr<const PdfDictionary>& resources) {
+    interpret(content, resources, {}, 0);
+    Nodes read;
+    for (Node& node : nodes_) read.push_back(std::move(node));
+    return read;
+}
+
+void PdfPageReader::interpret(std::string_view content, std::shared_ptr<const PdfDictionary> resources, State state,
+                              int depth) {
+    Run run{PdfLexer(content), std::move(resources), std::move(state), depth};
+    for (;;) {
+        const std::size_t before = run.lexer.at();
+        auto token = run.lexer.object();
+        const bool enough = ++tokens_ > most_tokens || nodes_.size() >= most_nodes || clip_points_ > most_clip_points;
+        if (!token || enough || !file_.spend(run.lexer.at() - before)) return;
+        if (const auto* keyword = std::get_if<PdfKeyword>(&*token)) {
+            carry_out(keyword->text, run);
+            run.operands.clear();
+        } else if (run.operands.size() < most_operands) {
+            run.operands.push_back(std::move(*token));
+        }
+    }
+}
+
+void PdfPageReader::carry_out(std::string_view op, Run& run) {
+    std::vector<double> n;
+    for (const PdfObject& operand : run.operands)
+        if (const auto number = operand.number()) n.push_back(*number);
+    State& state = run.state;
+    const std::string* name = run.operands.empty() ? nullptr : run.operands.front().name();
+
+    if (build_path(op, n, run) || draw_text_state(op, n, run)) return;
+    if (op == "q") {
+        if (run.saved.size() < most_saved) run.saved.push_back(state);
+    } else if (op == "Q") {
+        if (run.saved.empty()) return;
+        state = std::move(run.saved.back());
+        run.saved.pop_back();
+    } else if (op == "cm" && n.size() == 6) {
+        state.matrix = state.matrix * Transform{n[0], n[1], n[2], n[3], n[4], n[5]};
+    } else if (op == "w" && n.size() == 1) {
+        state.line_width = n[0];
+    } else if (op == "J" && n.size() == 1) {
+        state.cap = n[0] >= 1 && n[0] < 3 ? static_cast<StrokeCap>(n[0]) : StrokeCap::butt;
+    } else if (op == "j" && n.size() == 1) {
+        state.join = n[0] >= 1 && n[0] < 3 ? static_cast<StrokeJoin>(n[0]) : StrokeJoin::miter;
+    } else if (op == "M" && n.size() == 1) {
+        state.miter_limit = n[0];
+    } else if (op == "d" && run.operands.size() >= 2 && run.operands[0].array() && run.operands[1].number()) {
+        state.dashes.clear();
+        for (const PdfObject& dash : *run.operands[0].array())
+            if (const auto length = dash.number()) state.dashes.push_back(std::abs(*length));
+        state.dash_phase = *run.operands[1].number();
+    } else if (op == "gs" && name) {
+        use_state(*name, run);
+    } else if ((op == "g" && n.size() == 1) || (op == "rg" && n.size() == 3) || (op == "k" && n.size() == 4)) {
+        state.fill = *colour_of(n);
+    } else if ((op == "G" && n.size() == 1) || (op == "RG" && n.size() == 3) || (op == "K" && n.size() == 4)) {
+        state.stroke = *colour_of(n);
+    } else if (op == "cs") {
+        state.fill = {0, 0, 0, 1};
+    } else if (op == "CS") {
+        state.stroke = {0, 0, 0, 1};
+    } else if (op == "sc" || op == "scn") {
+        state.fill = colour_of(n).value_or(state.fill);
+    } else if (op == "SC" || op == "SCN") {
+        state.stroke = colour_of(n).value_or(state.stroke);
+    } else if (op == "Do" && name) {
+        draw_external(*name, run);
+    } else if (op == "BI") {
+        skip_inline_picture(run);
+    }
+}
+
+bool PdfPageReader::build_path(std::string_view op, const std::vector<double>& n, Run& run) {
+    Path& path = run.path;
+    const std::size_t count = n.size();
+    const auto draw = [&](const PathElement& element) {
+        path.push_back(element);
+        run.at = end_of(element);
+    };
+    const auto close = [&] {
+        if (run.path_open) path.push_back(close_path());
+    };
+    const auto point = [&](std::size_t i) { return Point{n[i], n[i + 1]}; };
+
+    if (op == "m") {
+        if (count < 2) return true;
+        draw(move_to(point(count - 2)));
+        run.path_open = true;
+    } else if (op == "l") {
+        if (count >= 2 && run.path_open) draw(line_to(point(count - 2)));
+    } else if (op == "c") {
+        if (count == 6 && run.path_open) draw(cubic_to(point(0), point(2), point(4)));
+    } else if (op == "v") {
+        if (count == 4 && run.path_open) draw(cubic_to(run.at, point(0), point(2)));
+    } else if (op == "y") {
+        if (count == 4 && run.path_open) draw(cubic_to(point(0), point(2), point(2)));
+    } else if (op == "h") {
+        close();
+    } else if (op == "re") {
+        if (count != 4) return true;
+        const double x = n[0], y = n[1], w = n[2], h = n[3];
+        for (const PathElement& element :
+             {move_to({x, y}), line_to({x + w, y}), line_to({x + w, y + h}), line_to({x, y + h}), close_path()})
+            path.push_back(element);
+        run.path_open = true;
+        run.at = {x, y};
+    } else if (op == "W" || op == "W*") {
+        run.pending_clip = op == "W" ? FillRule::non_zero : FillRule::even_odd;
+    } else if (op == "f" || op == "F" || op == "f*") {
+        paint(run, true, false, op == "f*" ? FillRule::even_odd : FillRule::non_zero);
+    } else if (op == "S" || op == "s") {
+        if (op == "s") close();
+        paint(run, false, true, FillRule::non_zero);
+    } else if (op == "B" || op == "B*" || op == "b" || op == "b*") {
+        if (op[0] == 'b') close();
+        paint(run, true, true, op.size() == 2 ? FillRule::even_odd : FillRule::non_zero);
+    } else if (op == "n") {
+        paint(run, false, false, FillRule::non_zero);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void PdfPageReader::paint(Run& run, bool fill, bool stroke, FillRule rule) {
+    Path path = std::exchange(run.path, {});
+    run.path_open = false;
+    const auto clip = std::exchange(run.pending_clip, std::nullopt);
+    if (path.empty()) return;
+    const State& state = run.state;
+    const Transform device = to_page_ * state.matrix;
+    transform(path, device);
+    if (fill || stroke) {
+        PathObject object{path, rule, {}};
+        if (fill) object.appearance.items.push_back(Fill{.paint = Solid{state.fill}, .opacity = state.fill_opacity});
+        if (stroke) {
+            const double scale = std::sqrt(std::abs(device.determinant()));
+            Stroke line;
+            line.paint = Solid{state.stroke};
+            line.opacity = state.stroke_opacity;
+            line.width = std::max(std::max(state.line_width, 0.0) * scale, 0.1);
+            line.miter_limit = std::clamp(state.miter_limit, 1.0, 500.0);
+            line.cap = state.cap;
+            line.join = state.join;
+            if (std::ranges::any_of(state.dashes, [](double dash) { return dash > 0; })) {
+                for (const double dash : state.dashes) line.dashes.push_back(dash * scale);
+                line.dash_offset = state.dash_phase * scale;
+            }
+            object.appearance.items.push_back(std::move(line));
+        }
+        add({.kind = std::move(object)}, state.clip);
+    }
+    if (clip) add_clip(run, std::move(path), *clip);
+}
+
+void PdfPageReader::add_clip(Run& run, Path path, FillRule rule) {
+    Path area = resolve_path_fill(path, rule);
+    Clip& clip = run.state.clip;
+    if (!clip) {
+        const Rect box = bounds(area), page = grown(artboard_, -0.5);
+        const bool covers = box.x0 <= page.x0 && box.x1 > page.x1 && box.y0 <= page.y0 && box.y1 > page.y1;
+        if (!area.empty() && covers) return;
+    } else {
+        const FilledPath both[] = {{*clip}, {std::move(area)}};
+        area = boolean_paths(CombineOp::intersect, both);
+    }
+    clip = std::make_shared<const Path>(std::move(area));
+}
+
+void PdfPageReader::add(Node node, const Clip& clip) {
+    if (nodes_.size() >= most_nodes) return;
+    node.id = document_.next_id++;
+    if (clip) {
+        clip_points_ += clip->size();
+        Node outline{.id = document_.next_id++, .kind = PathObject{*clip, FillRule::non_zero, {}}};
+        Node group{.id = document_.next_id++};
+        group.kind = ClipGroup{std::move(outline), {std::move(node)}};
+        node = std::move(group);
+    }
+    nodes_.push_back(std::move(node));
+}
+
+PdfObject PdfPageReader::resource(const PdfDictionary& resources, std::string_view kind, std::string_view name) {
+    const PdfObject all = file_.get(resources, kind);
+    const PdfObject* found = all.dictionary() ? all.dictionary()->find(name) : nullptr;
+    return found ? *found : PdfObject();
+}
+
+void PdfPageReader::use_state(std::string_view name, Run& run) {
+    const PdfObject found = file_.resolved(resource(*run.resources, "ExtGState", name));
+    if (!found.dictionary()) return;
+    const auto number = [&](const char* key) { return file_.get(*found.dictionary(), key).number(); };
+    if (const auto alpha = number("ca")) run.state.fill_opacity = share(*alpha);
+    if (const auto alpha = number("CA")) run.state.stroke_opacity = share(*alpha);
+    if (const auto width = number("LW")) run.state.line_width = *width;
+}
+
+void PdfPageReader::draw_external(std::string_view name, Run& run) {
+    const PdfObject found = resource(*run.resources, "XObject", name);
+    const auto* reference = std::get_if<PdfReference>(&found);
+    if (!reference) return;
+    const External& drawn = external(reference->object);
+    if (const auto* form = std::get_if<Form>(&drawn)) {
+        if (run.depth >= deepest_form) return;
+        State state = run.state;
+        state.matrix = state.matrix * form->matrix;
+        const std::shared_ptr<const std::string> content = form->content;  // more forms may join meanwhile
+        interpret(*content, form->resources ? form->resources : run.resources, std::move(state), run.depth + 1);
+    } else if (const auto* picture = std::get_if<Picture>(&drawn)) {
+        // A page lays pictures over a square of one unit. Here it gets the size that it has on the page, as effects and
+        // sizes in points would otherwise be far too large.
+        const Transform square = to_page_ * run.state.matrix * Transform{1, 0, 0, -1, 0, 1};
+        const double width = std::max(std::hypot(square.a, square.b), 1e-9),
+                     height = std::max(std::hypot(square.c, square.d), 1e-9);
+        add({.transform = square * scaling(1 / width, 1 / height),
+             .opacity = run.state.fill_opacity,
+             .kind =
+                 ImageObject{EmbeddedSource{picture->asset}, {0, 0, width, height}, picture->width, picture->height}},
+            run.state.clip);
+    }
+}
+
+const PdfPageReader::External& PdfPageReader::external(std::uint32_t number) {
+    if (const auto known = externals_.find(number); known != externals_.end()) return known->second;
+    External made;
+    const PdfObject object = file_.resolved(PdfReference{number});
+    if (const auto* stream = std::get_if<PdfStream>(&object)) {
+        const PdfObject kind = file_.get(*stream->dictionary, "Subtype");
+        if (kind.name() && *kind.name() == "Form") {
+            if (auto content = file_.decode(*stream)) {
+                Form form{{}, {}, std::make_shared<const std::string>(std::move(*content))};
+                const PdfObject matrix = file_.get(*stream->dictionary, "Matrix");
+                std::vector<double> n;
+                if (matrix.array())
+                    for (const PdfObject& element : *matrix.array())
+                        if (const auto value = element.number()) n.push_back(*value);
+                if (n.size() == 6) form.matrix = {n[0], n[1], n[2], n[3], n[4], n[5]};
+                const PdfObject resources = file_.get(*stream->dictionary, "Resources");
+                if (const auto* own = std::get_if<std::shared_ptr<const PdfDictionary>>(&resources))
+                    form.resources = *own;
+                made = std::move(form);
+            }
+        } else if (kind.name() && *kind.name() == "Image") {
+            if (auto picture = load_picture(*stream)) made = std::move(*picture);
+        }
+    }
+    return externals_[number] = std::move(made);
+}
+
+// Its data ends at an EI that stands alone between white space.
+void PdfPageReader::skip_inline_picture(Run& run) {
+    const std::string_view data = run.lexer.data();
+    for (std::size_t at = run.lexer.at(); (at = data.find("EI", at)) != data.npos; at += 2) {
+        const bool before = at != 0 && is_pdf_white(data[at - 1]);
+        const bool behind = at + 2 == data.size() || is_pdf_white(data[at + 2]);
+        if (before && behind) return run.lexer.go_to(at + 2);
+    }
+}

@@ -1,0 +1,84 @@
+// Turns what a page of a PDF file draws into objects of a drawing.
+#pragma once
+
+#include <map>
+
+#include "document/node.h"
+#include "formats/pdf/font.h"
+
+class PdfPageReader {
+public:
+    // `to_page` leads from the page's coordinates to those of the drawing.
+    PdfPageReader(PdfFile& file, Document& document, const Rect& artboard, const Transform& to_page)
+        : file_(file), document_(document), artboard_(artboard), to_page_(to_page) {}
+
+    Nodes read(std::string_view content, const std::shared_ptr<const PdfDictionary>& resources);
+
+private:
+    using Clip = std::shared_ptr<const Path>;
+    struct State {
+        Transform matrix;
+        Color fill{0, 0, 0, 1}, stroke{0, 0, 0, 1};
+        float fill_opacity = 1, stroke_opacity = 1;
+        double line_width = 1, miter_limit = 10, dash_phase = 0;
+        std::vector<double> dashes;
+        StrokeCap cap = StrokeCap::butt;
+        StrokeJoin join = StrokeJoin::miter;
+        std::string font;
+        double font_size = 12, letter_space = 0, word_space = 0, width_percent = 100, leading = 0, rise = 0;
+        int text_mode = 0;
+        Clip clip;
+    };
+    struct Run;  // one stream of operations
+
+    // The text written last, which the next one may continue.
+    struct LastText {
+        std::string family;
+        long size = 0;  // in hundredths of a point
+        bool bold = false, italic = false;
+        std::uint32_t colour = 0;
+        std::size_t node = 0;
+        Point end;
+        bool space_pending = false;
+    };
+    struct Form {
+        Transform matrix;
+        std::shared_ptr<const PdfDictionary> resources;
+        std::shared_ptr<const std::string> content;
+    };
+    struct Picture {
+        std::string asset;
+        std::uint32_t width = 0, height = 0;
+    };
+    using External = std::variant<std::monostate, Form, Picture>;
+
+    void interpret(std::string_view content, std::shared_ptr<const PdfDictionary> resources, State state, int depth);
+    void carry_out(std::string_view op, Run& run);
+    bool draw_text_state(std::string_view op, const std::vector<double>& numbers, Run& run);
+    bool build_path(std::string_view op, const std::vector<double>& numbers, Run& run);
+    void paint(Run& run, bool fill, bool stroke, FillRule rule);
+    void add_clip(Run& run, Path path, FillRule rule);
+    void add(Node node, const Clip& clip);
+    void use_state(std::string_view name, Run& run);
+    void draw_external(std::string_view name, Run& run);
+    void skip_inline_picture(Run& run);
+
+    void show(std::string_view codes, Run& run);
+    void show_spaced(const PdfArray& parts, Run& run);
+    bool continue_text(const std::string& text, const LastText& now, Point start, double size);
+    const PdfFont* font(std::string_view name, const PdfDictionary& resources);
+
+    PdfObject resource(const PdfDictionary& resources, std::string_view kind, std::string_view name);
+    const External& external(std::uint32_t number);
+    std::optional<Picture> load_picture(const PdfStream& stream);
+
+    PdfFile& file_;
+    Document& document_;
+    Rect artboard_;
+    Transform to_page_;
+    std::vector<Node> nodes_;
+    std::size_t tokens_ = 0, clip_points_ = 0;
+    std::map<std::string, std::shared_ptr<const PdfFont>> fonts_;
+    std::map<std::uint32_t, External> externals_;
+    std::optional<LastText> last_text_;
+};

@@ -1,0 +1,19 @@
+// One stream of a page's operations while it is read. For the page reader's own files.
+#pragma once
+
+#include "formats/pdf/page.h"
+
+struct PdfPageReader::Run {
+    PdfLexer lexer;
+    std::shared_ptr<const PdfDictionary> resources;
+    State state;
+    int depth = 0;  // of forms within one another
+
+    std::vector<PdfObject> operands{};
+    std::vector<State> saved{};
+    Path path{};
+    bool path_open = false;
+    Point at{};
+    std::optional<FillRule> pending_clip{};
+    Transform text{}, text_line{};
+};

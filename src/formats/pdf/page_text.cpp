@@ -1,0 +1,176 @@
+#include <algorithm>
+#include <cmath>
+
+#include "formats/pdf/page_run.h"
+#include "text/characters.h"
+
+namespace {
+
+std::string without_controls(std::string_view text) {
+    std::string out;
+    for (std::size_t at = 0; at != text.size();) {
+        const std::size_t start = at;
+        const char32_t c = next_character(text, at);
+        if (c >= 32 && (c < 127 || c > 159)) out += text.substr(start, at - start);
+    }
+    return out;
+}
+bool is_blank(std::string_view text) {
+    for (std::size_t at = 0; at != text.size();)
+        if (!is_white_space(next_character(text, at))) return false;
+    return true;
+}
+std::uint32_t packed(const Color& color) {
+    const auto byte = [](float value) {
+        return static_cast<std::uint32_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255));
+    };
+    return byte(color.r) << 24 | byte(color.g) << 16 | byte(color.b) << 8 | byte(color.a);
+}
+
+}  // namespace
+
+bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<double>& n, Run& run) {
+    State& state = run.state;
+    const auto next_line = [&](double x, double y) { run.text = run.text_line = run.text_line * translation({x, y}); };
+    const auto one = [&](double& value) {
+        if (n.size() == 1) value = n[0];
+    };
+    const auto show_last = [&] {
+        if (run.operands.empty()) return;
+        if (const auto* codes = std::get_if<std::string>(&run.operands.back())) show(*codes, run);
+    };
+    if (op == "BT") {
+        run.text = run.text_line = {};
+    } else if (op == "Tc") {
+        one(state.letter_space);
+    } else if (op == "Tw") {
+        one(state.word_space);
+    } else if (op == "Tz") {
+        one(state.width_percent);
+    } else if (op == "TL") {
+        one(state.leading);
+    } else if (op == "Ts") {
+        one(state.rise);
+    } else if (op == "Tr") {
+        if (n.size() == 1) state.text_mode = static_cast<int>(std::clamp(n[0], -1.0, 100.0));
+    } else if (op == "Tf") {
+        if (run.operands.size() < 2 || !run.operands[0].name() || !run.operands[1].number()) return true;
+        state.font = *run.operands[0].name();
+        state.font_size = *run.operands[1].number();
+    } else if (op == "Td" || op == "TD") {
+        if (n.size() != 2) return true;
+        if (op == "TD") state.leading = -n[1];
+        next_line(n[0], n[1]);
+    } else if (op == "Tm") {
+        if (n.size() == 6) run.text = run.text_line = {n[0], n[1], n[2], n[3], n[4], n[5]};
+    } else if (op == "T*") {
+        next_line(0, -state.leading);
+    } else if (op == "Tj") {
+        show_last();
+    } else if (op == "'" || op == "\"") {
+        next_line(0, -state.leading);
+        show_last();
+    } else if (op == "TJ") {
+        if (!run.operands.empty() && run.operands.front().array()) show_spaced(*run.operands.front().array(), run);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+// Wide gaps between the parts are spaces.
+void PdfPageReader::show_spaced(const PdfArray& parts, Run& run) {
+    const PdfFont* used = font(run.state.font, *run.resources);
+    std::string codes;
+    for (const PdfObject& part : parts) {
+        if (const auto* text = std::get_if<std::string>(&part))
+            codes += *text;
+        else if (part.number().value_or(0) < -200 && !codes.ends_with(' ') && !(used && used->two_byte_codes))
+            codes += ' ';
+    }
+    show(codes, run);
+}
+
+void PdfPageReader::show(std::string_view codes, Run& run) {
+    const State& state = run.state;
+    if (codes.empty() || state.text_mode == 3 || state.font.empty()) return;
+    const PdfFont* used = font(state.font, *run.resources);
+    if (!used) return;
+
+    std::string text;
+    double advance = 0;
+    const std::size_t step = used->two_byte_codes ? 2 : 1;
+    for (std::size_t at = 0; at < codes.size(); at += step) {
+        std::uint32_t code = static_cast<std::uint8_t>(codes[at]);
+        if (step == 2 && at + 1 < codes.size()) code = code << 8 | static_cast<std::uint8_t>(codes[at + 1]);
+        if (const auto found = used->texts.find(code); found != used->texts.end()) text += found->second;
+        advance += used->width(code) / 1000 * state.font_size + state.letter_space;
+        if (step == 1 && code == 32) advance += state.word_space;
+    }
+    text = without_controls(text);
+
+    const Transform device = to_page_ * state.matrix;
+    const Transform placed = device * run.text;
+    const Point start = placed * Point{0, state.rise};
+    run.text = run.text * translation({advance * state.width_percent / 100, 0});
+    const Point end = device * run.text * Point{0, 0};
+    const double scale = std::sqrt(std::abs(placed.determinant())), size = state.font_size * std::max(scale, 1e-6);
+    if (is_blank(text) || !(size >= 0.5) || size >= 5000) {
+        if (last_text_) {
+            last_text_->end = end;
+            last_text_->space_pending = true;
+        }
+        return;
+    }
+
+    LastText now{used->family, std::lround(100 * size), used->bold, used->italic, packed(state.fill), 0, end};
+    if (continue_text(text, now, start, size)) return;
+
+    CharStyle style;
+    style.family = used->family;
+    style.face = used->bold ? used->italic ? "Bold Italic" : "Bold" : used->italic ? "Italic" : "Regular";
+    style.size = size;
+    style.horizontal_scale = static_cast<float>(std::clamp(state.width_percent / 100, 0.1, 10.0));
+    TextObject object{.frame = PointFrame{}, .paragraphs = {{.runs = {{text, style}}}}};
+    object.appearance.items.push_back(Fill{.paint = Solid{state.fill}, .opacity = state.fill_opacity});
+    const double k = std::max(scale, 1e-9);
+    add({.transform = {placed.a / k, placed.b / k, -placed.c / k, -placed.d / k, start.x, start.y},
+         .kind = std::move(object)},
+        state.clip);
+    now.node = nodes_.size() - 1;
+    last_text_ = std::move(now);
+}
+
+// A line of text is often written in many pieces.
+bool PdfPageReader::continue_text(const std::string& text, const LastText& now, Point start, double size) {
+    if (!last_text_) return false;
+    LastText& last = *last_text_;
+    const double gap = start.x - last.end.x;
+    const bool same_look = last.family == now.family && last.size == now.size && last.bold == now.bold &&
+                           last.italic == now.italic && last.colour == now.colour;
+    if (!same_look || last.node >= nodes_.size() || !(std::abs(start.y - last.end.y) < 0.2 * size) ||
+        !(gap >= -0.3 * size) || !(gap < 1.5 * size))
+        return false;
+
+    Node* node = &nodes_[last.node];
+    if (auto* group = std::get_if<ClipGroup>(&node->kind)) node = &group->children.edit(0).edit();
+    auto* object = std::get_if<TextObject>(&node->kind);
+    if (!object || object->paragraphs.empty() || object->paragraphs.back().runs.empty()) return true;
+    std::string& written = object->paragraphs.back().runs.back().text;
+    const bool space = gap > 0.2 * size || last.space_pending;
+    if (space && !written.ends_with(' ') && !text.starts_with(' ')) written += ' ';
+    written += text;
+    last.end = now.end;
+    last.space_pending = false;
+    return true;
+}
+
+const PdfFont* PdfPageReader::font(std::string_view name, const PdfDictionary& resources) {
+    const PdfObject found = resource(resources, "Font", name);
+    if (std::holds_alternative<std::monostate>(found)) return nullptr;
+    const auto* reference = std::get_if<PdfReference>(&found);
+    const std::string key = reference ? std::to_string(reference->object) : "/" + std::string(name);
+    const auto known = fonts_.find(key);
+    if (known != fonts_.end()) return known->second.get();
+    return (fonts_[key] = load_pdf_font(file_, file_.resolved(found))).get();
+}

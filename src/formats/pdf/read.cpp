@@ -1,0 +1,75 @@
+#include "formats/pdf/read.h"
+
+#include <algorithm>
+
+#include "document/create.h"
+#include "formats/editing_data.h"
+#include "formats/pdf/page.h"
+#include "text/characters.h"
+
+namespace {
+
+constexpr double page_gap = 40;
+constexpr std::size_t most_contents = 1000;
+
+std::string content_of(PdfFile& file, const PdfPage& page) {
+    const PdfObject contents = file.get(*page.dictionary, "Contents");
+    std::string all;
+    const auto add = [&](const PdfObject& part) {
+        if (const auto* stream = std::get_if<PdfStream>(&part))
+            if (const auto data = file.decode(*stream)) all.append(*data) += '\n';
+    };
+    if (const PdfArray* parts = contents.array())
+        for (std::size_t i = 0; i != std::min(parts->size(), most_contents); ++i) add(file.resolved((*parts)[i]));
+    else
+        add(contents);
+    return all;
+}
+
+// Pages often write a space behind the last word of a line.
+void trim_end(Node& node) {
+    auto* text = std::get_if<TextObject>(&node.kind);
+    if (!text || text->paragraphs.empty() || text->paragraphs.back().runs.empty()) return;
+    std::string& last = text->paragraphs.back().runs.back().text;
+    std::size_t end = 0;
+    for (std::size_t at = 0; at != last.size();)
+        if (!is_white_space(next_character(last, at))) end = at;
+    last.resize(end);
+}
+
+}  // namespace
+
+Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
+    auto opened = PdfFile::open(bytes);
+    if (!opened) return fail(opened.error());
+    PdfFile& file = **opened;
+    for (const PdfStream& embedded : file.embedded_files())
+        if (const auto data = file.decode(embedded))
+            if (auto drawing = read_editing_data(*data)) return drawing;
+
+    std::vector<PdfPage> pages = file.pages();
+    if (pages.empty())
+        return fail(std::string(
+            tr("This PDF cannot be read. It may be damaged or use something this app does not open yet.").text()));
+    if (options.first_page_only) pages.resize(1);
+
+    Document document = new_default_document();
+    document.artboards.clear();
+    double left = 0;
+    for (const PdfPage& page : pages) {
+        const std::string name = std::to_string(document.artboards.size() + 1);
+        const double width = page.x1 - page.x0, height = page.y1 - page.y0;
+        const Rect artboard{left, 0, left + width, height};
+        document.artboards.push_back({.name = name, .rect = artboard, .background = {}});
+        PdfPageReader reader(file, document, artboard, {1, 0, 0, -1, left - page.x0, page.y1});
+        Nodes drawn = reader.read(content_of(file, page), page.resources);
+        left += width + page_gap;
+        if (drawn.empty()) continue;
+        for (std::size_t i = 0; i != drawn.size(); ++i)
+            if (std::holds_alternative<TextObject>(drawn[i]->kind)) trim_end(drawn.edit(i).edit());
+        Node group{.id = document.next_id++, .name = name};
+        group.kind = Group{std::move(drawn)};
+        add_to_layer(document, 0, std::move(group));
+    }
+    return document;
+}

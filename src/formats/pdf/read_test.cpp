@@ -1,0 +1,112 @@
+#include "formats/pdf/read.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "document/create.h"
+#include "document/tree.h"
+#include "formats/editing_data.h"
+#include "formats/pdf/write.h"
+#include "geometry/path_bounds.h"
+
+namespace {
+
+// A page of 612 × 792 that draws these operations.
+std::string file_with(std::string_view content, std::string_view more = "") {
+    return fmt::format(
+        "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+        "2 0 obj<</Type/Pages/Kids[3 0 R]/MediaBox[0 0 612 792]"
+        "/Resources<</Font<</F<</Subtype/Type1/BaseFont/ABCDEF+Arial,Bold>>>>/XObject<</X 9 0 R>>>>>>endobj\n"
+        "3 0 obj<</Type/Page/Contents 4 0 R>>endobj\n4 0 obj<</Length 5 0 R>>stream\n{}\nendstream endobj\n{}\n"
+        "trailer<</Root 1 0 R>>",
+        content, more);
+}
+
+Nodes drawn(std::string_view content, std::string_view more = "") {
+    const auto document = read_pdf(file_with(content, more), {});
+    if (!document) return {};
+    const Nodes& pages = *children(*document->layers[0]);
+    return pages.empty() ? Nodes() : *children(*pages[0]);
+}
+
+std::string texts(const Nodes& nodes) {
+    std::string all;
+    for (const auto& node : nodes)
+        if (const auto* text = std::get_if<TextObject>(&node->kind))
+            all += "[" + text->paragraphs[0].runs[0].text + "]";
+    return all;
+}
+
+}  // namespace
+
+TEST(PdfReader, DrawsPathsWhereTheyStand) {
+    const Nodes line = drawn("10 20 m 30 40 l S");
+    const auto& path = std::get<PathObject>(line[0]->kind);
+    EXPECT_EQ(path.path[0], move_to({10, 772}));
+    EXPECT_EQ(std::get<Stroke>(path.appearance.items[0]).width, 1);
+
+    const Nodes both = drawn("1 0 0 rg 0 0 1 RG 2 0 0 2 0 0 cm [3 -2] 1 d 0 0 10 10 re B");
+    const auto& items = std::get<PathObject>(both[0]->kind).appearance.items;
+    EXPECT_EQ(std::get<Fill>(items[0]).paint.sample_colour(), (Color{1, 0, 0, 1}));
+    EXPECT_EQ(std::get<Stroke>(items[1]).dashes, (std::vector<double>{6, 4}));
+
+    EXPECT_EQ(drawn("0 0 612 792 re W n 0 0 9 9 re f")[0]->kind.index(), 2u);  // a clip that hides nothing
+    const Nodes clipped = drawn("10 10 50 50 re W n 0 0 30 30 re f 0 0 9 9 re f");
+    ASSERT_EQ(clipped.size(), 2u);
+    const auto& clip = std::get<PathObject>(std::get<ClipGroup>(clipped[0]->kind).clip->kind);
+    EXPECT_EQ(bounds(clip.path), (Rect{10, 732, 60, 782}));
+}
+
+TEST(PdfReader, PiecesOfALineBecomeOneText) {
+    const struct {
+        const char *content, *expected;
+    } cases[] = {
+        {"BT /F 12 Tf 10 700 Td (H) Tj (e) Tj (llo) Tj ET", "[Hello]"},
+        {"BT /F 12 Tf 10 700 Td [(Hel) -250 (lo )] TJ ET", "[Hel lo]"},
+        {"BT /F 12 Tf 10 700 Td [(Hel) -150 (lo)] TJ 0 -14 Td (next) Tj ET", "[Hello][next]"},
+        {"BT /F 12 Tf 3 Tr 10 700 Td (unseen) Tj ET", ""},
+    };
+    for (const auto& c : cases) EXPECT_EQ(texts(drawn(c.content)), c.expected) << c.content;
+    const Nodes text = drawn("BT /F 12 Tf 10 700 Td (a) Tj ET");
+    const CharStyle& style = std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
+    EXPECT_EQ(style.family + " " + style.face, "Helvetica Bold");
+}
+
+TEST(PdfReader, PicturesHaveTheirSizeOnThePage) {
+    const Nodes nodes =
+        drawn("100 0 0 50 10 20 cm /X Do",
+              "9 0 obj<</Subtype/Image/Width 2/Height 1/ColorSpace/DeviceGray/Length 2>>stream\nAB\nendstream endobj");
+    ASSERT_EQ(nodes.size(), 1u);
+    const auto& image = std::get<ImageObject>(nodes[0]->kind);
+    EXPECT_EQ(image.rect, (Rect{0, 0, 100, 50}));
+    EXPECT_EQ((nodes[0]->transform * Point{100, 50}), (Point{110, 772}));
+}
+
+TEST(PdfReader, OpensItsOwnFilesAsTheDrawingTheyWere) {
+    Document drawing = new_default_document();
+    add_to_layer(drawing, 0,
+                 {.id = drawing.next_id++, .name = "star", .kind = ShapeObject{StarShape{{9, 9}, 5, 2}, {}}});
+    const auto read = read_pdf(write_pdf(drawing, {.pages = {}, .editing_data = *write_editing_data(drawing)}), {});
+    ASSERT_TRUE(read);
+    EXPECT_EQ(*read, drawing);
+}
+
+TEST(PdfReader, BadFilesEndWithAReason) {
+    EXPECT_FALSE(read_pdf("text", {}));
+    EXPECT_FALSE(read_pdf("%PDF-1.7", {}));
+    EXPECT_TRUE(read_pdf(file_with("") + "\ntrailer<</Encrypt 7 0 R>>", {}).error().message.contains("password"));
+    EXPECT_TRUE(
+        read_pdf(file_with("", "1 0 obj<</Type/Catalog>>endobj"), {}).error().message.contains("cannot be read"));
+
+    const std::string good = file_with("q 10 10 50 50 re W n BT /F 12 Tf (a) Tj ET /X Do Q",
+                                       "9 0 obj<</Subtype/Form/Length 5>>stream\n/X Do\nendstream endobj");
+    std::mt19937 random(3);
+    for (int i = 0; i != 1500; ++i) {
+        std::string damaged = good;
+        for (int changes = 1 + random() % 5; changes; --changes)
+            damaged[random() % damaged.size()] = good[random() % good.size()];
+        (void)read_pdf(damaged, {});
+    }
+}
