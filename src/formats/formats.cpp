@@ -11,13 +11,14 @@
 #include "formats/pdf/write.h"
 #include "formats/pictures.h"
 #include "formats/svg/read.h"
+#include "formats/svg/write.h"
 
 namespace {
 
 constexpr std::uint64_t most_pages_bytes = 512 << 20;
 
 constexpr Format all[] = {
-    {"svg", "SVG", "svg svgz", read_svg, nullptr, can_open | can_place | also | has_editable | warns_thin},
+    {"svg", "SVG", "svg svgz", read_svg, write_svg_file, can_open | can_place | also | has_editable | warns_thin},
     {"png", "PNG", "png", nullptr, write_png, can_place | also | has_size | has_clear | draws_region},
     {"jpeg", "JPEG", "jpg jpeg", nullptr, write_jpeg, can_place | also | has_size | draws_region},
     {"tiff", "TIFF", "tif", nullptr, nullptr, has_size | has_clear | draws_region},

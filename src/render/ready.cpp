@@ -196,6 +196,7 @@ void ReadyNode::add(std::span<const Ink::Piece> pieces, FillRule rule, const App
             ink.pieces = pieces_.emplace_back(std::vector{Ink::Piece{outline, {}}});
             ink.rule = FillRule::non_zero;
             ink.stroke = nullptr;
+            ink.is_outline = true;
         }
         inks_.push_back(ink);
     }

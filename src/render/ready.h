@@ -25,7 +25,8 @@ struct Ink {
     const Paint* paint;
     float opacity;
     BlendMode blend;
-    const Stroke* stroke;  // a plain line around the middle; null: filled
+    const Stroke* stroke;     // a plain line around the middle; null: filled
+    bool is_outline = false;  // of a stroke that is not plain
 };
 Path whole_path(const Ink& ink);
 

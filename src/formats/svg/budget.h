@@ -8,6 +8,7 @@
 
 struct SvgBudget {
     std::uint64_t size = 10'000'000;    // elements and vertices, each time that they are drawn
+    std::uint64_t repeated = 500'000;   // elements that references show
     std::uint64_t points = 5'000'000;   // of paths
     std::uint64_t steps = 300'000'000;  // of small work, such as trying a style sheet's rule
     int pictures = 64;                  // that are SVG themselves
@@ -20,6 +21,7 @@ struct SvgBudget {
         return !exceeded;
     }
     bool take_size(std::uint64_t amount) { return take(size, amount, ExportErrorLimit::points); }
+    bool take_repeated() { return take(repeated, 1, ExportErrorLimit::points); }
     bool take_points(std::uint64_t amount) { return take(points, amount, ExportErrorLimit::points); }
     bool take_steps(std::uint64_t amount) { return take(steps, amount, ExportErrorLimit::elements); }
 };

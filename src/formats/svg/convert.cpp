@@ -122,6 +122,7 @@ const XmlElement* SvgConversion::find(std::string_view reference, std::string_vi
 SvgConversion::MaybeNode SvgConversion::convert(const XmlElement& element, const SvgStyle& parent,
                                                 const SvgViewport& viewport) {
     if (element.name.empty() || element.space != XmlSpace::svg || !budget_.take_size(1)) return {};
+    if (!following_.empty() && !budget_.take_repeated()) return {};
     if (depth_ == deepest) {
         budget_.exceeded = ExportErrorLimit::nesting;
         return {};

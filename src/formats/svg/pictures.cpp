@@ -74,7 +74,8 @@ SvgConversion::MaybeNode SvgConversion::nested_drawing(std::string_view bytes, R
         budget_.exceeded = ExportErrorLimit::points;
         return {};
     }
-    const auto text = decode_svg_text(bytes);
+    std::string unpacked;
+    const auto text = decode_svg_text(bytes, unpacked);
     const auto tree = text ? parse_guarded_xml(*text) : fail(text.error());
     if (!tree) return {};
     auto drawing = SvgConversion(**tree, document_, budget_, true).convert();

@@ -6,6 +6,7 @@
 
 // Also compressed ones. A file that we wrote with its editing data gives the very drawing that it was made from.
 Result<Document> import_svg(std::string_view bytes);
-Result<std::string> decode_svg_text(std::string_view bytes);
+// The file's text, which lies in `unpacked` when it was compressed.
+Result<std::string_view> decode_svg_text(std::string_view bytes, std::string& unpacked);
 
 Result<Document> read_svg(std::string_view bytes, const ReadOptions& options);

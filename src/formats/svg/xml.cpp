@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <optional>
+#include <unordered_set>
 
 #include "base/export_error.h"
 
@@ -59,7 +60,7 @@ public:
     ~XmlBuilder() { XML_ParserFree(parser_); }
     XmlBuilder(const XmlBuilder&) = delete;
 
-    Result<std::unique_ptr<XmlTree>> parse(const std::string& text) {
+    Result<std::unique_ptr<XmlTree>> parse(std::string_view text) {
         const auto status = XML_Parse(parser_, text.data(), static_cast<int>(text.size()), 1);
         if (stopped_by_) return fail(export_error::limit(*stopped_by_));
         if (status == XML_STATUS_ERROR) {
@@ -90,13 +91,19 @@ private:
 
     std::string_view split(const char* name, XmlSpace& space) {
         const char* local = std::strchr(name, separator);
-        if (!local) return tree_->keep(name);
+        if (!local) return known(name);
         const std::string_view uri(name, local - name);
         space = uri == "http://www.w3.org/2000/svg"     ? XmlSpace::svg
                 : uri == "http://www.w3.org/1999/xlink" ? XmlSpace::xlink
                 : uri == "urn:x-vector-suite:editing:1" ? XmlSpace::editing
                                                         : XmlSpace::other;
-        return tree_->keep(local + 1);
+        return known(local + 1);
+    }
+
+    // Few names serve all elements.
+    std::string_view known(std::string_view name) {
+        const auto found = names_.find(name);
+        return found != names_.end() ? *found : *names_.insert(tree_->keep(name)).first;
     }
 
     XmlElement& add_child() {
@@ -115,15 +122,14 @@ private:
         if (open_.size() >= deepest) return stop(ExportErrorLimit::nesting);
         XmlElement& element = add_child();
         element.name = split(name, element.space);
-        std::size_t count = 0;
-        while (attributes[2 * count]) ++count;
-        element.attributes.resize(count);
-        for (std::size_t i = 0; i != count; ++i) {
-            XmlAttribute& attribute = element.attributes[i];
-            attribute.name = split(attributes[2 * i], attribute.space);
-            attribute.value = tree_->keep(attributes[2 * i + 1]);
+        attributes_.clear();
+        for (; attributes[0]; attributes += 2) {
+            XmlAttribute& attribute = attributes_.emplace_back();
+            attribute.name = split(attributes[0], attribute.space);
+            attribute.value = tree_->keep(attributes[1]);
             if (attribute.name == "id") tree_->ids.emplace(attribute.value, &element);
         }
+        element.attributes = tree_->keep(attributes_);
         // Most text is the space between elements.
         const bool keeps = (!open_.empty() && open_.back().keeps_text) || element.name == "text" ||
                            element.name == "style" || element.space == XmlSpace::editing;
@@ -148,6 +154,8 @@ private:
     std::unique_ptr<XmlTree> tree_;
     XML_Parser parser_;
     std::vector<Open> open_;
+    std::vector<XmlAttribute> attributes_;  // of the element being read
+    std::unordered_set<std::string_view> names_;
     std::size_t nodes_ = 0;
     bool in_text_ = false;
     std::optional<ExportErrorLimit> stopped_by_;
@@ -173,20 +181,30 @@ std::string_view XmlElement::href() const {
     return {};
 }
 
-std::string_view XmlTree::keep(std::string_view text) {
-    constexpr std::size_t block = 1 << 16;
-    if (text.size() > room_) {
-        room_ = std::max(block, text.size());
+void* XmlTree::take(std::size_t size) {
+    constexpr std::size_t block = 1 << 16, step = alignof(XmlAttribute);
+    size = (size + step - 1) / step * step;
+    if (size > room_) {
+        room_ = std::max(block, size);
         free_ = blocks_.emplace_back(std::make_unique_for_overwrite<char[]>(room_)).get();
     }
-    char* const kept = free_;
+    room_ -= size;
+    return std::exchange(free_, free_ + size);
+}
+
+std::string_view XmlTree::keep(std::string_view text) {
+    char* const kept = static_cast<char*>(take(text.size()));
     std::copy(text.begin(), text.end(), kept);
-    free_ += text.size();
-    room_ -= text.size();
     return {kept, text.size()};
 }
 
-Result<std::unique_ptr<XmlTree>> parse_guarded_xml(const std::string& text) {
+std::span<const XmlAttribute> XmlTree::keep(std::span<const XmlAttribute> attributes) {
+    auto* const kept = static_cast<XmlAttribute*>(take(attributes.size_bytes()));
+    std::uninitialized_copy(attributes.begin(), attributes.end(), kept);
+    return {kept, attributes.size()};
+}
+
+Result<std::unique_ptr<XmlTree>> parse_guarded_xml(std::string_view text) {
     if (const auto fine = check_entities(text); !fine) return fail(fine.error());
     return XmlBuilder().parse(text);
 }

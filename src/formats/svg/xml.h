@@ -22,7 +22,7 @@ struct XmlAttribute {
 struct XmlElement {
     XmlSpace space = XmlSpace::svg;
     std::string_view name, text;
-    std::vector<XmlAttribute> attributes;
+    std::span<const XmlAttribute> attributes;
     const XmlElement *parent = nullptr, *first_child = nullptr, *next = nullptr;
 
     const std::string_view* find(std::string_view attribute) const;
@@ -53,12 +53,16 @@ struct XmlTree {
     std::unordered_map<std::string_view, const XmlElement*> ids;
 
     const XmlElement& root() const { return elements.front(); }
+    // Room that lives as long as the tree.
     std::string_view keep(std::string_view text);
+    std::span<const XmlAttribute> keep(std::span<const XmlAttribute> attributes);
 
 private:
+    void* take(std::size_t size);
+
     std::vector<std::unique_ptr<char[]>> blocks_;
     std::size_t room_ = 0;
     char* free_ = nullptr;
 };
 
-Result<std::unique_ptr<XmlTree>> parse_guarded_xml(const std::string& text);
+Result<std::unique_ptr<XmlTree>> parse_guarded_xml(std::string_view text);

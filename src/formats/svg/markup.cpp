@@ -1,0 +1,82 @@
+#include "formats/svg/markup.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "base/numbers.h"
+
+std::string escape_xml(std::string_view text) {
+    std::string safe;
+    for (const char c : text) {
+        if (c == '"')
+            safe += "&quot;";
+        else if (c == '&')
+            safe += "&amp;";
+        else if (c == '<')
+            safe += "&lt;";
+        else if (c == '>')
+            safe += "&gt;";
+        else if (static_cast<unsigned char>(c) >= ' ' || c == '\t' || c == '\n')
+            safe += c;
+    }
+    return safe;
+}
+
+void SvgNumbers::append(std::string& text, double number) const {
+    if (!std::isfinite(number)) number = 0;
+    char digits[longest_plain_number + 16];
+    char* const start = digits;
+    // Nearly all coordinates are short enough to be rounded as whole numbers.
+    const double scaled = std::abs(number) * 1000;
+    const double rest = scaled - std::floor(scaled);
+    if (decimals == 3 && scaled < 1e12 && std::abs(rest - 0.5) > 1e-3) {
+        const auto whole = static_cast<std::uint64_t>(scaled + 0.5);
+        char* at = start;
+        if (number < 0 && whole) *at++ = '-';
+        at = std::to_chars(at, at + 24, whole / 1000).ptr;
+        unsigned thousandths = whole % 1000;
+        if (thousandths) *at++ = '.';
+        for (unsigned place = 100; thousandths; thousandths %= place, place /= 10)
+            *at++ = static_cast<char>('0' + thousandths / place);
+        text.append(start, at);
+        return;
+    }
+    const int places = std::clamp(decimals, 0, 12);
+    const char* end = std::to_chars(start, std::end(digits), number, std::chars_format::fixed, places).ptr;
+    if (places) {
+        while (end[-1] == '0') --end;
+        if (end[-1] == '.') --end;
+    }
+    const std::string_view written(start, end - start);
+    text += written == "-0" ? "0" : written;
+}
+
+std::string SvgNumbers::text(double number) const {
+    std::string text;
+    append(text, number);
+    return text;
+}
+
+std::string SvgNumbers::matrix(const Transform& t) const {
+    std::string text = "matrix(";
+    for (const double number : {t.a, t.b, t.c, t.d, t.e, t.f}) {
+        if (text.back() != '(') text += ' ';
+        append(text, number);
+    }
+    return text + ')';
+}
+
+void SvgNumbers::append_path(std::string& text, std::span<const PathElement> path, const Transform& place) const {
+    const bool moves = place != Transform();
+    for (const PathElement& element : path) {
+        text += "MLQCZ"[static_cast<int>(element.verb)];
+        for (int i = 0; i != point_count(element.verb); ++i) {
+            if (i) text += ' ';
+            const Point point = moves ? place * element.points[i] : element.points[i];
+            append(text, point.x);
+            text += ' ';
+            append(text, point.y);
+        }
+    }
+}

@@ -1,0 +1,444 @@
+#include "formats/svg/write.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "base/base64.h"
+#include "base/overloaded.h"
+#include "document/assets.h"
+#include "document/bounds.h"
+#include "formats/editing_data.h"
+#include "formats/svg/markup.h"
+#include "pictures/exif.h"
+#include "raster/color_code.h"
+#include "render/drawing.h"
+
+namespace {
+
+constexpr std::string_view everywhere = R"( x="-1e6" y="-1e6" width="2e6" height="2e6")";
+
+std::string_view css_name(BlendMode mode) {
+    constexpr std::string_view css[] = {
+        "normal",     "darken",     "multiply",   "color-burn", "lighten", "screen",     "color-dodge", "overlay",
+        "soft-light", "hard-light", "difference", "exclusion",  "hue",     "saturation", "color",       "luminosity"};
+    return css[static_cast<std::size_t>(mode)];
+}
+std::string blend_style(BlendMode mode) {
+    return mode == BlendMode::normal ? "" : fmt::format(R"( style="mix-blend-mode:{}")", css_name(mode));
+}
+
+std::string url_attribute(std::string_view name, std::string_view id) {
+    return fmt::format(" {}=\"url(#{})\"", name, id);
+}
+
+bool is_id(std::string_view name) {
+    const auto is_letter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; };
+    return !name.empty() && is_letter(name[0]) && std::ranges::all_of(name, [&](char c) {
+        return is_letter(c) || (c >= '0' && c <= '9') || c == '-' || c == '.';
+    });
+}
+
+// None: the stroke is solid.
+std::vector<double> effective_dashes(const Stroke& stroke) {
+    std::vector<double> dashes = stroke.dashes;
+    double sum = 0;
+    for (const double dash : dashes) {
+        if (dash < 0 || !std::isfinite(dash)) return {};
+        sum += dash;
+    }
+    if (sum <= std::max(stroke.width, 0.001) * 0.001) return {};
+    if (dashes.size() % 2) dashes.insert(dashes.end(), stroke.dashes.begin(), stroke.dashes.end());
+    return dashes;
+}
+
+class SvgWriter final : public Drawing {
+public:
+    SvgWriter(const Document& document, const SvgOptions& options)
+        : document_(document), compact_(options.compact), numbers_{std::clamp(options.decimals, 0, 12)} {}
+
+    std::string write(std::string_view editing_data) {
+        ::draw(document_, document_.layers, {}, 0, *this, repeats_);
+        write_symbols();
+
+        const Rect page = page_rect();
+        std::string file = fmt::format(
+            R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"{}{} viewBox="{} {} {} {}">)",
+            number("width", page.width()), number("height", page.height()), numbers_.text(page.x0),
+            numbers_.text(page.y0), numbers_.text(page.width()), numbers_.text(page.height()));
+        file.reserve(file.size() + editing_data.size() * 4 / 3 + defs_.size() + body_.size() + 300);
+        end_line(file);
+        if (!editing_data.empty()) {
+            file += R"(  <metadata><vs:document xmlns:vs="urn:x-vector-suite:editing:1">)";
+            file += to_base64(editing_data);
+            file += "</vs:document></metadata>";
+            end_line(file);
+        }
+        if (!defs_.empty()) {
+            file += "  <defs>";
+            end_line(file);
+            file += defs_ + "  </defs>";
+            end_line(file);
+        }
+        file += body_;
+        file += "</svg>\n";
+        return file;
+    }
+
+    bool wants_hidden() const override { return true; }
+
+    bool open(const Shared<Node>& shared, const Transform&) override {
+        const Node& node = *shared;
+        const auto* layer = std::get_if<Layer>(&node.kind);
+        if (layer && layer->is_template) return false;
+        attributes_ = attributes_of(node);
+        if (const auto* clip = std::get_if<ClipGroup>(&node.kind)) attributes_ += clip_attribute(*clip->clip);
+        if (children(node)) open_group();
+        return true;
+    }
+    void close(const Node& node, const Transform&) override {
+        if (children(node)) close_group();
+    }
+
+    void object(const Shared<Node>& shared, std::span<const Ink> inks, const Transform&) override {
+        if (const auto* text = std::get_if<TextObject>(&shared->kind)) return write_text(*text, inks);
+        const auto [element, geometry] = geometry_of(*shared, inks);
+        const auto plain = [&](std::size_t i) { return inks[i].blend == BlendMode::normal && !inks[i].is_outline; };
+        const bool line_on_fill = inks.size() == 2 && plain(0) && plain(1) && !inks[0].stroke && inks[1].stroke;
+        if (inks.empty()) return write_line(fmt::format(R"(<{}{} fill="none"/>)", element, attributes_ + geometry));
+        if ((inks.size() == 1 && plain(0)) || line_on_fill) {
+            std::string paints;
+            if (inks[0].stroke) paints = R"( fill="none")";
+            for (const Ink& ink : inks) paints += ink_attributes(ink);
+            return write_line(fmt::format("<{}{}{}{}/>", element, attributes_, geometry, paints));
+        }
+        open_group();
+        for (const Ink& ink : inks) {
+            const std::string paint =
+                (ink.stroke ? R"( fill="none")" : "") + ink_attributes(ink) + blend_style(ink.blend);
+            if (ink.is_outline)
+                write_line(fmt::format("<path{}{}/>", path_data(ink), paint));
+            else
+                write_line(fmt::format("<{}{}{}/>", element, geometry, paint));
+        }
+        close_group();
+    }
+
+    void picture(const Node& node, const ImageObject& image, const Transform&) override {
+        const std::string* key = shown_asset(node);
+        const auto asset = key ? document_.assets->find(*key) : document_.assets->end();
+        std::string reference;
+        if (asset != document_.assets->end()) {
+            // Browsers turn photos upright by themselves, where our transform does it already.
+            reference = fmt::format("data:{};base64,{}", escape_xml(asset->second->mime),
+                                    to_base64(reset_picture_orientation(*asset->second->data)));
+        } else if (const auto* link = std::get_if<LinkedSource>(&image.source)) {
+            reference = escape_xml(link->path);
+        } else {
+            return;
+        }
+        write_line(fmt::format(R"(<image{}{} preserveAspectRatio="none" href="{}"/>)", attributes_,
+                               rect_attributes(image.rect), reference));
+    }
+
+    bool instance(const Symbol& symbol, const Transform&) override {
+        auto found = std::ranges::find(symbols_, symbol.id, &SymbolName::symbol);
+        if (found == symbols_.end()) found = symbols_.insert(found, {symbol.id, unique_id("symbol")});
+        write_line(fmt::format(R"(<use href="#{}"{}/>)", found->id, attributes_));
+        return true;
+    }
+
+private:
+    struct SymbolName {
+        Id symbol;
+        std::string id;
+    };
+
+    Rect page_rect() const {
+        Rect page{0, 0, 100, 100};
+        if (!document_.artboards.empty())
+            page = document_.artboards.front().rect;
+        else if (const auto content = visible_bounds(document_, Extent::visual))
+            page = *content;
+        return spanned({page.x0, page.y0}, {page.x1, page.y1});
+    }
+
+    void end_line(std::string& text) const {
+        if (!compact_) text += '\n';
+    }
+    void write_line(std::string_view text) {
+        if (!compact_) body_.append(2 * depth_, ' ');
+        body_ += text;
+        end_line(body_);
+    }
+    void open_group() {
+        write_line("<g" + attributes_ + ">");
+        ++depth_;
+    }
+    void close_group() {
+        --depth_;
+        write_line("</g>");
+    }
+    void define(std::string_view text) {
+        if (!compact_) defs_ += "    ";
+        defs_ += text;
+        end_line(defs_);
+    }
+    // What masks, patterns and symbols hold comes between their own lines.
+    template <class Draw>
+    std::string drawn_apart(Draw draw) {
+        std::string outer_body = std::exchange(body_, {}), outer_attributes = std::exchange(attributes_, {});
+        const std::size_t outer_depth = std::exchange(depth_, 3);
+        draw();
+        depth_ = outer_depth;
+        attributes_ = std::move(outer_attributes);
+        return std::exchange(body_, std::move(outer_body));
+    }
+    void write_symbols() {
+        for (std::size_t i = 0; i != symbols_.size(); ++i) {  // symbols may show more of them
+            const Symbol& symbol = *find_symbol(document_, symbols_[i].symbol);
+            const std::string content =
+                drawn_apart([&] { ::draw(document_, symbol.children, {}, 1, *this, repeats_); });
+            define(fmt::format(R"(<symbol id="{}" overflow="visible">)", symbols_[i].id));
+            defs_ += content;
+            define("</symbol>");
+        }
+    }
+
+    std::string unique_id(std::string_view prefix) {
+        while (true) {
+            std::string id = fmt::format("{}{}", prefix, ++counter_);
+            if (ids_.insert(id).second) return id;
+        }
+    }
+    std::string number(std::string_view name, double value) const {
+        return fmt::format(R"( {}="{}")", name, numbers_.text(value));
+    }
+    std::string transform(std::string_view name, const Transform& transform) const {
+        return transform == Transform() ? "" : fmt::format(R"( {}="{}")", name, numbers_.matrix(transform));
+    }
+    std::string rect_attributes(const Rect& rect) const {
+        return number("x", rect.x0) + number("y", rect.y0) + number("width", rect.width()) +
+               number("height", rect.height());
+    }
+    std::string path_data(const Ink& ink) const {
+        std::string data = R"( d=")";
+        for (const Ink::Piece& piece : ink.pieces) numbers_.append_path(data, piece.path, piece.place);
+        return data + '"';
+    }
+
+    std::string attributes_of(const Node& node) {
+        std::string text;
+        if (is_id(node.name) && ids_.insert(node.name).second) text += fmt::format(R"( id="{}")", node.name);
+        text += transform("transform", node.transform);
+        if (node.opacity < 1) text += number("opacity", node.opacity);
+        text += blend_style(node.blend);
+        if (!node.visible) text += R"( display="none")";
+        if (node.mask) text += url_attribute("mask", write_mask(*node.mask));
+        return text;
+    }
+
+    std::string write_mask(const OpacityMask& mask) {
+        const std::string id = unique_id("mask");
+        const std::string filter = mask.invert ? unique_id("invert") : "";
+        const std::string content = drawn_apart([&] {
+            attributes_ = url_attribute("filter", filter);
+            if (mask.invert) open_group();
+            ::draw(document_, mask.node, {}, 1, *this, repeats_);
+            if (mask.invert) close_group();
+        });
+        if (mask.invert)
+            define(fmt::format(
+                R"(<filter id="{}" color-interpolation-filters="sRGB"><feColorMatrix type="matrix" values="-1 0 0 0 1 0 -1 0 0 1 0 0 -1 0 1 0 0 0 1 0"/></filter>)",
+                filter));
+        define(fmt::format(R"(<mask id="{}" maskUnits="userSpaceOnUse"{}>)", id, everywhere));
+        if (mask.clip == mask.invert) define(fmt::format(R"(  <rect{} fill="#fff"/>)", everywhere));
+        defs_ += content;
+        define("</mask>");
+        return id;
+    }
+
+    std::string clip_attribute(const Node& clip) {
+        const auto outline = node_local_path(clip);
+        if (!outline) return "";
+        const std::string id = unique_id("clip");
+        std::string data;
+        numbers_.append_path(data, outline->path);
+        define(fmt::format(R"(<clipPath id="{}"><path d="{}"{}{}/></clipPath>)", id, data,
+                           outline->rule == FillRule::even_odd ? R"( clip-rule="evenodd")" : "",
+                           transform("transform", clip.transform)));
+        return url_attribute("clip-path", id);
+    }
+
+    struct Geometry {
+        std::string_view element;
+        std::string attributes;
+    };
+    Geometry geometry_of(const Node& node, std::span<const Ink> inks) {
+        if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) {
+            if (const auto* rect = std::get_if<RectShape>(&shape->shape); rect && has_even_corners(rect->corners)) {
+                const Rect r = spanned({rect->rect.x0, rect->rect.y0}, {rect->rect.x1, rect->rect.y1});
+                const double radius = std::min({rect->corners[0].radius, r.width() / 2, r.height() / 2});
+                return {"rect", rect_attributes(r) + (radius > 0 ? number("rx", radius) : "")};
+            }
+            if (const auto* ellipse = std::get_if<EllipseShape>(&shape->shape); ellipse && !ellipse->pie) {
+                const Rect& r = ellipse->rect;
+                return {"ellipse", number("cx", r.center().x) + number("cy", r.center().y) +
+                                       number("rx", std::abs(r.width()) / 2) + number("ry", std::abs(r.height()) / 2)};
+            }
+            if (const auto* line = std::get_if<LineShape>(&shape->shape)) {
+                return {"line", number("x1", line->from.x) + number("y1", line->from.y) + number("x2", line->to.x) +
+                                    number("y2", line->to.y)};
+            }
+        }
+        const auto own = std::ranges::find(inks, false, &Ink::is_outline);
+        std::string data = R"( d=")";
+        if (own != inks.end())
+            numbers_.append_path(data, own->pieces.front().path);
+        else if (const auto path = inks.empty() ? node_local_path(node) : std::nullopt)
+            numbers_.append_path(data, path->path);
+        data += '"';
+        const auto* path = std::get_if<PathObject>(&node.kind);
+        if (path && path->fill_rule == FillRule::even_odd) data += R"( fill-rule="evenodd")";
+        return {"path", std::move(data)};
+    }
+    static bool has_even_corners(const Corners& corners) {
+        return std::ranges::all_of(corners, [&](const Corner& corner) {
+            return corner.kind == CornerKind::round && std::abs(corner.radius - corners[0].radius) <= 1e-9;
+        });
+    }
+
+    void write_text(const TextObject&, std::span<const Ink> inks) {
+        open_group();
+        for (const Ink& ink : inks) {
+            const std::string fill = ink.stroke ? R"( fill="none")" : "";
+            write_line(
+                fmt::format("<path{}{}{}{}/>", path_data(ink), fill, ink_attributes(ink), blend_style(ink.blend)));
+        }
+        close_group();
+    }
+
+    std::string ink_attributes(const Ink& ink) {
+        if (!ink.stroke) return paint_attributes(*ink.paint, ink.opacity, "fill");
+        const Stroke& stroke = *ink.stroke;
+        std::string text = paint_attributes(*ink.paint, ink.opacity, "stroke") + number("stroke-width", stroke.width);
+        if (stroke.cap != StrokeCap::butt)
+            text += stroke.cap == StrokeCap::round ? R"( stroke-linecap="round")" : R"( stroke-linecap="square")";
+        if (stroke.join != StrokeJoin::miter)
+            text += stroke.join == StrokeJoin::round ? R"( stroke-linejoin="round")" : R"( stroke-linejoin="bevel")";
+        else if (std::abs(stroke.miter_limit - 4) > 1e-9)
+            text += number("stroke-miterlimit", stroke.miter_limit);
+        const std::vector<double> dashes = effective_dashes(stroke);
+        if (dashes.empty()) return text;
+        std::string list;
+        for (const double dash : dashes) {
+            if (!list.empty()) list += ' ';
+            numbers_.append(list, dash);
+        }
+        text += fmt::format(R"( stroke-dasharray="{}")", list);
+        return stroke.dash_offset == 0 ? text : text + number("stroke-dashoffset", stroke.dash_offset);
+    }
+
+    std::string solid_attributes(const Color& color, float opacity, std::string_view name) const {
+        std::string text = fmt::format(R"( {}="{}")", name, colour_to_hex({color.r, color.g, color.b, 1}));
+        const float both = opacity * color.a;
+        return both < 1 ? text + number(fmt::format("{}-opacity", name), both) : text;
+    }
+    std::string reference_attributes(std::string_view id, float opacity, std::string_view name) const {
+        std::string text = url_attribute(name, id);
+        return opacity < 1 ? text + number(fmt::format("{}-opacity", name), opacity) : text;
+    }
+    std::string paint_attributes(const Paint& paint, float opacity, std::string_view name) {
+        return std::visit(
+            overloaded{
+                [&](const Solid& solid) { return solid_attributes(solid.color, opacity, name); },
+                [&](const FreeformGradient& gradient) {
+                    const Color color = gradient.points.empty() ? Color() : gradient.points.front().color;
+                    return solid_attributes(color, opacity, name);
+                },
+                [&](const Gradient& gradient) { return reference_attributes(write_gradient(gradient), opacity, name); },
+                [&](const PatternPaint& pattern) {
+                    const std::string id = write_pattern(pattern);
+                    return id.empty() ? fmt::format(R"( {}="none")", name) : reference_attributes(id, opacity, name);
+                },
+            },
+            static_cast<const Paint::variant&>(paint));
+    }
+
+    std::string write_gradient(const Gradient& gradient) {
+        const std::string id = unique_id("gradient");
+        const bool radial = gradient.kind == GradientKind::radial;
+        const std::string_view element = radial ? "radialGradient" : "linearGradient";
+        const Point start = gradient.start, end = gradient.end;
+        std::string text = fmt::format(R"(<{} id="{}" gradientUnits="userSpaceOnUse")", element, id);
+        if (radial) {
+            text += number("cx", start.x) + number("cy", start.y) + number("r", distance(start, end));
+            if (gradient.focus) text += number("fx", gradient.focus->x) + number("fy", gradient.focus->y);
+        } else {
+            text += number("x1", start.x) + number("y1", start.y) + number("x2", end.x) + number("y2", end.y);
+        }
+        if (gradient.extend != GradientExtend::pad)
+            text +=
+                gradient.extend == GradientExtend::repeat ? R"( spreadMethod="repeat")" : R"( spreadMethod="reflect")";
+        define(text + transform("gradientTransform", gradient.transform) + ">");
+        for (const ColorSample& stop : gradient_color_samples(gradient.stops)) {
+            const Color& color = stop.color;
+            define(fmt::format(R"(  <stop{} stop-color="{}"{}/>)", number("offset", stop.offset),
+                               colour_to_hex({color.r, color.g, color.b, 1}),
+                               color.a < 1 ? number("stop-opacity", color.a) : ""));
+        }
+        define(fmt::format("</{}>", element));
+        return id;
+    }
+
+    // Empty when there is no such pattern, or it holds itself.
+    std::string write_pattern(const PatternPaint& paint) {
+        const auto pattern =
+            std::ranges::find_if(document_.patterns, [&](const auto& each) { return each->id == paint.pattern; });
+        if (pattern == document_.patterns.end() ||
+            std::ranges::find(open_patterns_, paint.pattern) != open_patterns_.end())
+            return "";
+        if (!repeats_.take((*pattern)->children.size())) return "";
+        open_patterns_.push_back(paint.pattern);
+        const std::string id = unique_id("pattern");
+        const std::string content =
+            drawn_apart([&] { ::draw(document_, (*pattern)->children, {}, 1, *this, repeats_); });
+        open_patterns_.pop_back();
+        const Rect tile =
+            spanned({(*pattern)->tile.x0, (*pattern)->tile.y0}, {(*pattern)->tile.x1, (*pattern)->tile.y1});
+        define(fmt::format(R"(<pattern id="{}" patternUnits="userSpaceOnUse"{}{}>)", id, rect_attributes(tile),
+                           transform("patternTransform", paint.transform)));
+        defs_ += content;
+        define("</pattern>");
+        return id;
+    }
+
+    const Document& document_;
+    bool compact_;
+    SvgNumbers numbers_;
+    std::string body_, defs_;
+    std::size_t depth_ = 1;
+    std::string attributes_;  // of the object being written
+    std::vector<SymbolName> symbols_;
+    std::vector<Id> open_patterns_;
+    std::unordered_set<std::string> ids_;
+    std::uint32_t counter_ = 0;
+    RepeatBudget repeats_;
+};
+
+}  // namespace
+
+Result<std::string> write_svg(const Document& document, const SvgOptions& options) {
+    std::string data;
+    if (options.editable) {
+        auto written = write_editing_data(*options.editable);
+        if (!written) return written;
+        data = std::move(*written);
+    }
+    return SvgWriter(document, options).write(data);
+}
+
+Result<std::string> write_svg_file(const ExportJob& job) {
+    return write_svg(job.document, {.editable = job.options.editable ? &job.editable : nullptr});
+}

@@ -1,0 +1,15 @@
+// Drawings become SVG files.
+#pragma once
+
+#include "document/node.h"
+#include "formats/export.h"
+
+struct SvgOptions {
+    const Document* editable = nullptr;  // goes into the file too, so that it opens as this drawing
+    bool compact = false;                // without line breaks and spaces between the elements
+    int decimals = 3;                    // of all numbers
+};
+// The first artboard is the page. Live effects must have become plain objects before.
+Result<std::string> write_svg(const Document& document, const SvgOptions& options);
+
+Result<std::string> write_svg_file(const ExportJob& job);

@@ -1,0 +1,106 @@
+#include "formats/svg/write.h"
+
+#include <gmock/gmock.h>
+
+#include <functional>
+
+#include "document/drawing_testing.h"
+#include "formats/svg/markup.h"
+#include "formats/svg/read.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+std::string written(std::vector<Node> objects, std::function<void(Document&)> prepare = {}) {
+    Nodes nodes;
+    for (Node& node : objects) nodes.push_back(std::move(node));
+    Document document = drawing({layer(1, std::move(nodes))});
+    document.artboards = {{"", {100, 0, 0, 50}, {}}};
+    if (prepare) prepare(document);
+    return *write_svg(document, {.compact = true});
+}
+
+Node shape(LiveShape shape, std::vector<PaintItem> items) {
+    return object(2, ShapeObject{std::move(shape), {std::move(items)}});
+}
+
+constexpr Color red{1, 0, 0, 1}, half_red{1, 0, 0, 0.5f};
+
+TEST(SvgWrite, WritesNumbersShort) {
+    const struct {
+        double number;
+        int decimals;
+        const char* expected;
+    } cases[] = {{1.5, 3, "1.5"},      {2, 3, "2"},     {0.12345, 3, "0.123"},
+                 {-0.0004, 3, "0"},    {612, 3, "612"}, {0.0625, 3, "0.062"},
+                 {-12.0004, 3, "-12"}, {NAN, 3, "0"},   {1e20, 3, "100000000000000000000"},
+                 {12.5, 0, "12"},      {-0.04, 1, "0"}};
+    for (const auto& c : cases) EXPECT_EQ(SvgNumbers{c.decimals}.text(c.number), c.expected) << c.number;
+    EXPECT_EQ(escape_xml("a<\"&'\x01>"), "a&lt;&quot;&amp;'&gt;");
+}
+
+TEST(SvgWrite, ChoosesElements) {
+    const Corner round{5, CornerKind::round}, cut{5, CornerKind::chamfer};
+    Stroke line, arrow;
+    line.paint = arrow.paint = Solid{red};
+    line.dashes = {3, 2, 1};
+    arrow.end_arrow = Arrowhead{};
+    Node hidden = shape(LineShape{{1, 2}, {3, 4}}, {});
+    hidden.visible = false;
+    hidden.name = "Layer 1";
+    const struct {
+        const char* name;
+        Node node;
+        const char* expected;
+    } cases[] = {
+        {"radii fit their side",
+         shape(RectShape{{0, 0, 100, 6}, {round, round, round, round}}, {Fill{Solid{half_red}, 0.5f}}),
+         R"(<rect x="0" y="0" width="100" height="6" rx="3" fill="#ff0000" fill-opacity="0.25"/>)"},
+        {"other corners are paths", shape(RectShape{{0, 0, 100, 60}, {round, round, cut, round}}, {}),
+         "<path d=\"M0 5C"},
+        {"a fill below a stroke is one element", shape(EllipseShape{{0, 0, 4, 2}, {}}, {Fill{Solid{}}, line}),
+         R"(ry="1" fill="#000000" stroke="#ff0000" stroke-width="1" stroke-miterlimit="10" stroke-dasharray="3 2 1 3 2 1"/>)"},
+        {"the other way round it is two", shape(EllipseShape{{0, 0, 4, 2}, {}}, {line, Fill{Solid{}}}), "<g><ellipse"},
+        {"arrows become shapes", shape(LineShape{{0, 0}, {9, 0}}, {arrow}), "<g><path d=\"M"},
+        {"hidden objects stay", hidden, R"(<line display="none" x1="1" y1="2" x2="3" y2="4" fill="none"/>)"},
+    };
+    for (const auto& c : cases) EXPECT_THAT(written({c.node}), HasSubstr(c.expected)) << c.name;
+    EXPECT_THAT(written({}), HasSubstr(R"(width="100" height="50" viewBox="0 0 100 50"><g></g></svg>)"));
+}
+
+TEST(SvgWrite, DefinesWhatIsUsed) {
+    Node masked = box(3, {0, 0, 10, 10});
+    masked.name = "mask1";
+    masked.mask = OpacityMask{box(4, {0, 0, 5, 5}), true, true};
+    Node tiled = box(5, {0, 0, 10, 10});
+    std::get<PathObject>(tiled.kind).appearance.items = {Fill{PatternPaint{1, {}}, 0.5f}};
+    const std::string text =
+        written({masked, object(6, Instance{7}), object(8, Instance{7}), tiled}, [](Document& document) {
+            document.symbols.push_back(Symbol{7, "", {object(9, Instance{10})}});
+            document.symbols.push_back(Symbol{10, "", {box(11, {0, 0, 1, 1})}});
+            Node own = box(12, {0, 0, 1, 1});
+            std::get<PathObject>(own.kind).appearance.items = {Fill{PatternPaint{1, {}}}};
+            document.patterns.push_back(PatternDef{1, "", {0, 0, 2, 2}, {own}});
+        });
+    EXPECT_THAT(text, HasSubstr("id=\"mask1\" mask=\"url(#mask2)\"")) << "names have their ids first";
+    EXPECT_THAT(text, HasSubstr("height=\"2e6\" fill=\"#fff\"/><g filter=\"url(#invert3)\"><path"));
+    EXPECT_THAT(text, HasSubstr(R"(<use href="#symbol4"/><use href="#symbol4"/>)"));
+    EXPECT_THAT(
+        text,
+        HasSubstr(R"(<symbol id="symbol4" overflow="visible"><use href="#symbol6"/></symbol><symbol id="symbol6")"));
+    EXPECT_THAT(text, HasSubstr("fill=\"url(#pattern5)\" fill-opacity=\"0.5\"")) << "patterns keep their opacity";
+    EXPECT_THAT(text, HasSubstr("fill=\"none\"")) << "a pattern in itself is nothing";
+}
+
+TEST(SvgWrite, EditingDataHasToOpenAgain) {
+    Document document = drawing({layer(1, {box(2, {0, 0, 1, 1})})});
+    const std::string text = *write_svg(document, {.editable = &document});
+    EXPECT_EQ(*import_svg(text), document);
+    document.layers.edit(0).edit().transform.a = NAN;
+    EXPECT_THAT(write_svg(document, {.editable = &document}).error().message,
+                testing::StartsWith(
+                    "encoding failed: the editing data would not open again: the file is not a valid editing data"));
+}
+
+}  // namespace
