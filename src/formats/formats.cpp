@@ -7,9 +7,11 @@
 #include "base/log.h"
 #include "base/read_file.h"
 #include "document/normalize.h"
+#include "formats/eps.h"
 #include "formats/pdf/read.h"
 #include "formats/pdf/write.h"
 #include "formats/pictures.h"
+#include "formats/plates.h"
 #include "formats/svg/read.h"
 #include "formats/svg/write.h"
 
@@ -31,8 +33,8 @@ constexpr Format all[] = {
     {"ico", "Windows icon", "ico", nullptr, nullptr, draws_region},
     {"icns", "Mac icon", "icns", nullptr, nullptr, draws_region},
     {"favicons", "Website icons", "", nullptr, nullptr, draws_region},
-    {"separations", "Ink plates", "pdf", nullptr, nullptr, one_file | first_only | warns_coarse},
-    {"eps", "EPS", "eps", nullptr, nullptr, can_open | warns_thin, most_pages_bytes},
+    {"separations", "Ink plates", "pdf", nullptr, write_plates, one_file | first_only | warns_coarse},
+    {"eps", "EPS", "eps", read_eps, write_eps, can_open | warns_thin, most_pages_bytes},
     {"qvec", "", "qvec", nullptr, nullptr, can_open},
 };
 

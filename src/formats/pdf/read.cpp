@@ -48,9 +48,7 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
             if (auto drawing = read_editing_data(*data)) return drawing;
 
     std::vector<PdfPage> pages = file.pages();
-    if (pages.empty())
-        return fail(std::string(
-            tr("This PDF cannot be read. It may be damaged or use something this app does not open yet.").text()));
+    if (pages.empty()) return fail(std::string(document_error::foreign.text()));
     if (options.first_page_only) pages.resize(1);
 
     Document document = new_default_document();
