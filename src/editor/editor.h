@@ -11,7 +11,7 @@
 #include "editor/tools/drawn_shape.h"
 #include "editor/tools/tool.h"
 #include "gui/gui.h"
-#include "package/document_tab.h"
+#include "package/sessions.h"
 
 class TextEdit;
 struct TileCanvas;
@@ -52,7 +52,7 @@ struct Editor : gui::Object {
     std::optional<DocumentState> preview;  // shown instead of the current step
 
     std::uint32_t next_document_number = 1;
-    std::filesystem::path session;  // where unsaved work is kept; empty: nowhere
+    Session session;                // where unsaved work is kept
     gui::Subscription tick;         // once a second
     std::weak_ptr<void> closing;    // while people are asked about unsaved changes
 

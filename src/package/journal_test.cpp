@@ -127,19 +127,18 @@ TEST_F(Journal, FindsWhatEndedRunsLeft) {
 
 TEST_F(Journal, OnlyEndedRunsOfferTheirWork) {
     const fs::path recovery = folder.path / "recovery";
-    std::optional<Session> running = claim_session(recovery), ended = claim_session(recovery);
-    ASSERT_TRUE(running && ended);
-    EXPECT_TRUE(claim_session(recovery)) << "of a run that had nothing to keep";
-    for (const Session* each : {&*running, &*ended}) {
+    Session running = claim_session(recovery), ended = claim_session(recovery);
+    EXPECT_TRUE(claim_session(recovery).lock) << "of a run that had nothing to keep";
+    for (const Session* each : {&running, &ended}) {
         edit(each->folder);
         tab.journal.reset();
         ASSERT_EQ(autosave_document(tab, each->folder, now), AutosaveOutcome::written);
     }
-    ended->lock.reset();
+    ended.lock.reset();
 
     auto offered = find_unsaved_work(recovery);
     ASSERT_EQ(offered.size(), 1u);
-    EXPECT_EQ(offered[0].session, ended->folder);
+    EXPECT_EQ(offered[0].session, ended.folder);
     EXPECT_EQ(find_unsaved_work(recovery).size(), 0u) << "another run offers it already";
     EXPECT_EQ(files(recovery).size(), 2u);
     offered.clear();

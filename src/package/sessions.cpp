@@ -10,11 +10,11 @@ namespace {
 platform::Lock lock_session(const fs::path& folder) { return platform::take_lock(folder / "session.lock"); }
 }  // namespace
 
-std::optional<Session> claim_session(const fs::path& recovery) {
+Session claim_session(const fs::path& recovery) {
     const fs::path folder = recovery / random_name();
     std::error_code error;
     fs::create_directories(folder, error);
-    if (platform::Lock lock = lock_session(folder)) return Session{folder, std::move(lock)};
+    if (platform::Lock lock = lock_session(folder)) return {folder, std::move(lock)};
     return {};
 }
 

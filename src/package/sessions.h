@@ -5,11 +5,10 @@
 #include "package/journal.h"
 
 struct Session {
-    std::filesystem::path folder;
+    std::filesystem::path folder;  // empty where none can be made: then the run keeps nothing
     platform::Lock lock;
 };
-// A new folder for this run. None where it can't be made: then the run keeps nothing.
-std::optional<Session> claim_session(const std::filesystem::path& recovery);
+Session claim_session(const std::filesystem::path& recovery);
 
 // Latest first. The entries keep their folder locked, so that no other run offers them too. Folders of ended runs that
 // hold no work are removed.

@@ -51,14 +51,12 @@ void launch(Launch& start) {
     const auto editor = gui::make<Editor>();
     use_tool_memory(*editor, state.tools);
     std::vector<JournalEntry> unsaved;
-    std::optional<Session> session;
     std::shared_ptr<StateWriter> files;
     if (start.folders) {
         files = std::make_shared<StateWriter>(start.folders->data);
         gui::set_global(files);
         unsaved = find_unsaved_work(start.folders->data / "recovery");
-        session = claim_session(start.folders->data / "recovery");
-        if (session) editor->session = session->folder;
+        editor->session = claim_session(start.folders->data / "recovery");
     }
     // Keys that work in all windows.
     gui::on_action<EditorAction>(on(*editor, run_action));
@@ -68,13 +66,13 @@ void launch(Launch& start) {
     offer_recovery(*editor, std::move(unsaved));
     start_autosave(*editor);
 
-    platform::Watch inbox;
+    std::vector<platform::Watch> watches{platform::watch_end_requests([] { gui::post([] { gui::quit(); }); })};
     if (start.first) {
-        inbox = watch_inbox(start.folders->data / "inbox", editor);
+        watches.push_back(watch_inbox(start.folders->data / "inbox", editor));
         for (const HandOver& launch : take_hand_overs(start.folders->data / "inbox")) receive(*editor, launch);
     }
-    const platform::Watch end = platform::watch_end_requests([] { gui::post([] { gui::quit(); }); });
-    gui::on_quit([=, &window] {
+    gui::on_quit([editor, files, &window, watches]() mutable {
+        watches.clear();  // before there is nobody left to tell
         keep_unsaved_work(*editor);
         if (files) files->save(window_state(window));
     });

@@ -34,7 +34,7 @@ void start_autosave(Editor& editor) { editor.tick = gui::after(1000, on(editor, 
 
 void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
     tab.last_autosave = std::chrono::steady_clock::now();
-    if (!open_journal(tab, editor.session)) return;
+    if (!open_journal(tab, editor.session.folder)) return;
     tab.history.first_change_time.reset();
     tab.autosaving = true;
     const auto write = [journal = tab.journal, state = tab.history.state(), extras = tab.package_extras,
@@ -63,13 +63,13 @@ void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
 void keep_unsaved_work(Editor& editor) {
     bool kept = false, failed = false;
     for (const auto& tab : editor.tabs) {
-        const AutosaveOutcome outcome = autosave_document(*tab, editor.session, std::chrono::steady_clock::now());
+        const AutosaveOutcome outcome = autosave_document(*tab, editor.session.folder, std::chrono::steady_clock::now());
         kept |= outcome == AutosaveOutcome::written;
         failed |= outcome == AutosaveOutcome::failed;
     }
     if (failed) log_error("vector_app::editor", "unsaved work could not be kept for recovery");
     std::error_code ignored;
-    if (!kept && !failed && !editor.session.empty()) std::filesystem::remove_all(editor.session, ignored);
+    if (!kept && !failed && !editor.session.folder.empty()) std::filesystem::remove_all(editor.session.folder, ignored);
 }
 
 // ---- At the next start

@@ -37,7 +37,7 @@ struct Files : testing::Test {
         bind_default_keys();
         editor->tabs.clear();
         editor->active_tab.reset();
-        editor->session = claim_session(folder.path / "recovery")->folder;
+        editor->session = claim_session(folder.path / "recovery");
         stage.open(gui::make<EditorWindow>(editor.entity));
         editor->window = &stage.window();
     }
@@ -158,7 +158,7 @@ TEST_F(Files, QuittingAsksAboutEachUnsavedDocument) {
     stage.answer("Don’t Save");
     EXPECT_TRUE(stage.platform().quitted);
     keep_unsaved_work(*editor);
-    EXPECT_FALSE(fs::exists(editor->session));
+    EXPECT_FALSE(fs::exists(editor->session.folder));
 }
 
 TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {
@@ -216,7 +216,7 @@ TEST_F(Files, UnsavedWorkIsOfferedAtTheNextStart) {
     // The next start: nothing of the last run but its folder.
     editor->tabs.clear();
     editor->active_tab.reset();
-    editor->session = claim_session(recovery)->folder;
+    editor->session = claim_session(recovery);
     const auto offer = [&](const char* answer) {
         offer_recovery(*editor, find_unsaved_work(recovery));
         stage.answer(answer);
@@ -227,11 +227,11 @@ TEST_F(Files, UnsavedWorkIsOfferedAtTheNextStart) {
     offer("Open the Copy");
     EXPECT_THAT(titles(), testing::UnorderedElementsAre("A (recovered)*", "B (recovered)*"));
     for (const auto& tab : editor->tabs) EXPECT_EQ(tab->needs_save_as, tab->path.has_value()) << "never into an SVG";
-    EXPECT_EQ(scan_document_journal(editor->session).size(), 2u);
+    EXPECT_EQ(scan_document_journal(editor->session.folder).size(), 2u);
 
     editor->tabs.clear();
     editor->active_tab.reset();
-    editor->session = claim_session(recovery)->folder;
+    editor->session = claim_session(recovery);
     EXPECT_EQ(find_unsaved_work(recovery).size(), 2u) << "the copies took the place of the old ones";
     offer("Discard");
     EXPECT_EQ(find_unsaved_work(recovery).size(), 0u);
