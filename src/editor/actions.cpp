@@ -71,7 +71,7 @@ constexpr Action actions[] = {
     {"vector::SaveCopy", in::file, tr("Save a Copy…"), {}, {}, call<save_copy>},
     {"vector::Revert", in::file, tr("Revert to Saved"), {}, {}, call<revert_to_saved>},
     line(in::file),
-    {"vector::Place", in::file, tr("Place Image or Drawing…"), window("ctrl-shift-p"), {19, "Place, import image"}},
+    {"vector::Place", in::file, tr("Place Image or Drawing…"), window("ctrl-shift-p"), {19, "Place, import image"}, call<place>},
     {"vector::PlaceLinked", in::file, tr("Place Linked Picture…"), {}, {20, "Place linked picture, link file"}},
     {"vector::ShowLinks", in::file, tr("Linked Pictures…"), {}, {21, "Links, relink, update, embed"}},
     line(in::file),

@@ -5,7 +5,10 @@
 #include <thread>
 
 #include "base/temporary_folder.h"
+#include "gui/test/stage.h"
+#include "package/package.h"
 #include "shell/hand_over.h"
+#include "shell/launch.h"
 
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
@@ -36,4 +39,32 @@ TEST(HandOver, WithoutAnAnswerTheLaunchGoesOn) {
     EXPECT_TRUE(fs::is_empty(inbox.path));
     EXPECT_FALSE(hand_over(inbox.path, {{"\xff"}, ""}, 10s)) << "a name that JSON can't hold";
     EXPECT_FALSE(hand_over(inbox.path / "missing", {}, 10s));
+}
+
+TEST(Launch, OpensItsFilesAndThoseOfLaterLaunches) {
+    const TemporaryFolder home;
+    setenv("XDG_DATA_HOME", home.path.c_str(), 1);  // for the desktop's list of recent files
+    gui::Stage stage({1200, 800});
+    const fs::path inbox = home.path / "inbox";
+    fs::create_directory(inbox);
+    for (const char* name : {"one.qvec", "two.qvec"})
+        ASSERT_TRUE(write_document_package(home.path / name, write_document_json(DocumentState(), {}), false));
+
+    Launch start{.files = {home.path / "one.qvec"}, .folders = platform::Folders{.data = home.path}};
+    start.first = platform::take_lock(inbox / "instance.lock");
+    start.state = std::async([&] { return load_app_state(home.path); });
+    launch(start);
+    stage.settle();
+    ASSERT_EQ(gui::windows().size(), 1u);
+    EXPECT_EQ(gui::windows()[0]->title(), "one.qvec");
+
+    EXPECT_TRUE(hand_over(inbox, {{home.path / "two.qvec"}, ""}, 10s));
+    for (int i = 0; i != 1000 && gui::windows()[0]->title() != "two.qvec"; ++i) {
+        std::this_thread::sleep_for(1ms);
+        stage.settle();
+    }
+    EXPECT_EQ(gui::windows()[0]->title(), "two.qvec");
+    gui::quit();
+    stage.settle();
+    EXPECT_TRUE(fs::is_empty(home.path / "recovery"));
 }

@@ -63,7 +63,8 @@ void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
 void keep_unsaved_work(Editor& editor) {
     bool kept = false, failed = false;
     for (const auto& tab : editor.tabs) {
-        const AutosaveOutcome outcome = autosave_document(*tab, editor.session.folder, std::chrono::steady_clock::now());
+        const AutosaveOutcome outcome =
+            autosave_document(*tab, editor.session.folder, std::chrono::steady_clock::now());
         kept |= outcome == AutosaveOutcome::written;
         failed |= outcome == AutosaveOutcome::failed;
     }

@@ -1,4 +1,4 @@
-// Files become open documents.
+// Files become open documents, or objects of the shown one.
 #pragma once
 
 #include <filesystem>
@@ -9,5 +9,9 @@ struct Editor;
 // Reads the file in the background, unless it is open already.
 void open_file(Editor& editor, const std::filesystem::path& path);
 
-void open(Editor& editor);  // asks which files
+// The same for an object in the middle of the view.
+void place_file(Editor& editor, const std::filesystem::path& path);
+
+void open(Editor& editor);   // asks which files
+void place(Editor& editor);  // too
 void open_recent(Editor& editor, std::size_t number);

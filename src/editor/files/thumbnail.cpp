@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "effects/expand.h"
 #include "pictures/encode.h"
 #include "render/region.h"
 
@@ -11,6 +12,7 @@ std::string render_thumbnail(const Document& drawing) {
     const Rect page = spanned({rect.x0, rect.y0}, {rect.x1, rect.y1});
     const double side = std::max({page.width(), page.height(), 1.0});
     const double scale = std::clamp(256 / side, 1 / 72.0, 2.0);
-    const auto pixels = render_region(drawing, page, scale, {.background = Color{1, 1, 1, 1}});
+    const Document plain = expand_effects(drawing, {.most_pixels = 4e6});
+    const auto pixels = render_region(plain, page, scale, {.background = Color{1, 1, 1, 1}});
     return pixels ? encode_png(straight_rgba(*pixels)).value_or("") : "";
 }
