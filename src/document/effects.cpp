@@ -166,7 +166,7 @@ constexpr EffectParameter pucker_bloat_rows[] = {
     on<PuckerBloatEffect>,
 };
 
-constexpr Tr corner_options[] = {tr("Round"), tr("Sharp"), tr("Cut")};
+constexpr Tr corner_options[] = {tr("Round"), tr("Sharp"), tr("Cut", "corner")};
 constexpr EffectParameter offset_rows[] = {
     number<&OffsetEffect::distance>("distance", 0, tr("Distance"), points, {-1000, 1000}),
     optional(choice<&OffsetEffect::corners>("corners", tr("Corners"), corner_options)),
