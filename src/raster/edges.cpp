@@ -19,7 +19,7 @@ int fixed(double v) { return _mm_cvtsd_si32(_mm_set_sd(v * one)); }
 
 // A piece of an edge that stays in one pixel, so high, at the mean of the two positions whose sum is `twice_x`. The
 // pixel to the right gets what is missing to the whole height.
-void add_to_pixel(std::int32_t* pixel, int height, int twice_x) {
+void add_to_pixel(std::uint32_t* pixel, int height, int twice_x) {
     int left = height * twice_x;
     pixel[0] += height * 2 * one - left;
     pixel[1] += left;
@@ -27,13 +27,16 @@ void add_to_pixel(std::int32_t* pixel, int height, int twice_x) {
 
 // Adds edges to a band. A copy on the stack, so that writing an area changes nothing else in sight.
 struct Areas {
-    std::int32_t* areas;
+    std::uint32_t* areas;  // unsigned, for shapes that lie over themselves thousands of times
     std::uint64_t* touched;
     std::ptrdiff_t stride;
     int block_bits;
 
     explicit Areas(const Band& band)
-        : areas(band.areas), touched(band.touched), stride(band.stride), block_bits(band.block_bits) {}
+        : areas(reinterpret_cast<std::uint32_t*>(band.areas)),
+          touched(band.touched),
+          stride(band.stride),
+          block_bits(band.block_bits) {}
 
     [[gnu::always_inline]] void add(int x0, int y0, int x1, int y1) const {
         if (y0 == y1) return;
@@ -44,7 +47,7 @@ struct Areas {
             direction = -1;
         }
         int row = whole_part(y0), last = whole_part(y1 - 1);
-        std::int32_t* to = areas + row * stride;
+        std::uint32_t* to = areas + row * stride;
         if (x0 == x1) return add_upright(x0, y0, y1, direction);
         float right_per_down = static_cast<float>(x1 - x0) / static_cast<float>(y1 - y0);
         float down_per_right = static_cast<float>(direction * (y1 - y0)) / static_cast<float>(std::abs(x1 - x0));
@@ -69,13 +72,13 @@ struct Areas {
     }
 
     // `height_per_x` is the same for all rows of an edge, so that it is worked out once.
-    [[gnu::always_inline]] void add_in_row(std::int32_t* row, std::uint64_t& touched, int from, int to, int height,
+    [[gnu::always_inline]] void add_in_row(std::uint32_t* row, std::uint64_t& touched, int from, int to, int height,
                                            float height_per_x) const {
         int left = std::min(from, to), right = std::max(from, to);
         int first = whole_part(left), last = whole_part(right);
         int left_part = small_part(left), right_part = small_part(right);
         mark(touched, first, last + 1);
-        std::int32_t* pixel = row + first;
+        std::uint32_t* pixel = row + first;
         int run = one - left_part;
         if (last - first <= 1) [[likely]] {  // one pixel or two, told apart without a jump
             int two = -(last - first);

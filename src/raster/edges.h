@@ -44,6 +44,7 @@ private:
     // In overlaps.cpp: pixels in which several windings meet.
     struct MixedRow {
         int row, from, to;  // whole blocks of pixels
+        bool crowded = false;
     };
     struct Line {
         float x, right_per_down;  // x: in the middle of the row, from where heights count

@@ -10,6 +10,8 @@ namespace {
 
 constexpr int one = one_pixel;
 constexpr int most_slices = 16;
+// Where more lines crowd, nobody can tell them apart, and following each would take seconds.
+constexpr std::size_t most_lines_in_row = 1000, most_lines = 1'000'000;
 
 }  // namespace
 
@@ -18,7 +20,8 @@ void Edges::repair_overlaps() {
     if (mixed_rows_.empty()) return;
     sort_lines_by_row();
     for (std::size_t i = 0; i < mixed_rows_.size(); ++i)
-        repair(mixed_rows_[i], {lines_.data() + first_line_[i], lines_.data() + first_line_[i + 1]});
+        if (first_line_[i] < first_line_[i + 1])
+            repair(mixed_rows_[i], {lines_.data() + first_line_[i], lines_.data() + first_line_[i + 1]});
 }
 
 void Edges::find_mixed_rows() {
@@ -137,8 +140,14 @@ void Edges::sort_lines_by_row() {
     each_line([&](Point, Point, int first, int behind) {
         for (; first < behind; ++first) ++first_line_[first + 2];
     });
-    for (std::size_t i = 2; i < first_line_.size(); ++i) first_line_[i] += first_line_[i - 1];
-    lines_.resize(first_line_.back());
+    std::size_t all = 0;
+    for (std::size_t i = 0; i < mixed_rows_.size(); ++i) {
+        std::size_t& count = first_line_[i + 2];
+        mixed_rows_[i].crowded = count > most_lines_in_row || all + count > most_lines;
+        if (!mixed_rows_[i].crowded) all += count;
+        count = all;
+    }
+    lines_.resize(all);
     each_line([&](Point from, Point to, int first, int behind) {
         int direction = from.y < to.y ? 1 : -1;
         if (from.y > to.y) std::swap(from, to);
@@ -146,6 +155,7 @@ void Edges::sort_lines_by_row() {
         // Ends fall on the grid that edges are on.
         double top = std::round(from.y * one) / one, bottom = std::round(to.y * one) / one;
         for (; first < behind; ++first) {
+            if (mixed_rows_[first].crowded) continue;
             double middle = mixed_rows_[first].row + 0.5;
             lines_[first_line_[first + 1]++] = {static_cast<float>(from.x + (middle - from.y) * right_per_down),
                                                 static_cast<float>(right_per_down), static_cast<float>(top - middle),
