@@ -11,3 +11,11 @@ inline std::span<const std::string_view> names(LengthUnit) {
     static constexpr std::string_view all[] = {"points", "pixels", "millimetres", "centimetres", "inches"};
     return all;
 }
+constexpr std::string_view sign(LengthUnit unit) {  // the same in every language
+    constexpr std::string_view all[] = {"pt", "px", "mm", "cm", "in"};
+    return all[static_cast<std::size_t>(unit)];
+}
+constexpr double points_in(LengthUnit unit) {
+    constexpr double all[] = {1, 1, 72 / 25.4, 72 / 2.54, 72};
+    return all[static_cast<std::size_t>(unit)];
+}

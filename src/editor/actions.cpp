@@ -5,9 +5,12 @@
 #include <cassert>
 #include <sstream>
 
+#include "editor/canvas/input.h"
 #include "editor/commands/arrange.h"
 #include "editor/commands/clipboard.h"
+#include "editor/commands/edit.h"
 #include "editor/commands/select.h"
+#include "editor/commands/view.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
 #include "editor/files/open.h"
@@ -93,8 +96,8 @@ constexpr Action actions[] = {
     {"shell::Quit", in::file, tr("Quit {app}"), everywhere("ctrl-q"), {}, call<quit>},
 
     // Edit
-    {"vector::Undo", in::edit, tr("Undo"), canvas("ctrl-z"), {23, "Undo"}},
-    {"vector::Redo", in::edit, tr("Redo"), canvas("ctrl-shift-z ctrl-y"), {24, "Redo"}},
+    {"vector::Undo", in::edit, tr("Undo"), canvas("ctrl-z"), {23, "Undo"}, call<undo>},
+    {"vector::Redo", in::edit, tr("Redo"), canvas("ctrl-shift-z ctrl-y"), {24, "Redo"}, call<redo>},
     line(in::edit),
     {"vector::Cut", in::edit, tr("Cut"), canvas("ctrl-x"), {25, "Cut"}, call<copy_selection, true>},
     {"vector::Copy", in::edit, tr("Copy"), canvas("ctrl-c"), {26, "Copy"}, call<copy_selection, false>},
@@ -105,8 +108,8 @@ constexpr Action actions[] = {
     {"vector::PasteInBack", in::edit, tr("Paste Behind"), canvas("ctrl-b"), {29, "Paste in Back"}, call<paste, PasteMode::in_back>},
     {"vector::PasteInPlace", in::edit, tr("Paste in Place"), canvas("ctrl-shift-v"), {30, "Paste in Place"}, call<paste, PasteMode::in_place>},
     {"vector::PasteAllBoards", in::edit, tr("Paste on All Artboards"), canvas("ctrl-alt-shift-v"), {}, call<paste_all_boards>},
-    {"vector::Duplicate", in::edit, tr("Duplicate"), canvas("ctrl-j"), {31, "Duplicate"}},
-    {"vector::Delete", in::edit, tr("Delete"), canvas("backspace delete"), {32, "Delete"}},
+    {"vector::Duplicate", in::edit, tr("Duplicate"), canvas("ctrl-j"), {31, "Duplicate"}, call<duplicate>},
+    {"vector::Delete", in::edit, tr("Delete"), canvas("backspace delete"), {32, "Delete"}, call<delete_selected>},
     line(in::edit),
     {"vector::Recolour", in::edit_colours, tr("Recolour…")},
     {"vector::InvertColours", in::edit_colours, tr("Invert Colours")},
@@ -225,13 +228,13 @@ constexpr Action actions[] = {
     {"vector::SameKind", in::same, tr("Kind of Object"), {}, {}, call<select_same, SameAttribute::kind>},
 
     // View
-    {"vector::ZoomIn", in::view, tr("Zoom In"), window("ctrl-+ ctrl-="), {90, "Zoom In"}},
-    {"vector::ZoomOut", in::view, tr("Zoom Out"), window("ctrl--"), {91, "Zoom Out"}},
-    {"vector::FitArtboard", in::view, tr("Fit Artboard"), window("ctrl-0"), {92, "Fit Artboard in Window"}},
-    {"vector::FitAll", in::view, tr("Fit All Artboards"), window("ctrl-alt-0"), {93, "Fit All in Window"}},
-    {"vector::ActualSize", in::view, tr("Actual Size"), window("ctrl-1"), {94, "Actual Size"}},
+    {"vector::ZoomIn", in::view, tr("Zoom In"), window("ctrl-+ ctrl-="), {90, "Zoom In"}, call<zoom_in>},
+    {"vector::ZoomOut", in::view, tr("Zoom Out"), window("ctrl--"), {91, "Zoom Out"}, call<zoom_out>},
+    {"vector::FitArtboard", in::view, tr("Fit Artboard"), window("ctrl-0"), {92, "Fit Artboard in Window"}, call<fit_artboard>},
+    {"vector::FitAll", in::view, tr("Fit All Artboards"), window("ctrl-alt-0"), {93, "Fit All in Window"}, call<fit_all_artboards>},
+    {"vector::ActualSize", in::view, tr("Actual Size"), window("ctrl-1"), {94, "Actual Size"}, call<zoom_to_actual_size>},
     line(in::view),
-    {"vector::ToggleOutline", in::view, tr("Show Outlines Only"), window("ctrl-y"), {95, "Outline mode"}},
+    {"vector::ToggleOutline", in::view, tr("Show Outlines Only"), window("ctrl-y"), {95, "Outline mode"}, call<toggle_outlines>},
     {"vector::TogglePixelPreview", in::view, tr("Pixel Preview"), window("ctrl-alt-y"), {}, {}, &Preferences::pixel_preview},
     {"vector::ToggleSnapPixels", in::view, tr("Snap to Pixels"), {}, {}, {}, &Preferences::snap_pixels},
     {"vector::ToggleTransparencyGrid", in::view, tr("Checkerboard for See-Through"), window("ctrl-shift-d"), {}, {}, &Preferences::transparency_grid},
@@ -252,8 +255,8 @@ constexpr Action actions[] = {
     {"vector::ArrangeBoards", in::view, tr("Rearrange Artboards…")},
     line(in::view),
     {"vector::ToggleMode", in::view, tr("Advanced"), {}, {106, "Simple, Advanced", "Simple or Advanced"}, {}, &Preferences::advanced},
-    {"vector::TogglePanels", in::view, tr("Show or Hide Panels"), canvas("tab"), {105, "Show/Hide Panels"}},
-    {"vector::ScreenMode", in::view, tr("Next Screen Mode"), canvas("f", "f"), {80, "Screen Mode, Full Screen"}},
+    {"vector::TogglePanels", in::view, tr("Show or Hide Panels"), canvas("tab"), {105, "Show/Hide Panels"}, call<toggle_panels>},
+    {"vector::ScreenMode", in::view, tr("Next Screen Mode"), canvas("f", "f"), {80, "Screen Mode, Full Screen"}, call<next_screen_mode>},
     {"vector::ShowShortcuts", in::view, tr("Keyboard shortcuts"), window("ctrl-/")},
     line(in::view),
     {"shell::SetAppearance", in::appearance, tr("System")},
@@ -324,8 +327,8 @@ constexpr Action actions[] = {
     {"vector::ToolReflect", in::no_menu, {}, canvas("o"), {}, call<set_tool, Tool::reflect>},
     {"vector::ToolShear", in::no_menu, {}, {}, {}, call<set_tool, Tool::shear>},
     {"vector::ToolKnife", in::no_menu, {}, {}, {}, call<set_tool, Tool::knife>},
-    {"vector::CancelTool", in::no_menu, {}, canvas("escape")},
-    {"vector::FinishTool", in::no_menu, {}, canvas("enter")},
+    {"vector::CancelTool", in::no_menu, {}, canvas("escape"), {}, call<cancel_tool>},
+    {"vector::FinishTool", in::no_menu, {}, canvas("enter"), {}, call<finish_tool>},
 
 };
 

@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "document/bounds.h"
+#include "document/hits.h"
 #include "editor/canvas/text_edit.h"
+#include "editor/canvas/tiles.h"
 
-Editor::Editor() = default;
+Editor::Editor() : objects_(std::make_unique<SpatialIndex>()) {}
 Editor::~Editor() = default;
 
 OpenDocument* Editor::document() { return active_tab && *active_tab < tabs.size() ? tabs[*active_tab].get() : nullptr; }
@@ -41,10 +43,18 @@ void Editor::select(std::vector<Id> ids) {
 std::optional<Rect> Editor::selection_bounds() const {
     const DocumentState* state = shown();
     if (!state || selection().empty()) return {};
-    return ::selection_bounds(state->drawing, selection(), Extent::geometric);
+    const Document& drawing = state->drawing;
+    if (measured_.selection != selection() || measured_.drawing != drawing)
+        measured_ = {drawing, selection(), ::selection_bounds(drawing, selection(), Extent::geometric)};
+    return measured_.bounds;
 }
 
-CanvasTool* Editor::canvas_tool(Tool tool) {
+const SpatialIndex& Editor::objects() const {
+    if (const DocumentState* state = shown()) objects_->follow(state->drawing);
+    return *objects_;
+}
+
+CanvasTool* Editor::canvas_tool(Tool tool) const {
     std::unique_ptr<CanvasTool>& made = tools_[static_cast<std::size_t>(tool)];
     if (!made) made = make_tool(tool);
     return made.get();

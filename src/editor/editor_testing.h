@@ -3,8 +3,24 @@
 
 #include "document/create.h"
 #include "document/tree.h"
+#include "editor/actions.h"
+#include "editor/canvas/canvas.h"
 #include "editor/editor.h"
 #include "gui/test/stage.h"
+
+// A window with the canvas alone.
+struct CanvasWindow : gui::View {
+    explicit CanvasWindow(gui::Entity<Editor> editor) : editor(std::move(editor)) {}
+    gui::Entity<Editor> editor;
+
+    gui::El render(gui::Window& window) override {
+        return gui::col()
+            .size(gui::full)
+            .on<EditorAction>(on(
+                *editor, [](Editor& editor, const EditorAction& action) { run(editor, *action.row, action.number); }))
+            .add(canvas_element(*editor, window));
+    }
+};
 
 struct TestEditor {
     gui::Stage stage{{1200, 800}};
@@ -19,6 +35,15 @@ struct TestEditor {
         }
         entity->tabs.push_back(std::make_unique<OpenDocument>(DocumentTab(DocumentState(std::move(drawing)))));
         entity->active_tab = 0;
+    }
+
+    // Shows the canvas, with a pixel to the point and the drawing's origin in its corner.
+    void open_canvas() {
+        stage.open(gui::make<CanvasWindow>(entity));
+        entity->view.zoom_to(1, {});
+        entity->view.pan_by(-entity->view.pan());
+        entity->notify();
+        stage.advance(200);
     }
 
     Editor& operator*() const { return *entity; }

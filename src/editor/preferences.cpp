@@ -1,5 +1,6 @@
 #include "editor/preferences.h"
 
+#include "document/transform.h"
 #include "gui/core/app.h"
 #include "gui/core/entity.h"
 #include "platform/system.h"
@@ -22,6 +23,8 @@ const Preferences& preferences() {
     const Preferences* chosen = gui::global<Preferences>();
     return chosen ? *chosen : fresh;
 }
+
+Patterns pattern_preference() { return preferences().transform_patterns ? Patterns::follow : Patterns::stay; }
 
 void use_preferences(const Preferences& loaded) {
     gui::set_global(loaded);

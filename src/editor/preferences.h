@@ -5,6 +5,8 @@
 #include "state/preferences.h"
 
 const Preferences& preferences();
+enum class Patterns : bool;
+Patterns pattern_preference();                    // what patterns do when their object is transformed
 void use_preferences(const Preferences& loaded);  // at the start
 
 // Puts a change into force at once: language, appearance, every window; and saves it. Equal preferences change nothing.

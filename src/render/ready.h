@@ -41,6 +41,7 @@ public:
     void cut(const Room& by);
     Room grown(double by) const;
     Room transformed(const Transform& by) const;
+    bool empty() const { return empty_; }
     std::optional<Rect> rect() const { return unlimited_ ? std::nullopt : std::optional(rect_); }
     bool touches(const Rect& rect) const { return !empty_ && (unlimited_ || touch(rect_, rect)); }
 

@@ -26,6 +26,8 @@ public:
     double rotation() const { return at_.rotation; }
     Point size() const { return size_; }
     double scale() const { return scale_; }  // device pixels in a logical one
+    // Where the motion leads, or where the view is.
+    const ViewPosition& target() const { return motion_ ? motion_->to : at_; }
 
     Transform to_screen() const;
     Point to_screen(Point document) const { return to_screen() * document; }

@@ -3,7 +3,13 @@
 #include <algorithm>
 
 #include "editor/editor.h"
+#include "editor/tools/hand.h"
+#include "editor/tools/lasso.h"
+#include "editor/tools/measure.h"
 #include "editor/tools/memory.h"
+#include "editor/tools/select.h"
+#include "editor/tools/transform.h"
+#include "editor/tools/zoom.h"
 
 namespace {
 
@@ -101,16 +107,28 @@ Tool rail_tool(Tool tool) {
     }
 }
 
-const ToolRow& row_of(Tool tool) {
-    return *std::ranges::find(rows, rail_tool(tool), &ToolRow::tool);
-}
+const ToolRow& row_of(Tool tool) { return *std::ranges::find(rows, rail_tool(tool), &ToolRow::tool); }
 
-std::unique_ptr<CanvasTool> make_tool(Tool) { return {}; }
+std::unique_ptr<CanvasTool> make_tool(Tool tool) {
+    switch (tool) {
+        case Tool::select: return make_select();
+        case Tool::group_select: return make_group_select();
+        case Tool::lasso: return make_lasso();
+        case Tool::rotate:
+        case Tool::reflect:
+        case Tool::scale:
+        case Tool::shear: return make_transform_tool(tool);
+        case Tool::hand: return make_hand();
+        case Tool::zoom: return make_zoom();
+        case Tool::measure: return make_measure();
+        default: return {};
+    }
+}
 
 void set_tool(Editor& editor, Tool tool) {
     if (CanvasTool* former = editor.canvas_tool()) {
         former->finish(editor);
-        former->leave(editor);
+        if (tool != editor.tool) former->leave(editor);
     }
     editor.drag.reset();
     if (is_shape(tool)) {

@@ -151,6 +151,8 @@ bool Window::maximized() const { return parts_->platform->maximized(); }
 void Window::minimize() { parts_->platform->minimize(); }
 void Window::zoom() { parts_->platform->zoom(); }
 void Window::activate(const std::string& token) { parts_->platform->activate(token); }
+bool Window::full_screen() const { return parts_->platform->full_screen(); }
+void Window::full_screen(bool on) { parts_->platform->set_full_screen(on); }
 void Window::close() { app().close_window(*this); }
 Rect Window::frame_on_screen() const { return parts_->platform->frame_on_screen(); }
 Subscription Window::on_active(Fn<void()> f) { return observe(parts_->active_changed, std::move(f)); }

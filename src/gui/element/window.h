@@ -33,8 +33,10 @@ public:
     bool active() const;
     bool maximized() const;
     void minimize();
-    void zoom();  // maximizes, or restores
+    void zoom();                                   // maximizes, or restores
     void activate(const std::string& token = {});  // that the desktop gave to whoever asks for it
+    bool full_screen() const;
+    void full_screen(bool on);
     void close();
     Rect frame_on_screen() const;              // to open it there again
     Subscription on_active(Fn<void()> f);      // when it becomes active or inactive

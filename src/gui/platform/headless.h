@@ -17,12 +17,14 @@ public:
         double scale() const override { return platform_.scale; }
         bool active() const override { return platform_.active == this; }
         bool maximized() const override { return maximized_; }
+        bool full_screen() const override { return full_screen_; }
         Rect frame_on_screen() const override { return {at_.x, at_.y, at_.x + size_.width, at_.y + size_.height}; }
         void set_title(const std::string&) override {}
         void set_cursor(Cursor shown) override { cursor = shown; }
         void minimize() override {}
         void zoom() override;
         void activate(const std::string& token) override;
+        void set_full_screen(bool on) override { full_screen_ = on; }
         void start_move() override { moved = true; }
         void ask_for_frame() override { asked = true; }
         void show(const raster::Pixmap& shown, std::span<const PixelRect> changed) override;
@@ -39,7 +41,7 @@ public:
         HeadlessPlatform& platform_;
         Size size_;
         Point at_;
-        bool maximized_ = false;
+        bool maximized_ = false, full_screen_ = false;
     };
 
     int run(Fn<void()> launch) override;

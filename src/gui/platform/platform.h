@@ -64,6 +64,7 @@ public:
     virtual double scale() const = 0;
     virtual bool active() const = 0;
     virtual bool maximized() const = 0;
+    virtual bool full_screen() const = 0;
     virtual Rect frame_on_screen() const = 0;
 
     virtual void set_title(const std::string& title) = 0;
@@ -71,7 +72,8 @@ public:
     virtual void minimize() = 0;
     virtual void zoom() = 0;
     virtual void activate(const std::string& token) = 0;
-    virtual void start_move() = 0;  // the window follows the pointer until the button goes up
+    virtual void set_full_screen(bool on) = 0;  // then back to what it was before
+    virtual void start_move() = 0;              // the window follows the pointer until the button goes up
 
     virtual void ask_for_frame() = 0;
     // The window's pixels, kept between frames. The platform shows the changed ones.

@@ -117,6 +117,7 @@ public:
     double scale() const override { return devicePixelRatio(); }
     bool active() const override { return isActive(); }
     bool maximized() const override { return windowStates().testFlag(Qt::WindowMaximized); }
+    bool full_screen() const override { return windowStates().testFlag(Qt::WindowFullScreen); }
     Rect frame_on_screen() const override {
         const QRect at = geometry();
         return {double(at.x()), double(at.y()), double(at.x() + at.width()), double(at.y() + at.height())};
@@ -129,6 +130,7 @@ public:
         if (!token.empty()) qputenv("XDG_ACTIVATION_TOKEN", QByteArray::fromStdString(token));  // Qt looks there
         show(), raise(), requestActivate();
     }
+    void set_full_screen(bool on) override { setWindowStates(windowStates().setFlag(Qt::WindowFullScreen, on)); }
     void start_move() override { startSystemMove(); }
     void ask_for_frame() override { requestUpdate(); }
     void show(const raster::Pixmap& pixels, std::span<const PixelRect> changed) override;
@@ -258,7 +260,7 @@ bool DesktopWindow::event(QEvent* event) {
 Qt::Edges DesktopWindow::edges_at(QPointF at) const {
     constexpr double reach = 5;
     Qt::Edges edges;
-    if (!own_edges_ || maximized()) return edges;
+    if (!own_edges_ || maximized() || full_screen()) return edges;
     edges.setFlag(Qt::LeftEdge, at.x() < reach);
     edges.setFlag(Qt::RightEdge, at.x() >= width() - reach);
     edges.setFlag(Qt::TopEdge, at.y() < reach);

@@ -1,0 +1,114 @@
+#include "editor/canvas/canvas.h"
+
+#include "editor/canvas/input.h"
+#include "editor/canvas/overlay.h"
+#include "editor/canvas/scene.h"
+#include "editor/canvas/tiles.h"
+#include "editor/commands/view.h"
+#include "editor/editor.h"
+#include "editor/preferences.h"
+#include "render/region.h"
+#include "ui/appearance.h"
+
+using gui::El;
+
+namespace {
+
+// Each document keeps its own view. One that is shown for the first time begins with its artboard.
+void show_view_of_document(Editor& editor) {
+    const OpenDocument* document = editor.document();
+    if (!document || editor.viewed_document == document->number) return;
+    if (editor.viewed_document)
+        if (OpenDocument* former = editor.document(*editor.viewed_document)) former->stored_view = editor.view;
+    editor.viewed_document = document->number;
+    editor.tiles->forget();
+    const Point size = editor.view.size();
+    const double scale = editor.view.scale();
+    if (document->stored_view) {
+        editor.view = *document->stored_view;
+        editor.view.resize(size, scale);
+    } else {
+        editor.view.fit(active_artboard(editor), 64);
+    }
+}
+
+CanvasScene scene_of(const Editor& editor, const Document& drawing) {
+    CanvasScene scene{.drawing = drawing, .backdrop = gui::rgb(backdrop_color()), .outlines = editor.outline_mode};
+    scene.transparency_grid = preferences().transparency_grid;
+    scene.pixel_preview = preferences().pixel_preview;
+    scene.pictures = editor.pictures;
+    if (editor.isolated_group)
+        for (const auto& step : drawing.finder.way_to(drawing.layers, *editor.isolated_group))
+            scene.lit.push_back(step.node->id);
+    return scene;
+}
+
+struct Shown {
+    std::vector<Tiles::Placed> tiles;
+    CanvasOverlay overlay;
+};
+
+void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) {
+    editor.canvas_at = {at.x0, at.y0};
+    editor.view.resize({at.width(), at.height()}, window.scale());
+    show_view_of_document(editor);
+    if (editor.view.animate(gui::now())) window.refresh();
+    if (editor.document()) {
+        editor.tiles->show(scene_of(editor, editor.shown()->drawing));
+        shown.tiles = editor.tiles->frame(editor.view, editor.canvas_at);
+    }
+    shown.overlay = build_overlay(editor);
+    window.listen(gui::Phase::bubble, on(editor, [](Editor& editor, gui::Mouse& mouse, gui::Window& window) {
+                      const bool goes_on = editor.drag || editor.pan_from;
+                      if (mouse.kind == gui::Mouse::move && (goes_on || editor.pointer))
+                          move_on_canvas(editor, mouse, window);
+                      if (mouse.kind == gui::Mouse::up && goes_on) release_on_canvas(editor, mouse, window);
+                  }));
+}
+
+gui::Cursor cursor(Editor& editor) {
+    if (editor.pan_from) return gui::Cursor::closed_hand;
+    if (editor.space_held) return gui::Cursor::open_hand;
+    const CanvasTool* tool = editor.canvas_tool();
+    const Point pointer = editor.pointer ? editor.view.to_screen(*editor.pointer) : Point{-1, -1};
+    return tool ? tool->cursor(editor, pointer_at(editor, pointer)) : gui::Cursor::arrow;
+}
+
+}  // namespace
+
+El canvas_element(Editor& editor, gui::Window& window) {
+    editor.window = &window;
+    if (!editor.tiles) {
+        editor.tiles = std::make_unique<Tiles>(on(editor, [](Editor& editor) { editor.notify(); }));
+        editor.pictures = std::make_shared<PictureCache>();
+    }
+    const auto shown = std::make_shared<Shown>();
+    const auto measured =
+        on(editor, [shown](Editor& editor, Rect at, gui::Window& window) { prepare(editor, at, window, *shown); });
+    const auto paint = on(editor, [shown](Editor& editor, Rect at, gui::Painter& painter) {
+        for (const Tiles::Placed& tile : shown->tiles) painter.picture(tile.picture, tile.at);
+        ::paint(shown->overlay, editor.view, at, painter);
+    });
+    return gui::col()
+        .id("canvas")
+        .fill()
+        .min_h(0)
+        .clip()
+        .bg(backdrop_color())
+        .key_context("VectorCanvas")
+        .focusable(editor.canvas_focus, false)
+        .cursor(cursor(editor))
+        .on_mouse_down(on(editor, press_canvas))
+        .on_mouse_down(gui::MouseButton::middle, on(editor, start_pan))
+        .on_hover(on(editor,
+                     [](Editor& editor, bool inside, gui::Window& window) {
+                         editor.pointer.reset();
+                         if (inside) editor.pointer = editor.view.to_document(window.pointer() - editor.canvas_at);
+                         editor.notify();
+                     }))
+        .on_wheel(on(editor, scroll_canvas))
+        .on_pinch(on(editor, pinch_canvas))
+        .on_key(on(editor, press_key))
+        .on_key_up(on(editor, release_key))
+        .add(gui::canvas(measured, paint).cover());
+}

@@ -1,0 +1,97 @@
+#include "editor/canvas/geometry.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+
+bool is_left(Handle h) { return h == Handle::top_left || h == Handle::left || h == Handle::bottom_left; }
+bool is_right(Handle h) { return h == Handle::top_right || h == Handle::right || h == Handle::bottom_right; }
+bool is_top(Handle h) { return h == Handle::top_left || h == Handle::top || h == Handle::top_right; }
+bool is_bottom(Handle h) { return h == Handle::bottom_left || h == Handle::bottom || h == Handle::bottom_right; }
+
+Transform about(Point pivot, const Transform& by) { return translation(pivot) * by * translation(-pivot); }
+
+}  // namespace
+
+std::array<Point, 8> handle_points(const Rect& box) {
+    const auto [x, y] = box.center();
+    return {{{box.x0, box.y0},
+             {x, box.y0},
+             {box.x1, box.y0},
+             {box.x1, y},
+             {box.x1, box.y1},
+             {x, box.y1},
+             {box.x0, box.y1},
+             {box.x0, y}}};
+}
+
+std::optional<Handle> handle_at(const Rect& box, Point at, double tolerance) {
+    const auto points = handle_points(box);
+    const auto found = std::ranges::find_if(points, [&](Point point) { return distance(point, at) <= tolerance; });
+    if (found == points.end()) return {};
+    return static_cast<Handle>(found - points.begin());
+}
+
+Rect resized(const Rect& box, Handle handle, Point to, bool proportional, bool centered) {
+    const Point middle = box.center();
+    Rect made = box;
+    if (is_left(handle)) made.x0 = to.x;
+    if (is_right(handle)) made.x1 = to.x;
+    if (is_top(handle)) made.y0 = to.y;
+    if (is_bottom(handle)) made.y1 = to.y;
+    if (centered) {
+        if (is_left(handle)) made.x1 = 2 * middle.x - to.x;
+        if (is_right(handle)) made.x0 = 2 * middle.x - to.x;
+        if (is_top(handle)) made.y1 = 2 * middle.y - to.y;
+        if (is_bottom(handle)) made.y0 = 2 * middle.y - to.y;
+    }
+    const double width = box.width(), height = box.height();
+    if (!proportional || std::abs(width) <= 1e-9 || std::abs(height) <= 1e-9) return made;
+
+    const double across = made.width() / width, down = made.height() / height;
+    const bool follows_height = handle == Handle::top || handle == Handle::bottom,
+               follows_width = handle == Handle::left || handle == Handle::right;
+    const double factor = follows_height                      ? down
+                          : follows_width                     ? across
+                          : std::abs(across) > std::abs(down) ? across
+                                                              : down;
+    // The side or corner across from the handle stays.
+    const Point fixed = centered ? middle
+                                 : Point{is_left(handle)    ? box.x1
+                                         : is_right(handle) ? box.x0
+                                                            : middle.x,
+                                         is_top(handle)      ? box.y1
+                                         : is_bottom(handle) ? box.y0
+                                                             : middle.y};
+    const double size = centered ? std::abs(factor) : factor;
+    return {fixed.x + (box.x0 - fixed.x) * size, fixed.y + (box.y0 - fixed.y) * size,
+            fixed.x + (box.x1 - fixed.x) * size, fixed.y + (box.y1 - fixed.y) * size};
+}
+
+Transform from_box_to_box(const Rect& from, const Rect& to) {
+    const double x = std::abs(from.width()) > 1e-12 ? to.width() / from.width() : 1;
+    const double y = std::abs(from.height()) > 1e-12 ? to.height() / from.height() : 1;
+    return {x, 0, 0, y, to.x0 - x * from.x0, to.y0 - y * from.y0};
+}
+
+Transform turn_about(Point pivot, double radians) { return about(pivot, rotation(radians)); }
+
+Transform mirror_about(Point pivot, double radians) {
+    const double cosine = std::cos(2 * radians), sine = std::sin(2 * radians);
+    return about(pivot, {cosine, sine, sine, -cosine, 0, 0});
+}
+
+std::optional<Transform> slant_about(Point pivot, Point from, Point to, bool in_steps) {
+    constexpr double least_lever = 4, most_angle = 1.4, step = std::numbers::pi / 12;
+    const Point drag = to - from;
+    if (length(drag) < 1) return {};
+    const bool sideways = std::abs(drag.x) >= std::abs(drag.y);
+    double lever = sideways ? from.y - pivot.y : from.x - pivot.x;
+    if (std::abs(lever) < least_lever) lever = std::copysign(least_lever, lever);
+    double angle = std::clamp(std::atan((sideways ? drag.x : drag.y) / lever), -most_angle, most_angle);
+    if (in_steps) angle = std::round(angle / step) * step;
+    if (std::abs(angle) < 1e-4) return {};
+    const double slope = std::tan(angle);
+    return about(pivot, sideways ? Transform{1, 0, slope, 1, 0, 0} : Transform{1, slope, 0, 1, 0, 0});
+}

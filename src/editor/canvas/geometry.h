@@ -1,0 +1,23 @@
+// The geometry of transforming by hand: the box around the selection with its handles, and what dragging them means.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+#include "geometry/point.h"
+
+enum class Handle : std::uint8_t { top_left, top, top_right, right, bottom_right, bottom, bottom_left, left };
+
+std::array<Point, 8> handle_points(const Rect& box);
+std::optional<Handle> handle_at(const Rect& box, Point at, double tolerance);
+
+// The box with a handle dragged to a point. Its sides may change places: then the selection is flipped.
+Rect resized(const Rect& box, Handle handle, Point to, bool proportional, bool centered);
+// A side without length stays as it is.
+Transform from_box_to_box(const Rect& from, const Rect& to);
+
+Transform turn_about(Point pivot, double radians);
+Transform mirror_about(Point pivot, double radians);  // across the line through the pivot at this angle
+// None as long as the pointer has hardly moved. In steps of 15°, or freely.
+std::optional<Transform> slant_about(Point pivot, Point from, Point to, bool in_steps);

@@ -1,0 +1,63 @@
+#include "editor/canvas/guides.h"
+
+#include <algorithm>
+
+#include "document/hits.h"
+#include "editor/canvas/overlay.h"
+#include "editor/edit.h"
+#include "editor/editor.h"
+#include "editor/preferences.h"
+
+namespace {
+
+constexpr std::size_t most_guides = 10'000;
+
+bool on_ruler(const Pointer& p) { return p.screen.x < ruler_size || p.screen.y < ruler_size; }
+
+struct GuideDrag final : CanvasDrag {
+    const std::optional<std::size_t> index;  // none: a new one
+    Guide guide;
+    bool removes = false;
+
+    GuideDrag(std::optional<std::size_t> index, const Guide& guide) : index(index), guide(guide) {}
+
+    void move(Editor& editor, const Pointer& p) override {
+        guide.at = guide.axis == GuideAxis::vertical ? p.at.x : p.at.y;
+        removes = on_ruler(p);
+        editor.notify();
+    }
+    void release(Editor& editor, const Pointer&) override {
+        edit(editor, removes ? tr("Clear Guides") : tr("Guides"), [this](Edit& e) {
+            std::vector<Guide>& guides = e.state.settings.edit().guides;
+            if (index && *index >= guides.size()) return;
+            if (removes) {
+                if (index) guides.erase(guides.begin() + static_cast<std::ptrdiff_t>(*index));
+            } else if (index) {
+                guides[*index] = guide;
+            } else if (guides.size() < most_guides) {
+                guides.push_back(guide);
+            }
+        });
+    }
+    void overlay(const Editor&, CanvasOverlay& o) const override {
+        if (index && *index < o.guides.size()) o.guides.erase(o.guides.begin() + static_cast<std::ptrdiff_t>(*index));
+        if (!removes) o.guides.push_back(guide);
+    }
+};
+
+}  // namespace
+
+Drag guide_drag(Editor& editor, const Pointer& p) {
+    if (preferences().rulers && on_ruler(p)) {
+        const Guide pulled =
+            p.screen.y < ruler_size ? Guide{GuideAxis::horizontal, p.at.y} : Guide{GuideAxis::vertical, p.at.x};
+        return std::make_unique<GuideDrag>(std::nullopt, pulled);
+    }
+    const DocumentSettings& settings = *editor.shown()->settings;
+    if (editor.tool != Tool::select || !preferences().guides || settings.guides_locked) return {};
+    const auto near = std::ranges::find_if(settings.guides, [&](const Guide& guide) {
+        return std::abs(guide.at - (guide.axis == GuideAxis::vertical ? p.at.x : p.at.y)) <= p.hit_tolerance();
+    });
+    if (near == settings.guides.end() || editor.objects().query_point(p.at, p.hit_tolerance())) return {};
+    return std::make_unique<GuideDrag>(near - settings.guides.begin(), *near);
+}

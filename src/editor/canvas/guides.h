@@ -1,0 +1,9 @@
+// Guides: pulled out of the rulers, moved, and dropped on a ruler to be removed.
+#pragma once
+
+#include "editor/tools/tool.h"
+
+constexpr double ruler_size = 22;  // pixels
+
+// None when the pointer is neither on a ruler nor, with the Select tool, on a guide.
+Drag guide_drag(Editor& editor, const Pointer& press);

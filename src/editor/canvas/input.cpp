@@ -1,0 +1,135 @@
+#include "editor/canvas/input.h"
+
+#include <algorithm>
+
+#include "document/transform.h"
+#include "editor/canvas/guides.h"
+#include "editor/edit.h"
+#include "editor/editor.h"
+#include "editor/preferences.h"
+
+namespace {
+
+// Of the latest sample of a pen that touches. Without a pen, as hard as can be.
+float take_pressure(gui::Window& window) {
+    const std::deque<gui::PenSample> samples = std::exchange(window.pen().samples, {});
+    const auto touches = std::find_if(samples.rbegin(), samples.rend(),
+                                      [](const gui::PenSample& sample) { return sample.phase != gui::PenSample::up; });
+    return touches == samples.rend() ? 1 : touches->pressure;
+}
+
+Pointer pointer(const Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
+    Pointer p = pointer_at(editor, mouse.at - editor.canvas_at);
+    p.shift = mouse.shift;
+    p.alt = mouse.alt;
+    p.ctrl = mouse.ctrl;
+    p.clicks = mouse.clicks;
+    p.pressure = take_pressure(window);
+    return p;
+}
+
+void nudge(Editor& editor, Point by) {
+    edit(
+        editor, tr("Move"),
+        [&](Edit& e) { transform_selection(e.drawing(), e.selection, translation(by), pattern_preference()); },
+        Merge::nudge);
+}
+
+}  // namespace
+
+Pointer pointer_at(const Editor& editor, Point canvas) {
+    return {.at = editor.view.to_document(canvas), .screen = canvas, .zoom = std::max(editor.view.zoom(), 1e-6)};
+}
+
+void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
+    if (!editor.document()) return;
+    if (editor.space_held || editor.tool == Tool::hand) return start_pan(editor, mouse);
+    const Pointer p = pointer(editor, mouse, window);
+    editor.pointer = p.at;
+    editor.drag = guide_drag(editor, p);
+    CanvasTool* tool = editor.canvas_tool();
+    if (!editor.drag && tool) editor.drag = tool->press(editor, p);
+    editor.notify();
+}
+
+void start_pan(Editor& editor, const gui::Mouse& mouse) {
+    editor.pan_from = mouse.at;
+    editor.notify();
+}
+
+void move_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
+    if (editor.pan_from) {
+        editor.view.pan_by(mouse.at - *std::exchange(editor.pan_from, mouse.at));
+        return editor.notify();
+    }
+    const Pointer p = pointer(editor, mouse, window);
+    editor.pointer = p.at;
+    if (editor.drag) editor.drag->move(editor, p);
+    editor.notify();
+}
+
+void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
+    if (std::exchange(editor.pan_from, {})) return editor.notify();
+    const Drag drag = std::move(editor.drag);
+    if (!drag) return;
+    drag->release(editor, pointer(editor, mouse, window));
+    end_preview(editor);
+    editor.notify();
+}
+
+void scroll_canvas(Editor& editor, gui::Wheel& wheel) {
+    wheel.stop();
+    if (wheel.ctrl || wheel.alt || wheel.meta)
+        editor.view.wheel_zoom(-wheel.by.y, wheel.at - editor.canvas_at);
+    else
+        editor.view.pan_by(-wheel.by);
+    editor.notify();
+}
+
+void pinch_canvas(Editor& editor, gui::Pinch& pinch) {
+    pinch.stop();
+    editor.view.pinch_zoom(1 + pinch.by, pinch.at - editor.canvas_at);
+    editor.notify();
+}
+
+void press_key(Editor& editor, gui::Key& key) {
+    if (key.key == "space") {
+        if (!std::exchange(editor.space_held, true)) editor.notify();
+        return;
+    }
+    const double far = preferences().nudge * (key.shift ? 10 : 1);
+    const struct {
+        std::string_view key;
+        Point by;
+    } arrows[] = {{"up", {0, -far}}, {"down", {0, far}}, {"left", {-far, 0}}, {"right", {far, 0}}};
+    const auto arrow = std::ranges::find(arrows, key.key, [](const auto& each) { return each.key; });
+    if (arrow == std::end(arrows) || key.ctrl || key.meta) return;
+    nudge(editor, arrow->by);
+    key.stop();
+}
+
+void release_key(Editor& editor, const gui::Key& key) {
+    if (key.key == "space" && std::exchange(editor.space_held, false)) editor.notify();
+}
+
+void cancel_tool(Editor& editor) {
+    CanvasTool* tool = editor.canvas_tool();
+    const bool has_begun = tool && tool->has_begun();
+    if (std::exchange(editor.isolated_group, {}) && !editor.drag && !has_begun) return editor.select({});
+    if (editor.drag) {
+        editor.drag.reset();
+        end_preview(editor);
+    } else if (has_begun) {
+        tool->finish(editor);
+    } else if (!editor.selection().empty()) {
+        editor.select({});
+    } else {
+        set_tool(editor, Tool::select);
+    }
+    editor.notify();
+}
+
+void finish_tool(Editor& editor) {
+    if (CanvasTool* tool = editor.canvas_tool()) tool->finish(editor);
+    editor.notify();
+}

@@ -1,0 +1,25 @@
+// The pointer and the keys on the canvas.
+#pragma once
+
+#include "editor/tools/tool.h"
+#include "gui/element/event.h"
+
+namespace gui {
+class Window;
+}
+
+void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window);
+void start_pan(Editor& editor, const gui::Mouse& mouse);  // with the middle button, whatever the tool
+void move_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window);
+void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window);
+void scroll_canvas(Editor& editor, gui::Wheel& wheel);
+void pinch_canvas(Editor& editor, gui::Pinch& pinch);
+void press_key(Editor& editor, gui::Key& key);
+void release_key(Editor& editor, const gui::Key& key);
+
+// Escape: ends the innermost thing that goes on.
+void cancel_tool(Editor& editor);
+void finish_tool(Editor& editor);
+
+// What the tool at work would be told of a pointer that moves there.
+Pointer pointer_at(const Editor& editor, Point canvas);

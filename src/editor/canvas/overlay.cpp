@@ -1,0 +1,119 @@
+#include "editor/canvas/overlay.h"
+
+#include <algorithm>
+
+#include "document/bounds.h"
+#include "document/hits.h"
+#include "document/text_layout.h"
+#include "editor/editor.h"
+#include "editor/labels.h"
+#include "editor/preferences.h"
+#include "editor/tools/select.h"
+#include "geometry/path_bounds.h"
+
+namespace {
+
+Rect upright(const Rect& rect) { return spanned({rect.x0, rect.y0}, {rect.x1, rect.y1}); }
+
+Polyline outline_of(const Rect& r) { return {{{r.x0, r.y0}, {r.x1, r.y0}, {r.x1, r.y1}, {r.x0, r.y1}}, true}; }
+
+void add_page(const Editor& editor, const DocumentState& shown, CanvasOverlay& o) {
+    const DocumentSettings& settings = *shown.settings;
+    const std::size_t active = editor.document()->history.active_artboard;
+    for (std::size_t i = 0; i != shown.drawing.artboards.size(); ++i) {
+        const Artboard& artboard = shown.drawing.artboards[i];
+        const Rect rect = upright(artboard.rect);
+        o.artboards.push_back(
+            {artboard.name + ", " + format_size(rect.width(), rect.height(), settings.units), rect, i == active});
+        if (settings.bleed > 0) o.bleed_frames.push_back(grown(rect, settings.bleed));
+        if (settings.safe > 0 && std::min(rect.width(), rect.height()) > 2 * settings.safe)
+            o.safe_frames.push_back(grown(rect, -settings.safe));
+    }
+    if (preferences().grid) o.grid = {settings.grid, std::max(settings.subdivisions, 1u)};
+    if (preferences().guides) o.guides = settings.guides;
+    if (preferences().rulers) o.ruler_unit = settings.units;
+}
+
+// Text in a frame that is too small for it is marked at the frame's last corner.
+std::optional<Point> overflow_marker(const Node& node, const Transform& world) {
+    const auto* text = std::get_if<TextObject>(&node.kind);
+    if (!text || !text_outline_paths(*text)->overflowed) return {};
+    if (const auto* area = std::get_if<AreaFrame>(&text->frame)) return world * Point{area->rect.x1, area->rect.y1};
+    if (const auto* shape = std::get_if<ShapeFrame>(&text->frame)) {
+        const Rect box = bounds(shape->path);
+        return world * Point{box.x1, box.y1};
+    }
+    return {};
+}
+
+void add_selection(const Editor& editor, const Document& drawing, CanvasOverlay& o) {
+    constexpr std::size_t most = 300;  // of more objects, only the box around them all shows
+    if (editor.selection().size() > most) return;
+    for (const Id id : editor.selection()) {
+        const auto way = drawing.finder.way_to(drawing.layers, id);
+        if (way.empty()) continue;
+        const auto* layer = std::get_if<Layer>(&way.front().node->kind);
+        std::vector<Polyline> outline = object_outline(drawing, id, o.tolerance);
+        if (layer)
+            o.tinted_outlines.push_back({std::move(outline), layer->color});
+        else
+            std::ranges::move(outline, std::back_inserter(o.selection_outlines));
+        if (const auto marker = overflow_marker(*way.back().node, find_node(drawing, id)->world))
+            o.origin_markers.push_back(*marker);
+    }
+}
+
+bool shows_what_it_hits(Tool tool) {
+    return tool == Tool::select || tool == Tool::direct || tool == Tool::text || tool == Tool::eyedropper ||
+           tool == Tool::magic_wand || tool == Tool::group_select;
+}
+
+void add_hover(const Editor& editor, const Document& drawing, CanvasOverlay& o) {
+    if (!editor.pointer || editor.drag || editor.pan_from || !shows_what_it_hits(editor.tool)) return;
+    const auto hit = editor.objects().query_point(*editor.pointer, 5 / std::max(editor.view.zoom(), 1e-6));
+    if (!hit) return;
+    const Id id = editor.tool == Tool::select ? picked(editor, *hit) : hit->node;
+    if (std::ranges::find(editor.selection(), id) == editor.selection().end())
+        o.hover_outlines = object_outline(drawing, id, o.tolerance);
+}
+
+}  // namespace
+
+void CanvasOverlay::path(const Path& path) {
+    std::ranges::move(flatten(path, tolerance), std::back_inserter(extra_outlines));
+}
+void CanvasOverlay::rect(const Rect& rect) { extra_outlines.push_back(outline_of(rect)); }
+
+std::vector<Polyline> object_outline(const Document& drawing, Id id, double tolerance) {
+    const auto found = find_node(drawing, id);
+    if (!found) return {};
+    const Node& node = *found->node;
+    std::vector<Polyline> lines;
+    const auto add = [&](const Path& path) {
+        std::ranges::move(flatten(transformed(found->world, path), tolerance), std::back_inserter(lines));
+    };
+    const bool has_path =
+        std::holds_alternative<PathObject>(node.kind) || std::holds_alternative<ShapeObject>(node.kind);
+    if (has_path) {
+        add(node_local_path(node)->path);
+        return lines;
+    }
+    if (const auto* text = std::get_if<TextObject>(&node.kind))
+        if (const auto* along = std::get_if<OnPathFrame>(&text->frame)) add(along->path);
+    if (const auto box = node_bounds(drawing, node, found->parent, Extent::geometric))
+        lines.push_back(outline_of(*box));
+    return lines;
+}
+
+CanvasOverlay build_overlay(const Editor& editor) {
+    CanvasOverlay o;
+    o.tolerance = 0.3 / std::max(editor.view.zoom(), 1e-6);
+    const DocumentState* shown = editor.document() ? editor.shown() : nullptr;
+    if (!shown) return o;
+    add_page(editor, *shown, o);
+    add_selection(editor, shown->drawing, o);
+    add_hover(editor, shown->drawing, o);
+    if (const CanvasTool* tool = editor.canvas_tool()) tool->overlay(editor, o);
+    if (editor.drag) editor.drag->overlay(editor, o);
+    return o;
+}

@@ -1,0 +1,88 @@
+// What lies over the drawing: frames, guides, outlines, handles and labels. Built anew for each frame, in the drawing's
+// coordinates; sizes on the screen stay the same at every zoom.
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "document/state.h"
+#include "editor/canvas/snap.h"
+#include "geometry/curve.h"
+
+namespace gui {
+class Painter;
+}
+class CanvasView;
+struct Editor;
+
+struct CanvasOverlay {
+    double tolerance = 0.3;  // for flattening curves
+
+    // For tools
+    void line(Point from, Point to) { extra_outlines.push_back({{from, to}, false}); }
+    void path(const Path& path);
+    void rect(const Rect& rect);
+    void label(std::string text, Point at) { pointer_label = {std::move(text), at}; }
+
+    using Line = std::array<Point, 2>;
+    struct Label {
+        std::string text;
+        Point at;
+    };
+
+    // Around the objects
+    struct Board {
+        std::string label;
+        Rect rect;
+        bool active = false;
+    };
+    std::vector<Board> artboards;
+    std::vector<Rect> bleed_frames, safe_frames;
+    struct Grid {
+        double spacing = 0;
+        std::uint32_t subdivisions = 1;
+    };
+    std::optional<Grid> grid;
+    std::vector<Guide> guides;
+    std::optional<LengthUnit> ruler_unit;  // none: no rulers
+
+    // Outlines
+    std::vector<Polyline> hover_outlines, selection_outlines, extra_outlines;
+    struct Tinted {
+        std::vector<Polyline> outlines;
+        Color color;
+    };
+    std::vector<Tinted> tinted_outlines;
+    std::optional<Line> rubber_band;  // faint
+    std::optional<Line> handle_line;  // with a handle at each end
+
+    // Boxes and handles
+    std::optional<Rect> box;  // around the selection
+    bool box_handles = false;
+    std::optional<Rect> frame_handles;  // without an outline
+    std::optional<Rect> marquee;
+    std::optional<Point> target_marker;
+    std::vector<Point> origin_markers;  // a square with a cross: text that found no room
+    std::vector<Point> point_markers;   // round, such as for the radius of corners
+    struct AnchorMark {
+        Point at;
+        bool selected = false;
+        std::vector<Point> handles{};
+    };
+    std::vector<AnchorMark> anchors;
+
+    // Text that is edited
+    std::vector<std::array<Point, 4>> text_highlights;
+    std::optional<Line> caret;
+
+    // Labels
+    std::vector<MeasuredLine> measurements;
+    std::optional<Label> pointer_label;
+};
+
+CanvasOverlay build_overlay(const Editor& editor);
+void paint(const CanvasOverlay& overlay, const CanvasView& view, const Rect& canvas, gui::Painter& painter);
+
+// An object's outline on the page, or the box around it where it has none.
+std::vector<Polyline> object_outline(const Document& document, Id id, double tolerance);

@@ -1,0 +1,157 @@
+#include "editor/canvas/snap.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "document/bounds.h"
+#include "editor/editor.h"
+#include "editor/preferences.h"
+#include "geometry/path_bounds.h"
+#include "render/ready.h"
+
+namespace {
+
+constexpr double reach = 6;  // pixels
+
+double radius(const Editor& editor) { return reach / std::max(editor.view.zoom(), 1e-6); }
+
+// The candidate that lies nearest to a point; among equally near ones the first.
+class Nearest {
+public:
+    Nearest(Point to, double radius) : to_(to), distance_(radius) {}
+
+    void add(Point candidate) {
+        const double away = distance(to_, candidate);
+        if (found_ ? away < distance_ : away <= distance_) found_ = candidate, distance_ = away;
+    }
+    void add(const Rect& rect) {
+        for (const Point corner : {Point{rect.x0, rect.y0}, {rect.x1, rect.y0}, {rect.x1, rect.y1}, {rect.x0, rect.y1}})
+            add(corner);
+        add(rect.center());
+    }
+    std::optional<Point> found() const { return found_; }
+
+private:
+    Point to_;
+    double distance_;
+    std::optional<Point> found_;
+};
+
+Rect upright(const Rect& rect) { return spanned({rect.x0, rect.y0}, {rect.x1, rect.y1}); }
+
+// Also finds points in hidden layers: what lies there may still serve as a frame for the rest.
+void add_points(const Nodes& nodes, const Transform& parent, const Rect& near, std::span<const Id> without,
+                Nearest& nearest) {
+    for (const Shared<Node>& node : nodes) {
+        if (!node.kept<ReadyNode>().room.transformed(parent).touches(near)) continue;
+        const Transform world = parent * node->transform;
+        if (const Nodes* inside = children(*node)) add_points(*inside, world, near, without, nearest);
+        const bool has_points =
+            std::holds_alternative<PathObject>(node->kind) || std::holds_alternative<ShapeObject>(node->kind);
+        if (!has_points || !node->visible || std::ranges::find(without, node->id) != without.end()) continue;
+        const Path path = node_local_path(*node)->path;
+        if (path.empty()) continue;
+        for (const PathElement& element : path)
+            if (element.verb != Verb::close) nearest.add(world * end_of(element));
+        nearest.add(bounds(path, world).center());
+    }
+}
+
+std::optional<Point> nearest_point(const Document& drawing, Point to, double radius, std::span<const Id> without) {
+    Nearest nearest(to, radius);
+    add_points(drawing.layers, {}, grown({to.x, to.y, to.x, to.y}, radius), without, nearest);
+    for (const Artboard& artboard : drawing.artboards) nearest.add(upright(artboard.rect));
+    return nearest.found();
+}
+
+Point on_grid(const DocumentSettings& settings, Point point, double radius) {
+    const double step = settings.grid / std::max(settings.subdivisions, 1u);
+    if (!(step > 0) || !std::isfinite(step)) return point;
+    const Point crossing{std::round(point.x / step) * step, std::round(point.y / step) * step};
+    return distance(crossing, point) <= radius ? crossing : point;
+}
+
+}  // namespace
+
+Point snap_point(const Editor& editor, Point point, std::span<const Id> without) {
+    const DocumentState* shown = editor.shown();
+    if (!shown) return point;
+    const Preferences& wanted = preferences();
+    const double near = radius(editor);
+    const auto known = wanted.snap_points ? nearest_point(shown->drawing, point, near, without) : std::nullopt;
+    if (known)
+        point = *known;
+    else if (wanted.snap_grid)
+        point = on_grid(*shown->settings, point, near);
+    if (wanted.snap_pixels) point = {std::round(point.x), std::round(point.y)};
+    if (wanted.guides)
+        for (const Guide& guide : shown->settings->guides) {
+            double& across = guide.axis == GuideAxis::vertical ? point.x : point.y;
+            if (std::abs(guide.at - across) <= near) across = guide.at;
+        }
+    return point;
+}
+
+SmartGuides::SmartGuides(const Editor& editor, std::span<const Id> moved) {
+    constexpr std::size_t most = 400;
+    const DocumentState* shown = editor.shown();
+    if (!shown || !preferences().smart_guides) return;
+    const Document& drawing = shown->drawing;
+    moved_ = selection_bounds(drawing, moved, Extent::geometric);
+    for (const Artboard& artboard : drawing.artboards) others_.push_back(upright(artboard.rect));
+    for (const Shared<Node>& layer : drawing.layers) {
+        const Nodes* inside = children(*layer);
+        if (!inside || !layer->visible) continue;
+        for (const Shared<Node>& node : *inside) {
+            if (!node->visible || std::ranges::find(moved, node->id) != moved.end()) continue;
+            if (const auto box = node_bounds(drawing, *node, layer->transform, Extent::geometric))
+                others_.push_back(*box);
+            if (others_.size() > most) break;
+        }
+    }
+}
+
+SmartGuides::Rest SmartGuides::rest(const Editor& editor, Point offset) const {
+    Rest rest{offset, {}};
+    if (!moved_) return rest;
+
+    // The line of another object that is nearest to one of the moved ones.
+    struct Line {
+        double by = 0, at = 0;
+        const Rect* other = nullptr;
+    };
+    const double near = radius(editor);
+    const auto nearest = [&](double Rect::*low, double Rect::*high, double by) {
+        const double first = *moved_.*low + by, last = *moved_.*high + by, lines[] = {first, (first + last) / 2, last};
+        Line line;
+        for (const Rect& other : others_)
+            for (const double at : {other.*low, (other.*low + other.*high) / 2, other.*high})
+                for (const double moving : lines) {
+                    const double away = at - moving;
+                    if (std::abs(away) <= near && (!line.other || std::abs(away) < std::abs(line.by)))
+                        line = {away, at, &other};
+                }
+        return line;
+    };
+    const double unit = points_in(editor.units());
+    const auto gap = [&](double low, double high, double other_low, double other_high) {
+        const double between = std::max(low - other_high, other_low - high);
+        return between > 0 ? format_decimal(between / unit, 1) : std::string();
+    };
+
+    const Line upright = nearest(&Rect::x0, &Rect::x1, offset.x), level = nearest(&Rect::y0, &Rect::y1, offset.y);
+    rest.offset = offset + Point{upright.by, level.by};
+    if (const Rect* other = upright.other) {
+        const double top = moved_->y0 + offset.y, bottom = moved_->y1 + offset.y;
+        rest.lines.push_back({gap(top, bottom, other->y0, other->y1),
+                              {upright.at, std::min(top, other->y0)},
+                              {upright.at, std::max(bottom, other->y1)}});
+    }
+    if (const Rect* other = level.other) {
+        const double left = moved_->x0 + rest.offset.x, right = moved_->x1 + rest.offset.x;
+        rest.lines.push_back({gap(left, right, other->x0, other->x1),
+                              {std::min(left, other->x0), level.at},
+                              {std::max(right, other->x1), level.at}});
+    }
+    return rest;
+}

@@ -1,0 +1,39 @@
+// Where points and objects come to rest while they are dragged.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "document/paint.h"
+#include "geometry/point.h"
+
+struct Editor;
+
+// The nearest point of another object, an artboard, the grid, the pixels or a guide, as the person prefers. The objects
+// named are left out: those that are dragged.
+Point snap_point(const Editor& editor, Point point, std::span<const Id> without = {});
+
+// A measured line on the canvas.
+struct MeasuredLine {
+    std::string label;  // may be empty
+    Point from, to;
+};
+
+// Lines objects up with others and with artboards while they are moved. Everything is measured once, when the drag
+// begins.
+class SmartGuides {
+public:
+    SmartGuides(const Editor& editor, std::span<const Id> moved);
+
+    struct Rest {
+        Point offset;  // by which to move the objects
+        std::vector<MeasuredLine> lines;
+    };
+    Rest rest(const Editor& editor, Point offset) const;
+
+private:
+    std::optional<Rect> moved_;
+    std::vector<Rect> others_;
+};

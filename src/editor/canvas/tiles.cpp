@@ -1,0 +1,252 @@
+#include "editor/canvas/tiles.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "editor/canvas/scene.h"
+
+namespace {
+constexpr std::size_t most_tiles = 512;  // a megabyte each
+constexpr std::size_t most_changes = 64;
+constexpr double coarse = 0.25;  // the scale of the tiles that stand in for others
+}  // namespace
+
+// What is wanted, what is being painted and what is done. Threads take the first wish; each frame makes new ones.
+struct Tiles::Painting : std::enable_shared_from_this<Painting> {
+    struct Job {
+        Key key;
+        Transform to_pixels;
+        std::shared_ptr<const CanvasScene> scene;
+        std::uint64_t version = 0;
+        PixelBox part = {};
+        gui::Image before = {};  // the rest stays as it is there
+    };
+
+    std::mutex lock;  // guards what follows
+    std::deque<Job> wanted;
+    std::vector<std::pair<Key, std::uint64_t>> begun;
+    std::vector<std::pair<Key, Tile>> done;
+    std::size_t painters = 0;
+
+    gui::Fn<void()> arrived;  // on the main thread alone
+
+    void start_painters() {  // while locked
+        for (; painters < std::min(wanted.size(), gui::drawing_threads()); ++painters)
+            gui::draw_in_background([self = shared_from_this()] { self->paint_all(); });
+    }
+
+    void paint_all() {
+        std::unique_lock held(lock);
+        while (!wanted.empty()) {
+            const Job job = std::move(wanted.front());
+            wanted.pop_front();
+            begun.emplace_back(job.key, job.version);
+            held.unlock();
+            Tile tile{paint(job), job.version, 0};
+            held.lock();
+            std::erase(begun, std::pair(job.key, job.version));
+            if (done.empty())
+                gui::post([self = shared_from_this()] {
+                    if (self->arrived) self->arrived();
+                });
+            done.emplace_back(job.key, std::move(tile));
+        }
+        --painters;
+    }
+
+    static gui::Image paint(const Job& job) {
+        std::vector<std::uint32_t> px;
+        if (job.before)
+            px = job.before->halved(0).px;
+        else
+            px.resize(side * side);
+        const PixelBox& part = job.part;
+        ::paint(*job.scene, translation({-double(part.x0), -double(part.y0)}) * job.to_pixels,
+                {px.data() + part.y0 * side + part.x0, part.x1 - part.x0, part.y1 - part.y0, side});
+        return std::make_shared<const raster::Picture>(side, side, std::move(px));
+    }
+};
+
+Tiles::Tiles(gui::Fn<void()> arrived) : painting_(std::make_shared<Painting>()) {
+    painting_->arrived = std::move(arrived);
+}
+Tiles::~Tiles() {
+    painting_->arrived = {};
+    const std::lock_guard held(painting_->lock);
+    painting_->wanted.clear();
+}
+
+void Tiles::show(CanvasScene scene) {
+    if (scene_ && *scene_ == scene) return;
+    changes_.push_back(scene_ ? changed_areas(*scene_, scene) : std::nullopt);
+    if (changes_.size() > most_changes) changes_.pop_front();
+    scene_ = std::make_shared<const CanvasScene>(std::move(scene));
+    ++version_;
+}
+
+void Tiles::forget() {
+    tiles_.clear();
+    changes_.clear();
+    scene_.reset();
+    scale_ = last_zoom_ = 0;
+    const std::lock_guard held(painting_->lock);
+    painting_->wanted.clear();
+}
+
+// While the person zooms by wheel or fingers, tiles of a similar scale do. They become sharp when the zoom rests.
+void Tiles::choose_scale(const CanvasView& view) {
+    constexpr double pause = 100;  // milliseconds
+    const double zoom = view.target().zoom, exact = zoom * view.scale();
+    const bool rests = zoom == std::exchange(last_zoom_, zoom);
+    sharpen_ = {};
+    if (rests || exact < scale_ / 2 || exact > scale_ * 2) scale_ = exact;
+    if (scale_ != exact) sharpen_ = gui::after(pause, painting_->arrived);
+}
+
+Tiles::Range Tiles::range(const ViewPosition& at, Point size, double scale) {
+    constexpr double most = 16384;
+    const double each = scale / at.zoom / side;
+    const Point from = -at.pan * each, to = (size - at.pan) * each;
+    const double x0 = std::floor(from.x), y0 = std::floor(from.y), x1 = std::ceil(to.x), y1 = std::ceil(to.y);
+    const bool fits = std::max({std::abs(x0), std::abs(y0), std::abs(x1), std::abs(y1)}) < 1 << 30;
+    if (!fits || !((x1 - x0) * (y1 - y0) <= most)) return {};
+    return {static_cast<int>(x0), static_cast<int>(y0), static_cast<int>(x1), static_cast<int>(y1)};
+}
+
+// What shows where the view comes to rest, from the middle outwards; then what lies around it; then coarse tiles for
+// quick movements.
+std::vector<Tiles::Key> Tiles::wanted(const CanvasView& view) const {
+    const ViewPosition& at = view.target();
+    const Range shown = range(at, view.size(), scale_);
+    std::vector<Key> keys;
+    const auto add = [&](const Range& range, double scale) {
+        for (int row = range.y0; row < range.y1; ++row)
+            for (int column = range.x0; column < range.x1; ++column) keys.push_back({scale, column, row});
+    };
+    add(shown, scale_);
+    const Point middle = (view.size() / 2 - at.pan) * (scale_ / at.zoom / side) - Point{0.5, 0.5};
+    std::ranges::sort(keys, {}, [&](const Key& key) {
+        return distance(middle, {double(key.column), double(key.row)});
+    });
+
+    const Range around{shown.x0 - 1, shown.y0 - 1, shown.x1 + 1, shown.y1 + 1};
+    add({around.x0, around.y0, around.x1, shown.y0}, scale_);
+    add({around.x0, shown.y0, shown.x0, shown.y1}, scale_);
+    add({shown.x1, shown.y0, around.x1, shown.y1}, scale_);
+    add({around.x0, shown.y1, around.x1, around.y1}, scale_);
+    add(range(at, view.size(), scale_ * coarse), scale_ * coarse);
+    return keys;
+}
+
+Transform Tiles::to_pixels(const Key& key) const {
+    return translation({-double(key.column) * side, -double(key.row) * side}) * scaling(key.scale, key.scale) *
+           rotation(rotation_);
+}
+
+Tiles::PixelBox Tiles::changed_part(const Key& key, std::uint64_t since) const {
+    const std::uint64_t count = version_ - since;
+    if (count > changes_.size()) return {};
+    PixelBox part{side, side, 0, 0};
+    const Transform placed = to_pixels(key);
+    for (auto change = changes_.end() - static_cast<std::ptrdiff_t>(count); change != changes_.end(); ++change) {
+        if (!*change) return {};
+        for (const Rect& rect : **change) {
+            const Rect there = grown(transformed(placed, rect), 2);
+            if (!overlap(there, {0, 0, side, side})) continue;
+            part.x0 = std::min(part.x0, static_cast<int>(std::max(std::floor(there.x0), 0.0)));
+            part.y0 = std::min(part.y0, static_cast<int>(std::max(std::floor(there.y0), 0.0)));
+            part.x1 = std::max(part.x1, static_cast<int>(std::min(std::ceil(there.x1), double(side))));
+            part.y1 = std::max(part.y1, static_cast<int>(std::min(std::ceil(there.y1), double(side))));
+        }
+    }
+    return part;
+}
+
+void Tiles::take_painted() {
+    std::vector<std::pair<Key, Tile>> done;
+    {
+        const std::lock_guard held(painting_->lock);
+        done.swap(painting_->done);
+    }
+    for (auto& [key, tile] : done) {
+        Tile& known = tiles_[key];
+        if (known.picture && known.version > tile.version) continue;
+        tile.used = frame_;
+        known = std::move(tile);
+    }
+}
+
+void Tiles::ask_for(const std::vector<Key>& keys) {
+    std::deque<Painting::Job> jobs;
+    for (const Key& key : keys) {
+        Painting::Job job{key, to_pixels(key), scene_, version_};
+        if (const auto known = tiles_.find(key); known != tiles_.end()) {
+            Tile& tile = known->second;
+            tile.used = frame_;
+            job.part = changed_part(key, tile.version);
+            if (job.part.empty()) {
+                tile.version = version_;
+                continue;
+            }
+            job.before = tile.picture;
+        }
+        jobs.push_back(std::move(job));
+    }
+    const std::lock_guard held(painting_->lock);
+    // One that is being painted and will still be right is not painted twice.
+    std::erase_if(jobs, [&](const Painting::Job& job) {
+        return std::ranges::any_of(painting_->begun, [&](const auto& begun) {
+            return begun.first == job.key && changed_part(begun.first, begun.second).empty();
+        });
+    });
+    painting_->wanted = std::move(jobs);
+    painting_->start_painters();
+}
+
+void Tiles::make_room() {
+    while (tiles_.size() > most_tiles)
+        tiles_.erase(std::ranges::min_element(tiles_, {}, [](const auto& entry) { return entry.second.used; }));
+}
+
+std::vector<Tiles::Placed> Tiles::frame(const CanvasView& view, Point origin) {
+    if (!scene_) return {};
+    ++frame_;
+    if (std::exchange(rotation_, view.rotation()) != view.rotation()) tiles_.clear();
+    take_painted();
+    choose_scale(view);
+    ask_for(wanted(view));
+    make_room();
+
+    std::vector<Placed> placed;
+    const ViewPosition at{view.pan(), view.zoom(), view.rotation()};
+    const auto place = [&](const Key& key, const Tile& tile) {
+        const double each = side * at.zoom / key.scale, device = view.scale();
+        const auto edge = [&](double start, int index) { return std::round((start + index * each) * device) / device; };
+        const Point start = origin + at.pan;
+        const Rect there{edge(start.x, key.column), edge(start.y, key.row), edge(start.x, key.column + 1),
+                         edge(start.y, key.row + 1)};
+        const Rect canvas{origin.x, origin.y, origin.x + view.size().x, origin.y + view.size().y};
+        if (overlap(there, canvas)) placed.push_back({tile.picture, there});
+    };
+
+    const Range shown = range(at, view.size(), scale_);
+    std::vector<std::pair<Key, const Tile*>> sharp;
+    bool covered = true;
+    complete_ = at == view.target() && scale_ == at.zoom * view.scale();
+    for (int row = shown.y0; row < shown.y1; ++row)
+        for (int column = shown.x0; column < shown.x1; ++column) {
+            const Key key{scale_, column, row};
+            const auto known = tiles_.find(key);
+            if (known == tiles_.end()) {
+                covered = complete_ = false;
+                continue;
+            }
+            if (known->second.version != version_) complete_ = false;
+            sharp.emplace_back(key, &known->second);
+        }
+    if (!covered)
+        for (const auto& [key, tile] : tiles_)
+            if (key.scale != scale_) place(key, tile);
+    for (const auto& [key, tile] : sharp) place(key, *tile);
+    return placed;
+}

@@ -1,0 +1,81 @@
+// The canvas's picture of the drawing: square tiles, painted on other threads and kept while there is room for them.
+//
+// Tiles are painted for the very zoom at which the view comes to rest, so they are sharp. Until they are there, those
+// of other zooms stand in for them. After an edit, only the parts of tiles that it changed are painted again.
+#pragma once
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "editor/canvas/view.h"
+#include "gui/core/app.h"
+#include "gui/element/element.h"
+
+struct CanvasScene;
+
+class Tiles {
+public:
+    // `arrived` runs on the main thread when there is something new to show.
+    explicit Tiles(gui::Fn<void()> arrived);
+    ~Tiles();
+
+    void show(CanvasScene scene);
+    void forget();  // what follows is another drawing
+
+    struct Placed {
+        gui::Image picture;
+        Rect at;  // in the window
+    };
+    // What to draw for a frame, lowest first. Asks for what is missing.
+    std::vector<Placed> frame(const CanvasView& view, Point origin);
+    bool complete() const { return complete_; }  // the last frame showed everything, sharp and as it is
+
+private:
+    static constexpr int side = 512;
+
+    struct Key {
+        double scale = 1;  // device pixels in a point
+        int column = 0, row = 0;
+
+        auto operator<=>(const Key&) const = default;
+    };
+    struct Tile {
+        gui::Image picture;
+        std::uint64_t version = 0;  // of the scene that it shows
+        std::uint64_t used = 0;     // the last frame that needed it
+    };
+    struct Range {
+        int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+    };
+    struct PixelBox {
+        int x0 = 0, y0 = 0, x1 = side, y1 = side;
+
+        bool empty() const { return x1 <= x0 || y1 <= y0; }
+    };
+    struct Painting;
+
+    void choose_scale(const CanvasView& view);
+    static Range range(const ViewPosition& at, Point size, double scale);
+    std::vector<Key> wanted(const CanvasView& view) const;
+    Transform to_pixels(const Key& key) const;
+    PixelBox changed_part(const Key& key, std::uint64_t since) const;
+    void take_painted();
+    void ask_for(const std::vector<Key>& keys);
+    void make_room();
+
+    std::shared_ptr<Painting> painting_;  // shared with the threads
+    std::shared_ptr<const CanvasScene> scene_;
+    std::uint64_t version_ = 0;
+    // Where each of the latest versions differs from the one before, newest last; none: everywhere.
+    std::deque<std::optional<std::vector<Rect>>> changes_;
+
+    std::map<Key, Tile> tiles_;
+    std::uint64_t frame_ = 0;
+    double scale_ = 0, rotation_ = 0;
+    double last_zoom_ = 0;
+    gui::Subscription sharpen_;
+    bool complete_ = false;
+};

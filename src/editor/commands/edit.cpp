@@ -1,0 +1,69 @@
+#include "editor/commands/edit.h"
+
+#include <fmt/format.h>
+
+#include "document/arrange.h"
+#include "document/bounds.h"
+#include "document/selection.h"
+#include "editor/actions.h"
+#include "editor/edit.h"
+#include "editor/editor.h"
+#include "editor/preferences.h"
+#include "geometry/anchors.h"
+#include "ui/toast.h"
+
+namespace {
+
+void move_in_history(Editor& editor, bool (History::*step)(Time)) {
+    OpenDocument* document = editor.document();
+    if (!document || editor.drag || !(document->history.*step)(std::chrono::steady_clock::now())) return;
+    if (CanvasTool* tool = editor.canvas_tool()) tool->abandon(editor);
+    editor.selected_points.clear();
+    editor.preview.reset();
+    editor.notify();
+}
+
+// Shapes become paths. An outline of which nothing would be left stays.
+void remove_points(Node& node, std::vector<AnchorRef> points) {
+    const auto outline = node_local_path(node);
+    if (!outline || !appearance(node)) return;
+    Path rest = remove_anchors(outline->path, std::move(points));
+    if (rest.empty()) rest = outline->path;
+    node.kind = PathObject{std::move(rest), outline->rule, *appearance(node)};
+}
+
+void delete_points(Editor& editor) {
+    const std::vector<PointRef> points = std::exchange(editor.selected_points, {});
+    edit(editor, tr("Delete points"), [&](Edit& e) {
+        for (Node* node : e.nodes()) {
+            std::vector<AnchorRef> own;
+            for (const PointRef& point : points)
+                if (point.node == node->id) own.push_back({point.subpath, point.point});
+            if (!own.empty()) remove_points(*node, std::move(own));
+        }
+    });
+    editor.notify();
+}
+
+}  // namespace
+
+void undo(Editor& editor) { move_in_history(editor, &History::undo); }
+void redo(Editor& editor) { move_in_history(editor, &History::redo); }
+
+void delete_selected(Editor& editor) {
+    if (editor.tool == Tool::direct && !editor.selected_points.empty()) return delete_points(editor);
+    const std::string count = std::to_string(editor.selection().size());
+    const bool deleted = edit(editor, tr("Delete"), [](Edit& e) {
+        delete_selection(e.drawing(), e.selection);
+        e.selection.clear();
+    });
+    if (!deleted) return;
+    show_toast({fill(tr("Deleted {n} objects."), {{"n", count}}),
+                Toast::Action{tr("Undo"), on(editor, [](Editor& editor) { undo(editor); })}});
+}
+
+void duplicate(Editor& editor) {
+    edit(editor, tr("Duplicate"), [](Edit& e) {
+        e.selection = duplicate_selection(e.drawing(), e.selection, {10, 10}, pattern_preference());
+    });
+}

@@ -1,0 +1,19 @@
+#include "editor/labels.h"
+
+#include <fmt/format.h>
+
+#include <numbers>
+
+#include "base/numbers.h"
+
+std::string format_size(double width, double height, LengthUnit unit) {
+    const double each = points_in(unit);
+    return fmt::format("{} × {} {}", format_decimal(width / each, 1), format_decimal(height / each, 1), sign(unit));
+}
+
+std::string format_distance(Point from, Point to, LengthUnit unit) {
+    const Point way = to - from;
+    double angle = std::atan2(-way.y, way.x) * 180 / std::numbers::pi;
+    if (angle < 0) angle += 360;
+    return fmt::format("{} {}  {:.1f}°", format_decimal(length(way) / points_in(unit), 2), sign(unit), angle + 0.0);
+}

@@ -1,0 +1,28 @@
+// The tools that select and move objects, and what they share with other tools.
+#pragma once
+
+#include <functional>
+
+#include "document/paint.h"
+#include "editor/tools/tool.h"
+
+struct Document;
+struct Hit;
+struct PointRef;
+
+std::unique_ptr<CanvasTool> make_select();
+std::unique_ptr<CanvasTool> make_group_select();
+
+// What a click on an object selects: in a group that was entered, what lies directly in it; else the outermost group.
+Id picked(const Editor& editor, const Hit& hit);
+
+// Selects what lies under the pointer, enters groups, starts to move objects or to drag a box around them.
+Drag pick(Editor& editor, const Pointer& press);
+
+// The anchors of a path or shape, on the page. Other objects have none.
+void for_each_anchor(const Document& drawing, Id id, const std::function<void(const PointRef&, Point)>& visit);
+
+// Moves the selected objects, or copies of them when Alt is held at the press.
+Drag move_drag(Editor& editor, const Pointer& press);
+// A box that selects the points in it.
+Drag point_marquee(Editor& editor, const Pointer& press);

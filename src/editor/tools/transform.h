@@ -1,0 +1,15 @@
+// The tools that turn, mirror, scale and slant the selection, and the same by the box around it.
+#pragma once
+
+#include <optional>
+
+#include "editor/tools/tool.h"
+
+std::unique_ptr<CanvasTool> make_transform_tool(Tool tool);  // rotate, reflect, scale or shear
+
+// By the box of the Select tool. None when the pointer is elsewhere.
+Drag resize_drag(Editor& editor, const Pointer& press);
+Drag turn_corner(Editor& editor, const Pointer& press);  // from just outside a corner
+
+// The point that stays in its place: chosen by a click, or the middle of the selection.
+std::optional<Point> pivot_of(const Editor& editor);

@@ -1,0 +1,39 @@
+#include "editor/tools/zoom.h"
+
+#include "editor/canvas/overlay.h"
+#include "editor/commands/view.h"
+#include "editor/editor.h"
+
+namespace {
+
+struct ZoomBox final : CanvasDrag {
+    const Point start, screen;
+    Point end;
+
+    explicit ZoomBox(const Pointer& press) : start(press.at), screen(press.screen), end(press.at) {}
+
+    void move(Editor& editor, const Pointer& p) override {
+        end = p.at;
+        editor.notify();
+    }
+    void release(Editor& editor, const Pointer& p) override {
+        if (p.pixels(start, end) < 3)
+            editor.view.zoom_step(1, screen, motion_start());
+        else
+            editor.view.fit(spanned(start, end), 16, motion_start());
+        editor.notify();
+    }
+    void overlay(const Editor&, CanvasOverlay& o) const override { o.marquee = spanned(start, end); }
+};
+
+struct Zoom final : CanvasTool {
+    Drag press(Editor& editor, const Pointer& p) override {
+        if (!p.alt) return std::make_unique<ZoomBox>(p);
+        editor.view.zoom_step(-1, p.screen, motion_start());
+        return {};
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<CanvasTool> make_zoom() { return std::make_unique<Zoom>(); }
