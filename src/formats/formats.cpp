@@ -8,6 +8,7 @@
 #include "base/read_file.h"
 #include "document/normalize.h"
 #include "formats/eps.h"
+#include "formats/icons.h"
 #include "formats/pdf/read.h"
 #include "formats/pdf/write.h"
 #include "formats/pictures.h"
@@ -23,16 +24,16 @@ constexpr Format all[] = {
     {"svg", "SVG", "svg svgz", read_svg, write_svg_file, can_open | can_place | also | has_editable | warns_thin},
     {"png", "PNG", "png", nullptr, write_png, can_place | also | has_size | has_clear | draws_region},
     {"jpeg", "JPEG", "jpg jpeg", nullptr, write_jpeg, can_place | also | has_size | draws_region},
-    {"tiff", "TIFF", "tif", nullptr, nullptr, has_size | has_clear | draws_region},
-    {"webp", "WebP", "webp", nullptr, nullptr, also | has_size | has_clear | draws_region},
+    {"tiff", "TIFF", "tif", nullptr, write_tiff, has_size | has_clear | draws_region},
+    {"webp", "WebP", "webp", nullptr, write_webp, also | has_size | has_clear | draws_region},
     {"pdf", "PDF", "pdf", read_pdf, write_pdf,
      can_open | can_place | also | one_file | has_marks | has_editable | warns_thin | warns_coarse, most_pages_bytes},
     {"ai", "AI", "ai", read_pdf, write_pdf, can_open | can_place | one_file | warns_thin | warns_coarse,
      most_pages_bytes},
     {"dxf", "DXF", "dxf", nullptr, nullptr, can_open | can_place | one_file | warns_thin | warns_texts},
-    {"ico", "Windows icon", "ico", nullptr, nullptr, draws_region},
-    {"icns", "Mac icon", "icns", nullptr, nullptr, draws_region},
-    {"favicons", "Website icons", "", nullptr, nullptr, draws_region},
+    {"ico", "Windows icon", "ico", nullptr, write_ico_file, draws_region},
+    {"icns", "Mac icon", "icns", nullptr, write_icns_file, draws_region},
+    {"favicons", "Website icons", "", nullptr, nullptr, draws_region, 0, write_favicon_set},
     {"separations", "Ink plates", "pdf", nullptr, write_plates, one_file | first_only | warns_coarse},
     {"eps", "EPS", "eps", read_eps, write_eps, can_open | warns_thin, most_pages_bytes},
     {"qvec", "", "qvec", nullptr, nullptr, can_open},

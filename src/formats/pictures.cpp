@@ -13,16 +13,20 @@ Result<DecodedImage> picture(const ExportJob& job, bool transparent) {
     return render_region_image(job.document, job.region, {job.options.scale, background, job.pictures});
 }
 
+using Encoder = Result<std::string> (*)(const DecodedImage&);
+Result<std::string> write(const ExportJob& job, bool transparent, Encoder encode) {
+    const auto image = picture(job, transparent);
+    if (!image) return fail(image.error());
+    return encode(*image);
+}
+
 }  // namespace
 
 Result<std::string> write_png(const ExportJob& job) {
-    const auto image = picture(job, job.options.transparent);
-    if (!image) return fail(image.error());
-    return encode_png(*image);
+    return write(job, job.options.transparent, [](const DecodedImage& image) { return encode_png(image); });
 }
-
 Result<std::string> write_jpeg(const ExportJob& job) {
-    const auto image = picture(job, false);
-    if (!image) return fail(image.error());
-    return encode_jpeg(*image, jpeg_quality);
+    return write(job, false, [](const DecodedImage& image) { return encode_jpeg(image, jpeg_quality); });
 }
+Result<std::string> write_tiff(const ExportJob& job) { return write(job, job.options.transparent, encode_tiff); }
+Result<std::string> write_webp(const ExportJob& job) { return write(job, job.options.transparent, encode_webp); }

@@ -5,3 +5,5 @@
 
 Result<std::string> write_png(const ExportJob& job);
 Result<std::string> write_jpeg(const ExportJob& job);
+Result<std::string> write_tiff(const ExportJob& job);
+Result<std::string> write_webp(const ExportJob& job);

@@ -5,6 +5,7 @@
 #include "base/base64.h"
 #include "pictures/decode.h"
 #include "pictures/encode.h"
+#include "pictures/icons.h"
 
 namespace {
 
@@ -136,8 +137,24 @@ TEST(Pictures, AreWritten) {
         EXPECT_EQ(picture_size(file)->width, width);
         EXPECT_EQ(decode_image(file)->rgba, pixels);
     }
+    // Pictures in other formats too, also such as take several strips.
+    DecodedImage image{700, 500, std::vector<std::uint8_t>(4 * 700 * 500)};
+    for (std::size_t i = 0; i != image.rgba.size(); ++i)
+        image.rgba[i] = static_cast<std::uint8_t>(i % 4 == 3 ? 255 : i * i / 77);
+    EXPECT_EQ(decode_image(*encode_tiff(image))->rgba, image.rgba);
+    EXPECT_EQ(decode_image(*encode_webp(image))->rgba, image.rgba);
     const std::string wide = *encode_png({20'000, 1, std::vector<std::uint8_t>(80'000)});
     EXPECT_EQ(decode_image(wide).error().message, "image: the picture is too large");
+}
+
+TEST(Pictures, BecomeIcons) {
+    const IconImage images[] = {{16, "first"}, {256, "second!"}};
+    const std::string ico = write_ico(images);
+    EXPECT_EQ(ico.size(), 6 + 32 + 12u);
+    EXPECT_EQ(ico.substr(6, 4), std::string("\x10\x10\0\0", 4));
+    EXPECT_EQ(ico.substr(22, 2), std::string("\0\0", 2)) << "0 stands for 256";
+    EXPECT_EQ(static_cast<int>(ico[34]), 6 + 32 + 5) << "the second picture's place";
+    EXPECT_EQ(write_icns(images), std::string("icns\0\0\0\x24icp4\0\0\0\rfirstic08\0\0\0\x0fsecond!", 36));
 }
 
 }  // namespace
