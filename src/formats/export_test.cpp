@@ -6,6 +6,7 @@
 #include "base/temporary_folder.h"
 #include "document/drawing_testing.h"
 #include "document/tree.h"
+#include "formats/check.h"
 #include "pictures/decode.h"
 
 namespace {
@@ -76,6 +77,22 @@ TEST(Export, NamesFilesByATemplate) {
         {"never too long", std::string(200, 'x'), logo, std::string(180, 'x')},
     };
     for (const auto& c : cases) EXPECT_EQ(expand_export_file_name(c.name_template, c.parts), c.expected) << c.name;
+}
+
+TEST(Export, WarnsOfWhatPrintsBadly) {
+    Stroke line;
+    line.width = 0.5;
+    Node thin = box(2, {0, 0, 10, 10});
+    std::get<PathObject>(thin.kind).appearance.items = {line, line};
+    Node scaled = group(3, {thin, object(4, ImageObject{{}, {0, 0, 720, 10}, 1000, 10}), object(5, TextObject())});
+    scaled.transform = scaling(0.4, 0.4);
+    Node hidden = scaled;
+    hidden.visible = false;
+    Document document =
+        drawing({layer(1, {thin, scaled, hidden, box(6, {100, 0, 110, 10}), box(7, {99, 0, 110, 10})})});
+    EXPECT_EQ(count_export_warnings(document), (ExportWarnings{4, 1, 0, 1})) << "without artboards, all lies outside";
+    document.artboards = {{"", {100, 100, 0, 0}, {}}};
+    EXPECT_EQ(count_export_warnings(document).outside, 1u) << "what touches an artboard lies outside it";
 }
 
 }  // namespace
