@@ -6,13 +6,13 @@
 #include "gui/element/element.h"
 #include "ui/tip.h"
 
-struct Segment {
-    Text label{};
-    gui::Icon icon{};
-    Tip tip{};
-};
-
 struct SegmentedControl {
+    struct Segment {
+        Text label{};
+        gui::Icon icon{};
+        Tip tip{};
+    };
+
     gui::ElementId id;
     std::vector<Segment> segments;
     std::size_t selected = 0;
