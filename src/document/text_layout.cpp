@@ -197,6 +197,17 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
             outlines.add_glyph(paragraph, source, *run.font, glyph.glyph,
                                turned * glyph_transform(*run.font, run.size, run.horizontal_scale, {-half, glyph.y}));
         }
+
+    if (path.segments.empty()) return;
+    const auto add_caret = [&](std::size_t offset, double x) {
+        PathPlace place = place_at(path, std::clamp(start + x - left, 0.0, path.length));
+        Point down{-place.tangent.y, place.tangent.x};
+        result.carets.push_back({offset, {place.point - down * line.ascent, place.point + down * line.descent}});
+    };
+    for (const CaretSpan& span : line.carets) {
+        add_caret(span.start, span.right_to_left ? span.x1 : span.x0);
+        add_caret(span.end, span.right_to_left ? span.x0 : span.x1);
+    }
 }
 
 // ---- Text in a frame

@@ -30,6 +30,12 @@ struct VerticalCell {
     Rect rect;
 };
 
+// A place for the caret in a text on a path, from its top to its bottom.
+struct PathCaret {
+    std::size_t offset = 0;  // in the plain text
+    std::array<Point, 2> line;
+};
+
 struct TextOutlines {
     std::vector<TextOutline> outlines;
     Rect bounds;              // of all outlines
@@ -37,13 +43,14 @@ struct TextOutlines {
 
     TextLayout layout;                // of horizontal text in a frame, without its glyphs
     std::vector<VerticalCell> cells;  // of vertical text
+    std::vector<PathCaret> carets;    // of text on a path, along it
 };
 // Remembered for the whole process, so that asking again costs next to nothing.
 std::shared_ptr<const TextOutlines> text_outline_paths(const TextObject& text);
 
-// The line where the caret is drawn. None for text on a path.
+// The line where the caret is drawn.
 std::optional<std::array<Point, 2>> text_caret_rect(const TextObject& text, TextPosition position);
-// The position nearest to a point. None for text on a path.
+// The position nearest to a point.
 std::optional<TextPosition> text_position_at_point(const TextObject& text, Point point);
 // What a selection covers; its ends may come in any order.
 std::vector<Rect> text_range_rects(const TextObject& text, TextPosition a, TextPosition b);

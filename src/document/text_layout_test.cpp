@@ -92,8 +92,11 @@ TEST(TextLayout, finds_carets_and_positions) {
         EXPECT_EQ(text_position_at_point(object, {c.x + 1, midpoint(top, bottom).y}), c.position);
     }
     EXPECT_EQ(text_position_at_point(object, {1000, -1000}), (TextPosition{0, 4}));
-    EXPECT_FALSE(text_caret_rect(text(OnPathFrame{line_path(9)}, {"a"}), {}));
-    EXPECT_FALSE(text_position_at_point(text(OnPathFrame{line_path(9)}, {"a"}), {}));
+
+    TextObject along = text(OnPathFrame{line_path(100), 0.5}, {"ab", "c"});  // one line: "ab c"
+    EXPECT_NEAR((*text_caret_rect(along, {1, 0}))[0].x, 50 + 3 * letter, 1e-3);
+    EXPECT_EQ(text_position_at_point(along, {50 + 2 * letter, 3}), (TextPosition{0, 2}));
+    EXPECT_EQ(text_range_rects(along, {0, 0}, {0, 2}).size(), 2u);
 
     std::vector<Rect> covered = text_range_rects(object, {1, 0}, {0, 1});
     ASSERT_EQ(covered.size(), 2u);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "document/text_edit.h"
 #include "document/text_layout.h"
 
 namespace {
@@ -63,6 +64,12 @@ void add_range(const LayoutLine& line, std::size_t from, std::size_t to, std::ve
 
 std::optional<std::array<Point, 2>> text_caret_rect(const TextObject& text, TextPosition position) {
     auto laid_out = text_outline_paths(text);
+    const std::size_t offset = offset_of_position(text, position);
+    const PathCaret* before = nullptr;
+    for (const PathCaret& caret : laid_out->carets)
+        if (caret.offset <= offset && (!before || caret.offset >= before->offset)) before = &caret;
+    if (before) return before->line;
+
     const VerticalCell* last = nullptr;
     for (const VerticalCell& cell : laid_out->cells) {
         if (cell.paragraph != position.paragraph) continue;
@@ -82,6 +89,10 @@ std::optional<std::array<Point, 2>> text_caret_rect(const TextObject& text, Text
 
 std::optional<TextPosition> text_position_at_point(const TextObject& text, Point point) {
     auto laid_out = text_outline_paths(text);
+    const auto away = [&](const PathCaret& caret) { return distance(midpoint(caret.line[0], caret.line[1]), point); };
+    if (const auto nearest = std::ranges::min_element(laid_out->carets, {}, away); nearest != laid_out->carets.end())
+        return position_of_offset(text, nearest->offset);
+
     if (const VerticalCell* cell = cell_at(laid_out->cells, point))
         return TextPosition{cell->paragraph, point.y <= cell->rect.center().y ? cell->start : cell->end};
 
@@ -109,6 +120,12 @@ std::vector<Rect> text_range_rects(const TextObject& text, TextPosition a, TextP
     auto [start, end] = std::minmax(a, b);
     std::vector<Rect> rects;
     if (start == end) return rects;
+    const std::size_t from_offset = offset_of_position(text, start), to_offset = offset_of_position(text, end);
+    for (std::size_t i = 0; i + 1 < laid_out->carets.size(); i += 2) {
+        const PathCaret &before = laid_out->carets[i], &behind = laid_out->carets[i + 1];
+        if (before.offset < from_offset || behind.offset > to_offset || before.offset == behind.offset) continue;
+        rects.push_back(united(spanned(before.line[0], before.line[1]), spanned(behind.line[0], behind.line[1])));
+    }
     for (const VerticalCell& cell : laid_out->cells)
         if (TextPosition{cell.paragraph, cell.start} >= start && TextPosition{cell.paragraph, cell.end} <= end &&
             cell.start < cell.end)
