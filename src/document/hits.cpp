@@ -54,6 +54,7 @@ double reach_of_strokes(const Node& node, const Transform& world) {
 }
 
 bool is_filled(const Node& node) {
+    if (!appearance(node)) return true;  // a picture
     return std::ranges::any_of(appearance(node)->items, [](const PaintItem& item) {
         const Fill* fill = std::get_if<Fill>(&item);
         return fill && fill->visible;

@@ -46,6 +46,7 @@ TEST(Hits, FindsWhatThePersonPointsAt) {
         {"an unpainted outline", {outlined(2, {0, 0, 10, 10}, 0)}, {5, 0.9}, 2},
         {"text anywhere in its bounds", {text}, {-1, 5}, 2},
         {"text does not include the far edge", {text}, {11, 5}, 0},
+        {"a picture", {object(2, ImageObject{.rect = {0, 0, 10, 10}})}, {5, 5}, 2},
         {"what a locked object covers", {box(3, {0, 0, 10, 10}), locked}, {5, 5}, 3},
         {"nothing outside the clip", {clip_group(5, clip, {box(2, {0, 0, 10, 10})})}, {7, 5}, 0},
         {"only the innermost clip counts",

@@ -32,10 +32,16 @@ PathObject* path_object(Node& node) {
 }  // namespace
 
 Outline editable_outline(const Node& node) {
+    Outline outline;
     if (const ShapeObject* shape = std::get_if<ShapeObject>(&node.kind))
-        return anchors_from_path(shape_path(shape->shape));
-    if (const PathObject* object = std::get_if<PathObject>(&node.kind)) return anchors_from_path(object->path);
-    return {};
+        outline = anchors_from_path(shape_path(shape->shape));
+    if (const PathObject* object = std::get_if<PathObject>(&node.kind)) outline = anchors_from_path(object->path);
+    // Paths give a corner beside a curve a handle without length, which nobody could take hold of.
+    for (AnchorPath& subpath : outline)
+        for (Anchor& anchor : subpath.anchors)
+            for (std::optional<Point>* handle : {&anchor.in, &anchor.out})
+                if (*handle && distance(**handle, anchor.point) < 1e-9) handle->reset();
+    return outline;
 }
 
 void edit_outline(Node& node, const std::function<void(Outline&)>& change) {

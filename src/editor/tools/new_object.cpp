@@ -34,6 +34,7 @@ std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind
         if (!editable_layer(drawing, layer)) return;
         Node object{.kind = std::move(kind)};
         if (Nodes* inside = children(object)) inside->edit_each([&](Node& child) { child.id = drawing.next_id++; });
+        object.id = drawing.next_id++;
         added = add_to_editable_layer(drawing, layer, std::move(object));
         if (replaced) remove_nodes(drawing, {&*replaced, 1});
         e.selection = {*added};
