@@ -1,18 +1,87 @@
-// The canvas with 10,000 varied objects, in a window of 1,920 × 1,080.
+// The canvas with 10,000 varied objects, in a window of 1,920 × 1,080, through the real editor.
 #include <benchmark/benchmark.h>
 
-#include "render/region.h"
+#include "document/hits.h"
+#include "editor/canvas/tiles.h"
+#include "editor/editor_testing.h"
+#include "gui/element/window_parts.h"
+#include "gui/platform/headless.h"
 #include "varied_drawing.h"
 
-static void canvas_tile(benchmark::State& state) {
-    const DocumentState drawing = varied_drawing(10'000, 1);
-    const Rect page = drawing.drawing.artboards.front().rect;
-    const double scale = std::min(1800 / page.width(), 900 / page.height()) * state.range(0);
-    std::vector<std::uint32_t> px(512 * 512);
-    RenderOptions options{
-        .pictures = std::make_shared<PictureCache>(), .background = Color{1, 1, 1, 1}, .artboards = true};
-    const Point at = page.center() * scale;
-    for (auto _ : state)
-        render(drawing.drawing, {scale, 0, 0, scale, -at.x, -at.y}, {px.data(), 512, 512, 512}, options);
+namespace {
+
+struct Opened {
+    gui::Stage stage{{1920, 1080}};
+    gui::Entity<Editor> editor = gui::make<Editor>();
+
+    explicit Opened(DocumentState drawing) {
+        editor->tabs.push_back(std::make_unique<OpenDocument>(DocumentTab(std::move(drawing))));
+        editor->active_tab = 0;
+        stage.open(gui::make<CanvasWindow>(editor));
+        stage.advance(200);
+    }
+    // One frame as the display asks for it, without waiting for tiles.
+    void frame() {
+        stage.platform().time += 16;
+        stage.window().parts().draw();
+    }
+};
+
+// The median and the slowest of the frames, in milliseconds.
+template <class Change>
+void measure_frames(benchmark::State& state, Change change) {
+    Opened opened(varied_drawing(10'000, 1));
+    std::vector<double> times;
+    for (auto _ : state) {
+        const auto start = std::chrono::steady_clock::now();
+        change(opened);
+        opened.frame();
+        times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    }
+    std::ranges::sort(times);
+    state.counters["median_ms"] = times[times.size() / 2];
+    state.counters["slowest_ms"] = times.back();
 }
-BENCHMARK(canvas_tile)->Unit(benchmark::kMillisecond)->Arg(1)->Arg(4)->Arg(16)->Arg(64);
+
+void canvas_pan(benchmark::State& state) {
+    int step = 0;
+    measure_frames(state, [&](Opened& opened) {
+        const double by = step++ / 100 % 2 ? -17 : 17;
+        opened.editor->view.pan_by({by, by / 2});
+        opened.editor->notify();
+    });
+}
+BENCHMARK(canvas_pan)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(300);
+
+void canvas_zoom(benchmark::State& state) {
+    int step = 0;
+    measure_frames(state, [&](Opened& opened) {
+        opened.editor->view.wheel_zoom(step++ / 60 % 2 ? -10 : 10, {900, 500});
+        opened.editor->notify();
+    });
+}
+BENCHMARK(canvas_zoom)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(300);
+
+// From the drawing in memory to its whole picture.
+void canvas_open(benchmark::State& state) {
+    for (auto _ : state) {
+        state.PauseTiming();
+        DocumentState drawing = varied_drawing(10'000, 1);
+        state.ResumeTiming();
+        Opened opened(std::move(drawing));
+        if (!opened.editor->tiles->complete()) state.SkipWithError("not complete");
+    }
+}
+BENCHMARK(canvas_open)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
+
+// An arrow key, until the tiles are new.
+void canvas_nudge(benchmark::State& state) {
+    Opened opened(varied_drawing(10'000, 1));
+    opened.stage.window().focus(opened.editor->canvas_focus);
+    opened.editor->select({opened.editor->objects().query_rect({500, 500, 600, 600})[0].owner});
+    opened.stage.key("right");
+    for (auto _ : state) opened.stage.key("right");
+}
+BENCHMARK(canvas_nudge)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(50);
+
+}  // namespace

@@ -3,6 +3,7 @@
 #include "editor/canvas/input.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/scene.h"
+#include "editor/canvas/text_edit.h"
 #include "editor/canvas/tiles.h"
 #include "editor/commands/view.h"
 #include "editor/editor.h"
@@ -33,7 +34,10 @@ void show_view_of_document(Editor& editor) {
 }
 
 CanvasScene scene_of(const Editor& editor, const Document& drawing) {
-    CanvasScene scene{.drawing = drawing, .backdrop = gui::rgb(backdrop_color()), .outlines = editor.outline_mode};
+    const double pixels_per_point = editor.view.target().zoom * editor.view.scale();
+    CanvasScene scene{.drawing = editor.tiles->drawing.of(drawing, pixels_per_point),
+                      .backdrop = gui::rgb(backdrop_color()),
+                      .outlines = editor.outline_mode};
     scene.transparency_grid = preferences().transparency_grid;
     scene.pixel_preview = preferences().pixel_preview;
     scene.pictures = editor.pictures;
@@ -58,6 +62,7 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
         shown.tiles = editor.tiles->frame(editor.view, editor.canvas_at);
     }
     shown.overlay = build_overlay(editor);
+    if (editor.text_edit) window.accept_text(at, *editor.text_edit);
     window.listen(gui::Phase::bubble, on(editor, [](Editor& editor, gui::Mouse& mouse, gui::Window& window) {
                       const bool goes_on = editor.drag || editor.pan_from;
                       if (mouse.kind == gui::Mouse::move && (goes_on || editor.pointer))
@@ -95,7 +100,7 @@ El canvas_element(Editor& editor, gui::Window& window) {
         .min_h(0)
         .clip()
         .bg(backdrop_color())
-        .key_context("VectorCanvas")
+        .key_context(editor.text_edit ? "VectorText" : "VectorCanvas")
         .focusable(editor.canvas_focus, false)
         .cursor(cursor(editor))
         .on_mouse_down(on(editor, press_canvas))

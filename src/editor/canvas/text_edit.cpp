@@ -24,8 +24,8 @@ std::string clean(std::string_view words) {
             if (valid.substr(at, 1) == "\n") continue;
             character = '\n';
         }
-        const bool controls = (character < 0x20 && character != '\t' && character != '\n') ||
-                              (character >= 0x7f && character < 0xa0);
+        const bool controls =
+            (character < 0x20 && character != '\t' && character != '\n') || (character >= 0x7f && character < 0xa0);
         if (!controls) append_utf8(kept, character);
     }
     return kept;

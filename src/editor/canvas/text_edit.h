@@ -19,8 +19,8 @@ public:
     // Offsets in its plain text. What lies between them is selected.
     std::size_t anchor = 0, caret = 0;
 
-    const TextObject* object() const;         // as shown; null once it is gone
-    std::size_t offset_at(Point page) const;  // the nearest place for the caret
+    const TextObject* object() const;                           // as shown; null once it is gone
+    std::size_t offset_at(Point page) const;                    // the nearest place for the caret
     std::array<Point, 2> caret_line(std::size_t offset) const;  // on the page
     void select(std::size_t new_anchor, std::size_t new_caret);
     void select_word();  // around the caret

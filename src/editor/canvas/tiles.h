@@ -10,11 +10,10 @@
 #include <optional>
 #include <vector>
 
+#include "editor/canvas/scene.h"
 #include "editor/canvas/view.h"
 #include "gui/core/app.h"
 #include "gui/element/element.h"
-
-struct CanvasScene;
 
 class Tiles {
 public:
@@ -22,6 +21,7 @@ public:
     explicit Tiles(gui::Fn<void()> arrived);
     ~Tiles();
 
+    ExpandedDrawing drawing;  // that the scenes show
     void show(CanvasScene scene);
     void forget();  // what follows is another drawing
 

@@ -8,6 +8,7 @@
 #include "editor/canvas/geometry.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
+#include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
@@ -185,10 +186,9 @@ void enter_group(Editor& editor, std::optional<Id> group) {
 bool open_object(Editor& editor, Id id, const Pointer& p) {
     const auto found = find_node(editor.shown()->drawing, id);
     if (std::holds_alternative<TextObject>(found->node->kind)) {
-        if (!editor.canvas_tool(Tool::text)) return false;
         editor.select({id});
         editor.tool = Tool::text;
-        editor.drag = editor.canvas_tool()->press(editor, p);
+        edit_text(editor, id, p.at);
         return true;
     }
     if (editor.tool == Tool::group_select || editor.isolated_group == id ||
@@ -219,7 +219,7 @@ Drag pick(Editor& editor, const Pointer& p) {
         return std::make_unique<ObjectMarquee>(p);
     }
     const Id id = editor.tool == Tool::group_select ? picked_inside_groups(editor, *hit) : picked(editor, *hit);
-    if (p.clicks > 1 && open_object(editor, id, p)) return std::move(editor.drag);
+    if (p.clicks > 1 && open_object(editor, id, p)) return {};
 
     std::vector<Id> ids = editor.selection();
     if (p.shift) {

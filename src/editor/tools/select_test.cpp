@@ -1,0 +1,203 @@
+#include <gtest/gtest.h>
+
+#include "document/bounds.h"
+#include "editor/editor_testing.h"
+#include "editor/preferences.h"
+
+namespace {
+
+using Ids = std::vector<Id>;
+
+Node square(Rect rect) { return {.kind = ShapeObject{RectShape{rect, {}}, {{Fill{Solid{{1, 0, 0, 1}}}}}}}; }
+
+// Two squares, 2 and 3, and a group 4 with one more, 5. A point of the drawing is a pixel of the window.
+struct Canvas : TestEditor {
+    Canvas() : TestEditor({square({100, 100, 200, 200}), square({300, 100, 400, 200}), group()}) {
+        change_preferences([](Preferences& p) { p = {.snap_points = false, .smart_guides = false}; });
+        open_canvas();
+    }
+    static Node group() {
+        Node inside = square({100, 300, 200, 400});
+        inside.id = 5;
+        return {.kind = Group{{inside}}};
+    }
+    void click(Point at, gui::Modifiers modifiers = {}) {
+        stage.advance(1000);
+        stage.press(at, gui::MouseButton::left, modifiers);
+        stage.release(modifiers);
+    }
+    void double_click(Point at) {
+        click(at);
+        stage.press(at);
+        stage.release();
+    }
+    void drag(Point from, Point to, gui::Modifiers modifiers = {}) {
+        stage.advance(1000);
+        stage.press(from, gui::MouseButton::left, modifiers);
+        stage.move(midpoint(from, to), modifiers);
+        stage.move(to, modifiers);
+        stage.release(modifiers);
+    }
+    Rect box(Id id) { return *node_world_bounds(drawing(), id, Extent::geometric); }
+};
+
+}  // namespace
+
+TEST(Select, ClicksChooseObjects) {
+    Canvas c;
+    c.click({150, 150});
+    EXPECT_EQ(c->selection(), Ids{2});
+    c.click({350, 150}, {.shift = true});
+    EXPECT_EQ(c->selection(), (Ids{2, 3}));
+    c.click({150, 150}, {.shift = true});
+    EXPECT_EQ(c->selection(), Ids{3});
+    c.click({150, 350});
+    EXPECT_EQ(c->selection(), Ids{4});
+    c.click({700, 500});
+    EXPECT_EQ(c->selection(), Ids{});
+    c.drag({50, 150}, {320, 180});  // across the edges of both squares
+    EXPECT_EQ(c->selection(), (Ids{2, 3}));
+    c.drag({120, 120}, {180, 180});  // that is a move
+    EXPECT_EQ(c.step(), "Move");
+}
+
+TEST(Select, DoubleClicksEnterGroups) {
+    Canvas c;
+    c.double_click({150, 350});
+    EXPECT_EQ(c->isolated_group, 4u);
+    c.click({150, 350});
+    EXPECT_EQ(c->selection(), Ids{5});
+    c.double_click({700, 500});
+    EXPECT_FALSE(c->isolated_group);
+
+    run(*c, "vector::ToolGroupSelect");
+    for (const Id expected : {5, 4, 4}) {
+        c.click({150, 350});
+        EXPECT_EQ(c->selection(), Ids{expected});
+    }
+}
+
+TEST(Select, DragsMoveScaleAndTurn) {
+    const struct {
+        const char* name;
+        Point from, to;
+        gui::Modifiers modifiers;
+        const char* step;
+        Rect expected;
+    } cases[] = {
+        {"moves", {150, 150}, {170, 180}, {}, "Move", {120, 130, 220, 230}},
+        {"moves along one axis", {150, 150}, {190, 160}, {.shift = true}, "Move", {140, 100, 240, 200}},
+        {"less than a pixel is a click", {150, 150}, {150.5, 150}, {}, "Opened", {100, 100, 200, 200}},
+        {"scales by a handle", {200, 200}, {250, 300}, {}, "Resize", {100, 100, 250, 300}},
+        {"keeps proportions", {200, 200}, {250, 300}, {.shift = true}, "Resize", {100, 100, 300, 300}},
+        {"scales around the middle", {200, 150}, {220, 150}, {.alt = true}, "Resize", {80, 100, 220, 200}},
+        {"flips", {200, 150}, {50, 150}, {}, "Resize", {50, 100, 100, 200}},
+        {"turns from outside a corner", {212, 212}, {88, 212}, {}, "Rotate", {100, 100, 200, 200}},
+        {"rounds corners", {114, 114}, {130, 130}, {}, "Corners", {100, 100, 200, 200}},
+    };
+    for (const auto& each : cases) {
+        Canvas c;
+        c->select({2});
+        if (each.modifiers.shift) {  // which at the press would deselect
+            c.stage.press(each.from);
+            c.stage.move(each.to, each.modifiers);
+            c.stage.release(each.modifiers);
+        } else {
+            c.drag(each.from, each.to, each.modifiers);
+        }
+        const Rect box = c.box(2);
+        for (double Rect::*side : {&Rect::x0, &Rect::y0, &Rect::x1, &Rect::y1})
+            EXPECT_NEAR(box.*side, each.expected.*side, 1e-6) << each.name;
+        EXPECT_EQ(c.step(), each.step) << each.name;
+        EXPECT_FALSE(c->preview) << each.name;
+    }
+}
+
+TEST(Select, AltCopiesAndUndoTakesTheCopyBack) {
+    Canvas c;
+    c.drag({150, 150}, {150, 250}, {.alt = true});
+    EXPECT_EQ(c.step(), "Duplicate");
+    ASSERT_EQ(c->selection().size(), 1u);
+    EXPECT_EQ(c.box(c->selection()[0]).y0, 200);
+    EXPECT_EQ(c.box(2).y0, 100);
+    c.stage.window().focus(c->canvas_focus);
+    run(*c, "vector::Undo");
+    EXPECT_EQ(c->selection(), Ids{2});
+}
+
+TEST(Select, KeysNudgeAndCancel) {
+    Canvas c;
+    c.click({150, 150});
+    c.stage.key("right");
+    c.stage.key("shift-down");
+    EXPECT_EQ(c.box(2), (Rect{101, 110, 201, 210}));
+    EXPECT_EQ(c->document()->history.current, 1u);  // both are one step
+
+    c.stage.press({150, 150});
+    c.stage.move({300, 300});
+    run(*c, "vector::CancelTool");
+    c.stage.release();
+    EXPECT_EQ(c.box(2), (Rect{101, 110, 201, 210}));
+    run(*c, "vector::CancelTool");
+    EXPECT_EQ(c->selection(), Ids{});
+}
+
+TEST(TransformTools, ClicksSetThePivot) {
+    Canvas c;
+    c->select({2});
+    run(*c, "vector::ToolRotate");
+    c.click({100, 100});
+    c.drag({200, 100}, {100, 200});
+    EXPECT_EQ(c.step(), "Rotate");
+    EXPECT_NEAR(c.box(2).x0, 0, 1e-6);
+    EXPECT_NEAR(c.box(2).y1, 200, 1e-6);
+
+    c->select({3});
+    run(*c, "vector::ToolScale");
+    c.drag({400, 200}, {450, 250});
+    EXPECT_EQ(c.box(3), (Rect{250, 50, 450, 250}));
+    run(*c, "vector::ToolShear");
+    c.drag({350, 250}, {450, 250});
+    EXPECT_EQ(c.step(), "Slant");
+    EXPECT_NEAR(c.box(3).width(), 400, 1e-6);
+}
+
+TEST(Lasso, TakesWhatItReaches) {
+    Canvas c;
+    run(*c, "vector::ToolLasso");
+    c.stage.press({80, 80});
+    for (const Point at : {Point{220, 80}, {220, 120}, {80, 120}}) c.stage.move(at);
+    c.stage.release();
+    EXPECT_EQ(c->selection(), Ids{2});
+    EXPECT_EQ(c->selected_points.size(), 2u);
+}
+
+TEST(ViewTools, MoveAndZoomTheView) {
+    Canvas c;
+    c.stage.press({500, 500}, gui::MouseButton::middle);
+    c.stage.move({510, 520});
+    c.stage.release();
+    EXPECT_EQ(c->view.pan(), (Point{10, 20}));
+    run(*c, "vector::ToolZoom");
+    c.click({210, 220});
+    c.stage.advance(300);
+    EXPECT_EQ(c->view.zoom(), 1.5);
+    const Point under = c->view.to_document({210, 220});
+    EXPECT_NEAR(under.x, 200, 1e-6);
+    EXPECT_NEAR(under.y, 200, 1e-6);
+    c.stage.wheel("canvas", {0, 100}, {.ctrl = true});
+    EXPECT_LT(c->view.zoom(), 1.5);
+}
+
+TEST(Guides, ComeFromRulersAndGoBack) {
+    Canvas c;
+    change_preferences([](Preferences& p) { p.rulers = true; });
+    const auto guides = [&] { return c->document()->history.state().settings->guides; };
+    c.drag({500, 10}, {500, 260});
+    ASSERT_EQ(guides(), (std::vector<Guide>{{GuideAxis::horizontal, 260}}));
+    c.drag({500, 260}, {500, 300});
+    EXPECT_EQ(guides()[0].at, 300);
+    c.drag({500, 300}, {500, 5});
+    EXPECT_TRUE(guides().empty());
+    EXPECT_EQ(c.step(), "Clear Guides");
+}
