@@ -13,6 +13,7 @@
 #include "editor/commands/view.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/files/export.h"
 #include "editor/files/open.h"
 #include "editor/files/recent.h"
 #include "editor/files/save.h"
@@ -79,14 +80,14 @@ constexpr Action actions[] = {
     {"vector::ShowLinks", in::file, tr("Linked Pictures…"), {}, {21, "Links, relink, update, embed"}},
     line(in::file),
     {"vector::Export", in::file, tr("Export"), window("ctrl-shift-e"), {14, "Export"}},
-    {"vector::ExportSvg", in::export_as, tr("SVG for the Web…"), {}, {15, "SVG"}},
-    {"vector::ExportPng", in::export_as, tr("PNG Picture…"), {}, {16, "PNG"}},
-    {"vector::ExportJpeg", in::export_as, tr("JPEG Picture…")},
-    {"vector::ExportTiff", in::export_as, tr("TIFF Picture…")},
-    {"vector::ExportWebp", in::export_as, tr("WebP Picture for the Web…")},
-    {"vector::ExportPdf", in::export_as, tr("PDF for Print…"), {}, {17, "PDF"}},
-    {"vector::ExportAi", in::export_as, tr("Illustrator File (AI)…"), {}, {18, "AI, Adobe Illustrator"}},
-    {"vector::ExportDxf", in::export_as, tr("DXF for Cutters and CAD…")},
+    {"vector::ExportSvg", in::export_as, tr("SVG for the Web…"), {}, {15, "SVG"}, call<export_as, ExportKind::svg>},
+    {"vector::ExportPng", in::export_as, tr("PNG Picture…"), {}, {16, "PNG"}, call<export_as, ExportKind::png>},
+    {"vector::ExportJpeg", in::export_as, tr("JPEG Picture…"), {}, {}, call<export_as, ExportKind::jpeg>},
+    {"vector::ExportTiff", in::export_as, tr("TIFF Picture…"), {}, {}, call<export_as, ExportKind::tiff>},
+    {"vector::ExportWebp", in::export_as, tr("WebP Picture for the Web…"), {}, {}, call<export_as, ExportKind::webp>},
+    {"vector::ExportPdf", in::export_as, tr("PDF for Print…"), {}, {17, "PDF"}, call<export_as, ExportKind::pdf>},
+    {"vector::ExportAi", in::export_as, tr("Illustrator File (AI)…"), {}, {18, "AI, Adobe Illustrator"}, call<export_as, ExportKind::ai>},
+    {"vector::ExportDxf", in::export_as, tr("DXF for Cutters and CAD…"), {}, {}, call<export_as, ExportKind::dxf>},
     {"vector::Print", in::file, tr("Print…"), window("ctrl-p"), {10, "Print"}},
     line(in::file),
     {"vector::DocumentSetup", in::file, tr("Document Setup…"), window("ctrl-alt-p"), {22, "Document Setup"}},

@@ -25,6 +25,7 @@ struct OpenDocument : DocumentTab {
 
     std::optional<CanvasView> stored_view;  // when another document is shown
     bool autosaving = false;                // its journal is being written
+    bool exported = false;                  // at least once
 
     // Has changes that the person would miss.
     bool is_modified() const { return !is_clean() && !is_declined(); }

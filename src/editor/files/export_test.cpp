@@ -1,0 +1,73 @@
+#include "editor/files/export.h"
+
+#include <gmock/gmock.h>
+
+#include "base/read_file.h"
+#include "base/temporary_folder.h"
+#include "editor/actions.h"
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+#include "editor/window/window.h"
+#include "ui/toast.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct ExportFiles : testing::Test {
+    TemporaryFolder folder;
+    TestEditor editor;
+    gui::Stage& stage = editor.stage;
+
+    ExportFiles() {
+        stage.open(gui::make<EditorWindow>(editor.entity));
+        editor->window = &stage.window();
+        editor->document()->title = "Logo.v2.qvec";
+        edit(*editor, "Artboards", [](Edit& e) {
+            e.drawing().artboards = {{"Same", {0, 0, 10, 10}, {}}, {"Same", {20, 0, 30, 10}, {}}};
+        });
+    }
+    std::vector<std::string> files() const {
+        std::vector<std::string> names;
+        for (const auto& entry : fs::directory_iterator(folder.path)) names.push_back(entry.path().filename());
+        std::ranges::sort(names);
+        return names;
+    }
+    void choose(const fs::path& path) {
+        stage.settle();
+        stage.choose({path});
+        stage.settle();
+    }
+};
+
+TEST_F(ExportFiles, TheEndingSaysTheFormat) {
+    run(*editor, "vector::ExportPng");
+    choose(folder.path / "a.svg");
+    EXPECT_EQ(files(), std::vector<std::string>{"a.png"});
+    EXPECT_TRUE(editor->document()->exported);
+    EXPECT_FALSE(editor->document()->is_modified() && editor->document()->path);
+}
+
+TEST_F(ExportFiles, FilesAreReplacedOnlyWhenPeopleAgree) {
+    Result<std::vector<fs::path>> outcome;
+    const auto done = [&](const Result<std::vector<fs::path>>& written) { outcome = written; };
+    const ExportOptions all{.scope = ExportScope::all_artboards, .kind = ExportKind::png};
+    prompt_export(*editor, all, done);
+    choose(folder.path / "a.png");
+    ASSERT_TRUE(outcome) << outcome.error().message;
+    EXPECT_EQ(files(), (std::vector<std::string>{"a 1 Same.png", "a 2 Same.png"}));
+    prompt_export(*editor, all, done);
+    choose(folder.path / "a.png");
+    stage.answer("Cancel");
+    stage.settle();
+    EXPECT_EQ(outcome.error().message, "The user kept the files that were already there; nothing was exported.");
+}
+
+TEST_F(ExportFiles, FilesInAFolderNeverShareAName) {
+    editor->document()->path = folder.path / "Logo.v2.svg";
+    prompt_folder_export(*editor, {.scope = ExportScope::all_artboards}, {ExportKind::png, ExportKind::svg}, "{file}");
+    choose(folder.path);
+    EXPECT_EQ(files(), (std::vector<std::string>{"Logo.v2 2.png", "Logo.v2 2.svg", "Logo.v2 3.svg", "Logo.v2.png"}));
+}
+
+}  // namespace
