@@ -1,0 +1,351 @@
+#include "formats/dxf/write.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "base/numbers.h"
+#include "base/utf8.h"
+#include "document/bounds.h"
+#include "formats/dxf/colors.h"
+#include "formats/export.h"
+#include "geometry/anchors.h"
+#include "geometry/curve.h"
+
+namespace {
+
+constexpr double mm_per_point = 25.4 / 72;
+
+// Groups of a code and a value; the whole file is a list of them.
+class DxfText {
+public:
+    void put(int code, std::string_view value) { text_ += fmt::format("{:>3}\r\n{}\r\n", code, value); }
+    void put(int code, const char* value) { put(code, std::string_view(value)); }
+    void put(int code, int value) { put(code, fmt::format("{:>6}", value)); }
+    void put(int code, double value) {
+        const std::string digits = format_decimal(std::isfinite(value) ? value : 0, 12);
+        put(code, digits.contains('.') ? digits : digits + ".0");
+    }
+    void put_text(int code, std::string_view text) {
+        std::string safe;
+        for (const char c : mended_utf8(text)) {
+            if (c == '^')
+                safe += "^ ";
+            else if (static_cast<unsigned char>(c) < 32)
+                safe.append({'^', static_cast<char>(c + 64)});
+            else
+                safe += c;
+        }
+        put(code, safe);
+    }
+    struct Group {
+        int code;
+        const char* value;
+    };
+    void put(std::initializer_list<Group> groups) {
+        for (const Group& group : groups) put(group.code, group.value);
+    }
+    std::string take() { return std::move(text_); }
+    void append(std::string_view text) { text_ += text; }
+
+private:
+    std::string text_;
+};
+
+class DxfEntities {
+public:
+    explicit DxfEntities(const Document& document) {
+        if (!document.artboards.empty()) {
+            const Rect& page = document.artboards.front().rect;
+            height_ = std::max(page.y0, page.y1);
+        }
+    }
+
+    DxfText text;
+    int next_handle = 0x100;
+    std::vector<std::string> layers;  // that hold something
+
+    void write_layer(const Node& layer, std::string name) {
+        layer_ = std::move(name);
+        write(layer, {}, 0);
+    }
+
+private:
+    void write(const Node& node, const Transform& parent, int depth) {
+        if (depth > 256 || !node.visible) return;
+        const Transform world = parent * node.transform;
+        if (const auto* path = std::get_if<PathObject>(&node.kind)) outline(node, path->appearance, world);
+        if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) outline(node, shape->appearance, world);
+        if (const auto* words = std::get_if<TextObject>(&node.kind)) write(*words, world);
+        if (const Nodes* held = children(node))
+            for (const auto& child : *held) write(*child, world, depth + 1);
+    }
+
+    // The topmost paint that shows.
+    static int color_of(const Appearance& appearance) {
+        for (auto item = appearance.items.rbegin(); item != appearance.items.rend(); ++item) {
+            const auto paint = std::visit([](const auto& each) { return each.visible ? &each.paint : nullptr; },
+                                          static_cast<const PaintItem::variant&>(*item));
+            if (paint) return nearest_aci(paint->sample_colour());
+        }
+        return nearest_aci({0, 0, 0, 1});
+    }
+
+    void begin(const char* type, const char* kind, int color) {
+        if (std::ranges::find(layers, layer_) == layers.end()) layers.push_back(layer_);
+        text.put(0, type);
+        text.put(5, fmt::format("{:X}", next_handle++));
+        text.put({{330, "1F"}, {100, "AcDbEntity"}});
+        text.put_text(8, layer_);
+        text.put(6, "BYLAYER");
+        text.put(62, color);
+        text.put(100, kind);
+    }
+    void put_point(Point point) {
+        text.put(10, point.x * mm_per_point);
+        text.put(20, (height_ - point.y) * mm_per_point);
+    }
+
+    void outline(const Node& node, const Appearance& appearance, const Transform& world) {
+        const auto path = node_local_path(node);
+        if (!path) return;
+        const int color = color_of(appearance);
+        const Path placed = transformed(world, path->path);
+        for (const std::span<const PathElement> subpath : split_subpaths(placed)) {
+            const std::vector<Segment> all = segments(subpath);
+            if (all.empty()) continue;
+            const bool closed = subpath.back().verb == Verb::close;
+            if (std::ranges::all_of(all, &Segment::is_line))
+                polyline(all, closed, color);
+            else
+                spline(all, color);
+        }
+    }
+
+    void polyline(const std::vector<Segment>& all, bool closed, int color) {
+        std::vector<Point> points{all.front().start()};
+        for (const Segment& segment : all) points.push_back(segment.end());
+        if (closed && points.size() >= 2 && distance(points.front(), points.back()) < 1e-9) points.pop_back();
+        begin("LWPOLYLINE", "AcDbPolyline", color);
+        text.put(90, static_cast<int>(points.size()));
+        text.put(70, closed ? 1 : 0);
+        for (const Point point : points) put_point(point);
+    }
+
+    void spline(const std::vector<Segment>& all, int color) {
+        const int count = static_cast<int>(all.size());
+        begin("SPLINE", "AcDbSpline", color);
+        text.put({{210, "0.0"}, {220, "0.0"}, {230, "1.0"}});
+        for (const auto& [code, value] : {std::pair{70, 8}, {71, 3}, {72, 3 * count + 5}, {73, 3 * count + 1}, {74, 0}})
+            text.put(code, value);
+        text.put({{42, "0.0000001"}, {43, "0.0000001"}, {44, "0.0000000001"}});
+        for (int knot = 0; knot <= count; ++knot)
+            for (int times = knot == 0 || knot == count ? 4 : 3; times; --times) text.put(40, double(knot));
+        const auto control = [&](Point point) {
+            put_point(point);
+            text.put(30, 0.0);
+        };
+        control(all.front().start());
+        for (const Segment& segment : all) {
+            const Segment curve = segment.is_line()
+                                      ? cubic(segment.start(), segment.start(), segment.end(), segment.end())
+                                      : as_cubic(segment);
+            for (int i = 1; i != 4; ++i) control(curve.points[i]);
+        }
+    }
+
+    void write(const TextObject& words, const Transform& world) {
+        double size = 12;
+        std::string line;
+        bool sized = false;
+        for (const Paragraph& paragraph : words.paragraphs) {
+            if (&paragraph != &words.paragraphs.front()) line += ' ';
+            for (const TextRun& run : paragraph.runs) {
+                if (!std::exchange(sized, true)) size = run.style.size;
+                line += run.text;
+            }
+        }
+        std::ranges::replace(line, '\n', ' ');
+        Point anchor;
+        if (const auto* point = std::get_if<PointFrame>(&words.frame))
+            anchor = point->origin;
+        else if (const auto* area = std::get_if<AreaFrame>(&words.frame))
+            anchor = {area->rect.x0, area->rect.y0 + size};
+        else
+            return;
+        begin("TEXT", "AcDbText", color_of(words.appearance));
+        put_point(world * anchor);
+        text.put(30, 0.0);
+        text.put(40, size * std::sqrt(std::abs(world.determinant())) * mm_per_point);
+        text.put_text(1, line);
+        text.put(50, -std::atan2(world.b, world.a) * 180 / std::numbers::pi);
+        text.put({{41, "1.0"}, {51, "0.0"}, {7, "STANDARD"}, {100, "AcDbText"}});
+    }
+
+    std::string layer_;
+    double height_ = 0;
+};
+
+std::string layer_name(const Node& layer, std::size_t number) {
+    std::string name = layer.name;
+    for (char& c : name)
+        if (std::string_view("/\\:;*?\"<>|,=`").contains(c)) c = '_';
+    return name.empty() ? fmt::format("Layer {}", number) : name;
+}
+
+// The tables that every reader looks for. Their rows have handles behind those of all objects.
+class DxfFrame {
+public:
+    DxfFrame(DxfText& text, int next_handle) : text_(text), next_(next_handle) {}
+
+    using Groups = std::initializer_list<DxfText::Group>;
+    void table(const char* name, const char* handle, std::initializer_list<Groups> rows) {
+        begin(name, handle, static_cast<int>(rows.size()));
+        for (const Groups& row : rows) {
+            begin_row(name, handle);
+            text_.put(row);
+        }
+        text_.put(0, "ENDTAB");
+    }
+    void layers(const std::vector<std::string>& names) {
+        begin("LAYER", "2", static_cast<int>(names.size()));
+        for (const std::string& name : names) {
+            begin_row("LAYER", "2");
+            text_.put(100, "AcDbLayerTableRecord");
+            text_.put_text(2, name);
+            text_.put({{70, "0"}, {62, "7"}, {6, "CONTINUOUS"}});
+        }
+        text_.put(0, "ENDTAB");
+    }
+
+private:
+    static bool has_own_code(std::string_view table) { return table == "DIMSTYLE"; }
+    void begin(const char* name, const char* handle, int rows) {
+        text_.put({{0, "TABLE"}, {2, name}, {5, handle}, {330, "0"}, {100, "AcDbSymbolTable"}});
+        text_.put(70, rows);
+        if (has_own_code(name)) text_.put(100, "AcDbDimStyleTable");
+    }
+    void begin_row(const char* name, const char* table) {
+        text_.put(0, name);
+        text_.put(has_own_code(name) ? 105 : 5, fmt::format("{:X}", next_++));
+        text_.put({{330, table}, {100, "AcDbSymbolTableRecord"}});
+    }
+
+    DxfText& text_;
+    int next_;
+};
+
+}  // namespace
+
+Result<std::string> write_dxf(const ExportJob& job) {
+    DxfEntities entities(job.document);
+    entities.layers.push_back("0");
+    std::size_t number = 0;
+    for (const auto& layer : job.document.layers) {
+        ++number;
+        const auto* kind = std::get_if<Layer>(&layer->kind);
+        if (layer->visible && !(kind && kind->is_template)) entities.write_layer(*layer, layer_name(*layer, number));
+    }
+
+    constexpr int table_rows = 0x10000000;  // more handles than a drawing has objects
+    DxfText text;
+    text.put({{0, "SECTION"},
+              {2, "HEADER"},
+              {9, "$ACADVER"},
+              {1, "AC1024"},
+              {9, "$DWGCODEPAGE"},
+              {3, "ANSI_1252"},
+              {9, "$HANDSEED"},
+              {5, "10001000"},
+              {9, "$INSUNITS"},
+              {70, "     4"},
+              {0, "ENDSEC"},
+              {0, "SECTION"},
+              {2, "CLASSES"},
+              {0, "ENDSEC"},
+              {0, "SECTION"},
+              {2, "TABLES"}});
+    DxfFrame frame(text, table_rows);
+    frame.table("VPORT", "8", {});
+    frame.table(
+        "LTYPE", "5",
+        {{{100, "AcDbLinetypeTableRecord"}, {2, "BYBLOCK"}, {70, "0"}, {3, ""}, {72, "65"}, {73, "0"}, {40, "0.0"}},
+         {{100, "AcDbLinetypeTableRecord"}, {2, "BYLAYER"}, {70, "0"}, {3, ""}, {72, "65"}, {73, "0"}, {40, "0.0"}},
+         {{100, "AcDbLinetypeTableRecord"},
+          {2, "CONTINUOUS"},
+          {70, "0"},
+          {3, ""},
+          {72, "65"},
+          {73, "0"},
+          {40, "0.0"}}});
+    frame.layers(entities.layers);
+    frame.table("STYLE", "3",
+                {{{100, "AcDbTextStyleTableRecord"},
+                  {2, "STANDARD"},
+                  {70, "0"},
+                  {40, "0.0"},
+                  {41, "1.0"},
+                  {50, "0.0"},
+                  {71, "0"},
+                  {42, "2.5"},
+                  {3, "txt"},
+                  {4, ""}}});
+    frame.table("VIEW", "6", {});
+    frame.table("UCS", "7", {});
+    frame.table("APPID", "9", {{{100, "AcDbRegAppTableRecord"}, {2, "ACAD"}, {70, "0"}}});
+    frame.table("DIMSTYLE", "A", {{{100, "AcDbDimStyleTableRecord"}, {2, "STANDARD"}, {70, "0"}}});
+    text.put({{0, "TABLE"}, {2, "BLOCK_RECORD"}, {5, "1"}, {330, "0"}, {100, "AcDbSymbolTable"}, {70, "2"}});
+    constexpr struct {
+        const char *name, *record, *begin, *end;
+    } spaces[] = {{"*MODEL_SPACE", "1F", "20", "21"}, {"*PAPER_SPACE", "1B", "1C", "1D"}};
+    for (const auto& space : spaces)
+        text.put({{0, "BLOCK_RECORD"},
+                  {5, space.record},
+                  {330, "1"},
+                  {100, "AcDbSymbolTableRecord"},
+                  {100, "AcDbBlockTableRecord"},
+                  {2, space.name}});
+    text.put({{0, "ENDTAB"}, {0, "ENDSEC"}, {0, "SECTION"}, {2, "BLOCKS"}});
+    for (const auto& space : spaces)
+        text.put({{0, "BLOCK"},
+                  {5, space.begin},
+                  {330, space.record},
+                  {100, "AcDbEntity"},
+                  {8, "0"},
+                  {100, "AcDbBlockBegin"},
+                  {2, space.name},
+                  {70, "0"},
+                  {10, "0.0"},
+                  {20, "0.0"},
+                  {30, "0.0"},
+                  {3, space.name},
+                  {1, ""},
+                  {0, "ENDBLK"},
+                  {5, space.end},
+                  {330, space.record},
+                  {100, "AcDbEntity"},
+                  {8, "0"},
+                  {100, "AcDbBlockEnd"}});
+    text.put({{0, "ENDSEC"}, {0, "SECTION"}, {2, "ENTITIES"}});
+    text.append(entities.text.take());
+    text.put({{0, "ENDSEC"},
+              {0, "SECTION"},
+              {2, "OBJECTS"},
+              {0, "DICTIONARY"},
+              {5, "C"},
+              {330, "0"},
+              {100, "AcDbDictionary"},
+              {281, "1"},
+              {3, "ACAD_GROUP"},
+              {350, "D"},
+              {0, "DICTIONARY"},
+              {5, "D"},
+              {330, "C"},
+              {100, "AcDbDictionary"},
+              {281, "1"},
+              {0, "ENDSEC"},
+              {0, "EOF"}});
+    return text.take();
+}
