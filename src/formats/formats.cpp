@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/read_file.h"
 #include "document/normalize.h"
+#include "formats/dxf/read.h"
 #include "formats/dxf/write.h"
 #include "formats/eps.h"
 #include "formats/icons.h"
@@ -31,7 +32,7 @@ constexpr Format all[] = {
      can_open | can_place | also | one_file | has_marks | has_editable | warns_thin | warns_coarse, most_pages_bytes},
     {"ai", "AI", "ai", read_pdf, write_pdf, can_open | can_place | one_file | warns_thin | warns_coarse,
      most_pages_bytes},
-    {"dxf", "DXF", "dxf", nullptr, write_dxf, can_open | can_place | one_file | warns_thin | warns_texts},
+    {"dxf", "DXF", "dxf", read_dxf, write_dxf, can_open | can_place | one_file | warns_thin | warns_texts},
     {"ico", "Windows icon", "ico", nullptr, write_ico_file, draws_region},
     {"icns", "Mac icon", "icns", nullptr, write_icns_file, draws_region},
     {"favicons", "Website icons", "", nullptr, nullptr, draws_region, 0, write_favicon_set},

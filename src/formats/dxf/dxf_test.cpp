@@ -2,8 +2,10 @@
 
 #include "document/create.h"
 #include "formats/dxf/colors.h"
+#include "formats/dxf/read.h"
 #include "formats/dxf/write.h"
 #include "formats/export.h"
+#include "geometry/path_bounds.h"
 
 TEST(Dxf, ColoursAreNumbered) {
     EXPECT_EQ(aci_colour(21), (Color{0.6f, 0.15f, 0, 1}));
@@ -26,4 +28,85 @@ TEST(Dxf, OutlinesAreWrittenInMillimetres) {
     for (const char* text : {"\r\nCut_ outer_inner\r\n", "LWPOLYLINE", " 90\r\n     4\r\n",
                              " 10\r\n25.4\r\n 20\r\n254.0\r\n", "SPLINE", " 72\r\n    17\r\n 73\r\n    13\r\n"})
         EXPECT_TRUE(file.contains(text)) << text;
+}
+
+namespace {
+
+// "0 LINE 8 Cut" as a file: groups of a code and a value, one on each line.
+std::string dxf(std::string_view entities, std::string_view before = "") {
+    std::string file(before);
+    file += "0 SECTION 2 ENTITIES ";
+    file += entities;
+    file += " 0 ENDSEC 0 EOF 0 LINE 10 9e9";
+    std::ranges::replace(file, ' ', '\n');
+    return file;
+}
+
+template <class Kind>
+const Kind& first(const Document& document, std::size_t layer = 0) {
+    return std::get<Kind>(std::get<Layer>(document.layers[layer]->kind).children[0]->kind);
+}
+
+}  // namespace
+
+TEST(Dxf, EntitiesBecomeLines) {
+    const struct {
+        const char *entities, *before;
+        double width, height;
+    } cases[] = {
+        {"0 LINE 10 0 20 0 11 25.4 21 50.8", "", 72, 144},
+        {"0 LINE 10 0 20 0 11 1 21 2", "0 SECTION 2 HEADER 9 $INSUNITS 70 1 0 ENDSEC ", 72, 144},
+        {"0 CIRCLE 10 5 20 5 40 12.7", "", 72, 72},
+        {"0 ARC 10 0 20 0 40 25.4 50 270 51 90", "", 72, 144},
+        {"0 ELLIPSE 10 0 20 0 11 0 21 25.4 40 0.5 41 0 42 6.283185307179586", "", 72, 144},
+        // Two half circles, bulging out of one line.
+        {"0 LWPOLYLINE 90 2 70 1 10 0 20 0 42 1 10 25.4 20 0 42 1", "", 72, 72},
+        {"0 POLYLINE 70 1 0 VERTEX 10 0 20 0 0 VERTEX 10 25.4 20 0 0 VERTEX 10 0 20 25.4 0 SEQEND", "", 72, 72},
+        // A block, put down twice as large and turned.
+        {"0 INSERT 2 door 10 100 20 0 41 2 42 2 50 90",
+         "0 SECTION 2 BLOCKS 0 BLOCK 2 door 10 1 20 1 0 LINE 10 1 20 1 11 26.4 21 1 0 ENDBLK 0 ENDSEC ", 0, 144},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.entities);
+        const auto document = read_dxf(dxf(c.entities, c.before), {});
+        ASSERT_TRUE(document) << document.error().message;
+        const Rect box = bounds(first<PathObject>(*document).path);
+        EXPECT_NEAR(box.width(), c.width, 0.01);
+        EXPECT_NEAR(box.height(), c.height, 0.01);
+        EXPECT_NEAR(box.x0, 0, 0.01);
+    }
+}
+
+TEST(Dxf, TextsKeepTheirWordsNotTheirCodes) {
+    const auto document =
+        read_dxf(dxf("0 MTEXT 8 Notes 10 0 20 0 40 5 1 {\\fArial|b1;Door\\Pleft} 0 TEXT 10 0 20 0 40 5 1 Plan"), {});
+    ASSERT_TRUE(document) << document.error().message;
+    EXPECT_EQ(document->layers[0]->name, "Notes");
+    const auto& lines = first<TextObject>(*document).paragraphs;
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_EQ(lines[0].runs[0].text + "/" + lines[1].runs[0].text, "Door/left");
+    EXPECT_EQ(first<TextObject>(*document, 1).paragraphs[0].runs[0].text, "Plan");
+}
+
+TEST(Dxf, HostileFilesEndInTime) {
+    // Each block holds the one before ten times.
+    std::string blocks = "0 SECTION 2 BLOCKS 0 BLOCK 2 b0 0 LINE 11 1 0 ENDBLK ";
+    for (int i = 1; i != 20; ++i) {
+        blocks += "0 BLOCK 2 b" + std::to_string(i) + " ";
+        for (int n = 0; n != 10; ++n) blocks += "0 INSERT 2 b" + std::to_string(i - 1) + " ";
+        blocks += "0 ENDBLK ";
+    }
+    EXPECT_FALSE(read_dxf(dxf("0 INSERT 2 b19", blocks + "0 ENDSEC "), {}));
+    EXPECT_FALSE(read_dxf(dxf("0 INSERT 2 none 70 30000 71 30000 44 1 45 1"), {}) &&
+                 read_dxf("AutoCAD Binary DXF\r\n", {}));
+    for (const char* odd : {"", "0", "0\nSECTION", "x\ny\n0\nEOF"}) (void)read_dxf(odd, {});
+    Document drawn = new_default_document();
+    add_to_layer(drawn, 0, {.kind = ShapeObject{EllipseShape{{0, 0, 72, 72}, {}}, {{Fill{}}}}});
+    const std::string file = *write_dxf({drawn, drawn, {}, {}, {}, nullptr});
+    ASSERT_TRUE(read_dxf(file, {}));
+    for (std::size_t i = 0; i < file.size(); i += 7) {
+        std::string changed = file;
+        changed[i] = static_cast<char>('0' + i % 75);
+        (void)read_dxf(changed, {});
+    }
 }

@@ -1,0 +1,274 @@
+#include "formats/dxf/entities.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "geometry/anchors.h"
+#include "geometry/arc.h"
+#include "geometry/path_bounds.h"
+#include "geometry/simplify.h"
+
+namespace {
+
+using std::numbers::pi;
+
+constexpr double far_away = 1e9, degree = pi / 180;
+
+double arc_tolerance(double radius) { return std::max(radius * 1e-6, 0.01); }
+bool is_near(Point p) { return std::abs(p.x) <= far_away && std::abs(p.y) <= far_away; }
+
+double sweep(double from, double to) {
+    double angle = std::fmod(to - from, 2 * pi);
+    if (angle < 0) angle += 2 * pi;
+    return angle > 1e-12 ? angle : 2 * pi;
+}
+
+Path arc_path(const Arc& arc) {
+    Path path{move_to(point_at(arc, arc.start))};
+    append_arc(path, arc, arc_tolerance(std::max(arc.rx, arc.ry)));
+    return path;
+}
+
+// A line that bulges out as a part of a circle: the bulge is the tangent of a quarter of its angle.
+void append_bulge(Path& path, Point from, Point to, double bulge) {
+    const double chord = distance(from, to);
+    const double angle = 4 * std::atan(bulge), radius = chord / std::abs(2 * std::sin(angle / 2));
+    if (std::abs(bulge) < 1e-9 || !(chord >= 1e-12) || !is_near(from) || !is_near(to) || !(radius <= far_away))
+        return path.push_back(line_to(to));
+    const Point across = (to - from) / chord, normal{-across.y, across.x};
+    const Point center = midpoint(from, to) + normal * (radius * std::cos(angle / 2) * (bulge > 0 ? 1 : -1));
+    const double start = std::atan2(from.y - center.y, from.x - center.x);
+    append_arc(path, {.center = center, .rx = radius, .ry = radius, .start = start, .sweep = angle, .rotation = 0},
+               arc_tolerance(radius));
+    // Rounding must not leave a gap to the next line.
+    path.back().points[point_count(path.back().verb) - 1] = to;
+}
+
+struct Vertex {
+    Point at;
+    double bulge = 0;
+};
+
+Path polyline_path(const std::vector<Vertex>& vertices, bool closed) {
+    Path path;
+    if (vertices.empty()) return path;
+    path.push_back(move_to(vertices.front().at));
+    for (std::size_t i = 1; i < vertices.size(); ++i)
+        append_bulge(path, vertices[i - 1].at, vertices[i].at, vertices[i - 1].bulge);
+    // Two vertices enclose something only when a line between them is curved.
+    const bool curved = std::ranges::any_of(vertices, [](const Vertex& v) { return std::abs(v.bulge) >= 1e-9; });
+    if (closed && (vertices.size() > 2 || (vertices.size() == 2 && curved))) {
+        append_bulge(path, vertices.back().at, vertices.front().at, vertices.back().bulge);
+        path.push_back(close_path());
+    }
+    return path;
+}
+
+double usable_bulge(double value) { return std::isfinite(value) ? std::clamp(value, -1000.0, 1000.0) : 0; }
+
+std::vector<Vertex> vertices_of(const DxfRecord& record) {
+    std::vector<Vertex> vertices;
+    std::optional<double> x;
+    for (const DxfRecord::Group& group : record.groups) {
+        if (group.code != 10 && group.code != 20 && group.code != 42) continue;
+        const auto value = dxf_number(group.value);
+        if (!value) continue;
+        if (group.code == 10)
+            x = value;
+        else if (group.code == 42 && !vertices.empty())
+            vertices.back().bulge = usable_bulge(*value);
+        else if (group.code == 20 && x)
+            vertices.push_back({{*std::exchange(x, std::nullopt), *value}});
+    }
+    return vertices;
+}
+
+// A smooth curve through the points of a polyline.
+Path smooth_subpaths(const Path& path) {
+    std::vector<AnchorPath> subpaths = anchors_from_path(path);
+    for (AnchorPath& subpath : subpaths) {
+        auto& anchors = subpath.anchors;
+        const std::size_t count = anchors.size();
+        if (count < 2 || (count == 2 && !subpath.closed)) continue;
+        const auto at = [&](std::size_t i) { return anchors[i % count].point; };
+        for (std::size_t i = 0; i != count; ++i) {
+            const bool first = !subpath.closed && i == 0, last = !subpath.closed && i + 1 == count;
+            const Point along = (at(i + 1) - at(i + count - 1)) / 6;
+            if (first)
+                anchors[i].out = lerp(at(0), at(1), 1.0 / 3);
+            else if (last)
+                anchors[i].in = lerp(at(i), at(i - 1), 1.0 / 3);
+            else
+                anchors[i].in = at(i) - along, anchors[i].out = at(i) + along;
+        }
+    }
+    return path_from_anchors(subpaths);
+}
+
+struct Nurbs {
+    std::size_t degree;
+    std::vector<Point> control;
+    std::vector<double> knots, weights;
+
+    std::optional<Point> at(double t) const {
+        std::size_t span = degree;
+        while (span + 1 < control.size() && !(t < knots[span + 1])) ++span;
+        struct Weighted {
+            Point p;
+            double w;
+        };
+        std::vector<Weighted> d;
+        for (std::size_t j = 0; j <= degree; ++j) {
+            const std::size_t i = span - degree + j;
+            const double w = i < weights.size() && weights[i] > 0 ? weights[i] : 1;
+            d.push_back({control[i] * w, w});
+        }
+        for (std::size_t r = 1; r <= degree; ++r)
+            for (std::size_t j = degree; j >= r; --j) {
+                const std::size_t i = span - degree + j;
+                const double room = knots[i + degree - r + 1] - knots[i];
+                const double k = std::abs(room) < 1e-14 ? 0 : (t - knots[i]) / room;
+                d[j] = {lerp(d[j - 1].p, d[j].p, k), std::lerp(d[j - 1].w, d[j].w, k)};
+            }
+        if (std::abs(d[degree].w) <= 1e-14) return {};
+        return d[degree].p / d[degree].w;
+    }
+};
+
+// Files with too many points are refused as a whole.
+constexpr const char* too_many_points = "the file exceeds a limit: number of points";
+
+Result<Path> spline(const DxfRecord& record, DxfBudget& budget) {
+    const bool closed = record.integer(70).value_or(0) & 1;
+    Nurbs curve{static_cast<std::size_t>(std::clamp(record.integer(71).value_or(3), 1LL, 10LL)), record.points(10, 20),
+                record.numbers(40), record.numbers(41)};
+    const std::size_t count = curve.control.size();
+    if (!budget.take(count + curve.knots.size())) return fail(too_many_points);
+    if (curve.degree >= count || curve.knots.size() != count + curve.degree + 1) {
+        std::vector<Vertex> fit;
+        for (const Point point : record.points(11, 21)) fit.push_back({point});
+        if (!budget.take(fit.size())) return fail(too_many_points);
+        return fit.size() < 2 ? Path() : smooth_subpaths(polyline_path(fit, closed));
+    }
+    const double from = curve.knots[curve.degree], to = curve.knots[count];
+    if (!(to > from)) return Path();
+    const std::size_t samples = std::min<std::size_t>(12 * count, 4000);
+    if (!budget.take(samples)) return fail(too_many_points);
+    std::vector<Vertex> points;
+    for (std::size_t i = 0; i <= samples; ++i) {
+        const double t = std::min(from + (to - from) * double(i) / double(samples), to - (to - from) * 1e-12);
+        if (const auto point = curve.at(t)) points.push_back({*point});
+    }
+    const Path path = polyline_path(points, closed);
+    const Rect box = bounds(path);
+    return fit_smooth_path(path, std::max(std::max(box.width(), box.height()) * 1e-4, 1e-6));
+}
+
+std::optional<DxfItem> words(const DxfRecord& record) {
+    std::string text;
+    for (const DxfRecord::Group& group : record.groups)
+        if (group.code == 1 || group.code == 3) text += group.value;
+    if (record.type == "MTEXT") text = clean_mtext(text);
+    const std::size_t start = text.find_first_not_of(" \t\r\n"), end = text.find_last_not_of(" \t\r\n");
+    if (start == text.npos) return {};
+    return DxfItem{DxfWords{text.substr(start, end - start + 1),
+                            {record.number(10), record.number(20)},
+                            std::clamp(std::abs(record.number(40, 2.5)), 0.01, 1e5),
+                            record.number(50) * degree},
+                   {},
+                   {}};
+}
+
+Result<std::optional<DxfItem>> insert(const DxfRecord& record) {
+    const auto count = [&](int code) { return std::clamp(record.integer(code).value_or(1), 1LL, 1000LL); };
+    const long long columns = count(70), rows = count(71);
+    if (columns * rows > 1000) return fail("the file exceeds a limit: block or symbol references");
+    DxfInsert insert{std::string(record.text(2).value_or("")), {}};
+    const Transform place = translation({record.number(10), record.number(20)}) * rotation(record.number(50) * degree);
+    for (long long row = 0; row != rows; ++row)
+        for (long long column = 0; column != columns; ++column)
+            insert.placements.push_back(
+                place * translation({double(column) * record.number(44), double(row) * record.number(45)}) *
+                scaling(record.number(41, 1), record.number(42, 1)));
+    return DxfItem{std::move(insert), {}, {}};
+}
+
+}  // namespace
+
+std::string clean_mtext(std::string_view text) {
+    std::string clean;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '{' || text[i] == '}') continue;
+        if (text[i] != '\\') {
+            clean += text[i];
+            continue;
+        }
+        if (++i == text.size()) break;
+        switch (text[i]) {
+            case 'P':
+            case 'p': clean += '\n'; break;
+            case '~': clean += ' '; break;
+            case '\\':
+            case '{':
+            case '}': clean += text[i]; break;
+            default: i = std::min(text.find(';', i), text.size()); break;  // a change of font, height or colour
+        }
+    }
+    return clean;
+}
+
+Result<std::optional<DxfItem>> convert_dxf_entity(const DxfRecord& record, std::span<const DxfRecord> vertices,
+                                                  DxfBudget& budget) {
+    const Point center{record.number(10), record.number(20)};
+    const auto drawn = [](Path path) -> Result<std::optional<DxfItem>> {
+        return DxfItem{DxfPath{std::move(path)}, {}, {}};
+    };
+    const std::string_view type = record.type;
+    if (type == "TEXT" || type == "MTEXT") return words(record);
+    if (type == "INSERT") return insert(record);
+    if (type == "SPLINE") {
+        auto path = spline(record, budget);
+        if (!path) return fail(path.error());
+        return path->empty() ? Result<std::optional<DxfItem>>(std::nullopt) : drawn(std::move(*path));
+    }
+    if (type == "LINE") {
+        if (!budget.take(2)) return fail(too_many_points);
+        return drawn({move_to(center), line_to({record.number(11), record.number(21)})});
+    }
+    if (type == "ARC" || type == "CIRCLE") {
+        if (!budget.take(4)) return fail(too_many_points);
+        const double radius = std::abs(record.number(40));
+        if (radius > far_away || !is_near(center)) return std::nullopt;
+        if (type == "CIRCLE") return drawn(circle(center, radius, arc_tolerance(radius)));
+        const double from = record.number(50) * degree, to = record.number(51, 360) * degree;
+        return drawn(arc_path(
+            {.center = center, .rx = radius, .ry = radius, .start = from, .sweep = sweep(from, to), .rotation = 0}));
+    }
+    if (type == "ELLIPSE") {
+        if (!budget.take(4)) return fail(too_many_points);
+        const Point axis{record.number(11, 1), record.number(21)};
+        const double major = length(axis), minor = major * std::abs(record.number(40, 1));
+        if (!(std::max(major, minor) <= far_away) || !is_near(center)) return std::nullopt;
+        const double from = record.number(41), angle = sweep(from, record.number(42, 2 * pi));
+        Path path = arc_path({.center = center,
+                              .rx = major,
+                              .ry = minor,
+                              .start = from,
+                              .sweep = angle,
+                              .rotation = std::atan2(axis.y, axis.x)});
+        if (std::abs(angle - 2 * pi) < 1e-9) path.push_back(close_path());
+        return drawn(std::move(path));
+    }
+    if (type == "LWPOLYLINE" || type == "POLYLINE") {
+        std::vector<Vertex> all = vertices_of(record);
+        if (type == "POLYLINE") {
+            all.clear();
+            for (const DxfRecord& vertex : vertices)
+                all.push_back({{vertex.number(10), vertex.number(20)}, usable_bulge(vertex.number(42))});
+        }
+        if (!budget.take(all.size())) return fail(too_many_points);
+        return drawn(polyline_path(all, record.integer(70).value_or(0) & 1));
+    }
+    return std::nullopt;
+}

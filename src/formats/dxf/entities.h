@@ -1,0 +1,45 @@
+// What the entities of a DXF file draw, in its own units with y upwards.
+#pragma once
+
+#include <span>
+#include <variant>
+
+#include "formats/dxf/records.h"
+#include "geometry/path.h"
+#include "raster/color.h"
+
+struct DxfPath {
+    Path path;
+};
+struct DxfWords {
+    std::string text;
+    Point at;
+    double height = 2.5, rotation = 0;  // radians, counter-clockwise
+};
+struct DxfInsert {
+    std::string block;
+    std::vector<Transform> placements;
+};
+struct DxfItem {
+    std::variant<DxfPath, DxfWords, DxfInsert> kind;
+    std::string layer;
+    Color color;
+};
+
+// Points that entities and blocks may still make, so that a small file cannot ask for endless ones.
+class DxfBudget {
+public:
+    bool take(std::size_t points) {
+        if (points > left_) return left_ = 0, false;
+        left_ -= points;
+        return true;
+    }
+
+private:
+    std::size_t left_ = 5'000'000;
+};
+
+// Nothing for entities that draw nothing here. `vertices` belong to a POLYLINE.
+Result<std::optional<DxfItem>> convert_dxf_entity(const DxfRecord& record, std::span<const DxfRecord> vertices,
+                                                  DxfBudget& budget);
+std::string clean_mtext(std::string_view text);

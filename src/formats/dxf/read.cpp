@@ -1,0 +1,252 @@
+#include "formats/dxf/read.h"
+
+#include <unicode/ucnv.h>
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "base/overloaded.h"
+#include "base/utf8.h"
+#include "document/create.h"
+#include "formats/dxf/colors.h"
+#include "formats/dxf/entities.h"
+#include "geometry/path_bounds.h"
+
+namespace {
+
+constexpr std::size_t most_bytes = 64 << 20, most_objects = 1'000'000;
+constexpr int deepest_block = 8;
+constexpr double point_per_mm = 72 / 25.4, far_away = 1e9;
+
+constexpr Color layer_colours[] = {{0.31f, 0.5f, 1, 1},     {1, 0.31f, 0.31f, 1}, {0.31f, 0.78f, 0.39f, 1},
+                                   {0.6f, 0.39f, 0.95f, 1}, {1, 0.6f, 0.2f, 1},   {0.2f, 0.75f, 0.85f, 1}};
+
+double points_in_unit(long long code) {
+    switch (code) {
+        case 1: return 72;
+        case 2: return 864;
+        case 5: return 10 * point_per_mm;
+        case 6: return 1000 * point_per_mm;
+        case 8: return 0.000072;
+        case 9: return 0.072;
+        case 10: return 2592;
+        case 14: return 100 * point_per_mm;
+        default: return point_per_mm;
+    }
+}
+
+// Older files are written in a code page, which they name.
+std::string decoded(std::string_view bytes) {
+    if (is_utf8(bytes)) return std::string(bytes);
+    std::string page = "windows-1252";
+    if (const std::size_t at = bytes.find("$DWGCODEPAGE"); at != bytes.npos) {
+        const std::string_view about = bytes.substr(at, 100);
+        if (const std::size_t name = about.find("ANSI_"); name != about.npos)
+            page = "windows-" +
+                   std::string(about.substr(name + 5, about.find_first_not_of("0123456789", name + 5) - name - 5));
+    }
+    UErrorCode error = U_ZERO_ERROR;
+    std::string text(3 * bytes.size() + 16, '\0');
+    const int size = ucnv_convert("UTF-8", page.c_str(), text.data(), static_cast<int>(text.size()), bytes.data(),
+                                  static_cast<int>(bytes.size()), &error);
+    if (U_FAILURE(error)) return mended_utf8(bytes);
+    text.resize(size);
+    return text;
+}
+
+class DxfReader {
+public:
+    Result<Document> read(const std::vector<DxfRecord>& records) {
+        for (std::size_t i = 0; i != records.size(); ++i) {
+            const DxfRecord& record = records[i];
+            if (record.type == "SECTION") {
+                begin_section(record);
+            } else if (record.type == "ENDSEC") {
+                section_ = {};
+            } else if (record.type == "LAYER" && section_ == "TABLES") {
+                const auto name = record.text(2);
+                const auto number = record.integer(62);
+                const auto color = number ? aci_colour(index_of(*number)) : std::nullopt;
+                if (name && color) layer_colors_.insert_or_assign(std::string(*name), *color);
+            } else if (record.type == "BLOCK" && section_ == "BLOCKS") {
+                block_ = OpenBlock{std::string(record.text(2).value_or("")), {record.number(10), record.number(20)}};
+            } else if (record.type == "ENDBLK") {
+                block_.reset();
+            } else if (section_ == "ENTITIES" || section_ == "BLOCKS") {
+                std::size_t end = i + 1;
+                if (record.type == "POLYLINE")
+                    while (end != records.size() && records[end].type == "VERTEX") ++end;
+                auto item = convert_dxf_entity(record, std::span(records).subspan(i + 1, end - i - 1), budget_);
+                if (!item) return fail(item.error());
+                if (*item) keep(record, std::move(**item));
+                i = end - 1;
+            }
+        }
+        for (const DxfItem& item : top_)
+            if (auto fine = expand(item, {}, 0); !fine) return fail(fine.error());
+        return assembled();
+    }
+
+private:
+    struct OpenBlock {
+        std::string name;
+        Point base;
+    };
+    struct Placed {
+        const DxfItem* item;
+        Transform by;
+    };
+
+    static int index_of(long long number) { return static_cast<int>(std::min(std::abs(number), 1000LL)); }
+
+    void begin_section(const DxfRecord& record) {
+        section_ = record.text(2).value_or("");
+        if (section_ != "HEADER") return;
+        for (std::size_t i = 0; i + 1 < record.groups.size(); ++i)
+            if (record.groups[i].code == 9 && record.groups[i].value == "$INSUNITS" && record.groups[i + 1].code == 70)
+                unit_ = points_in_unit(static_cast<long long>(dxf_number(record.groups[i + 1].value).value_or(4)));
+    }
+
+    void keep(const DxfRecord& record, DxfItem item) {
+        item.layer = record.text(8).value_or("0");
+        item.color = {0, 0, 0, 1};
+        const auto number = record.integer(62);
+        if (number && *number != 256) {
+            item.color = aci_colour(index_of(*number)).value_or(item.color);
+        } else if (const auto color = layer_colors_.find(item.layer); color != layer_colors_.end()) {
+            item.color = color->second;
+        }
+        if (!block_) {
+            if (section_ == "ENTITIES") top_.push_back(std::move(item));
+            return;
+        }
+        const Transform from_base = translation(-block_->base);
+        std::visit(overloaded{
+                       [&](DxfPath& path) { transform(path.path, from_base); },
+                       [&](DxfWords& words) { words.at = from_base * words.at; },
+                       [&](DxfInsert& insert) {
+                           for (Transform& placement : insert.placements) placement = from_base * placement;
+                       },
+                   },
+                   item.kind);
+        blocks_[block_->name].push_back(std::move(item));
+    }
+
+    Result<void> expand(const DxfItem& item, const Transform& by, int depth) {
+        if (depth > deepest_block) return fail("the file exceeds a limit: nesting depth");
+        if (const auto* insert = std::get_if<DxfInsert>(&item.kind)) {
+            const auto block = blocks_.find(insert->block);
+            if (block == blocks_.end()) return {};
+            for (const Transform& placement : insert->placements) {
+                if (!copies_.take(1)) return fail("the file exceeds a limit: block or symbol references");
+                for (const DxfItem& inner : block->second)
+                    if (auto fine = expand(inner, by * placement, depth + 1); !fine) return fine;
+            }
+            return {};
+        }
+        if (placed_.size() == most_objects) return fail("the file exceeds a limit: block or symbol references");
+        const auto* path = std::get_if<DxfPath>(&item.kind);
+        const std::size_t cost = path ? path->path.size() : std::get<DxfWords>(item.kind).text.size() / 16;
+        if (depth > 0 && !copies_.take(cost)) return fail("the file exceeds a limit: number of points");
+        placed_.push_back({&item, by});
+        return {};
+    }
+
+    Document assembled() {
+        const Transform to_page = scaling(unit_, -unit_);
+        struct Content {
+            std::vector<Node> paths, texts;
+        };
+        std::vector<std::pair<std::string, Content>> layers;
+        const auto layer = [&](const std::string& name) -> Content& {
+            const auto found = std::ranges::find(layers, name, &std::pair<std::string, Content>::first);
+            return found != layers.end() ? found->second : layers.emplace_back(name, Content()).second;
+        };
+        std::optional<Rect> box;
+        std::vector<std::pair<const Placed*, Path>> paths;
+        std::vector<std::pair<const Placed*, Transform>> texts;
+        for (const Placed& placed : placed_) {
+            const Transform by = to_page * placed.by;
+            if (const auto* drawn = std::get_if<DxfPath>(&placed.item->kind)) {
+                auto path = sanitize_path(transformed(by, drawn->path));
+                if (!path || path->empty()) continue;
+                const Rect each = bounds(*path);
+                box = box ? united(*box, each) : each;
+                paths.emplace_back(&placed, std::move(*path));
+            } else {
+                const Point at = by * std::get<DxfWords>(placed.item->kind).at;
+                if (std::abs(at.x) <= far_away && std::abs(at.y) <= far_away) texts.emplace_back(&placed, by);
+            }
+        }
+
+        Document document = new_default_document();
+        document.layers.clear();
+        const Rect all = box.value_or(Rect{});
+        const Transform home = translation({-all.x0, -all.y0});
+        for (auto& [placed, path] : paths) {
+            transform(path, home);
+            Stroke line;
+            line.paint = Solid{placed->item->color};
+            layer(placed->item->layer)
+                .paths.push_back(
+                    {.id = document.next_id++, .kind = PathObject{std::move(path), {}, {{std::move(line)}}}});
+        }
+        for (const auto& [placed, by] : texts) {
+            const auto& words = std::get<DxfWords>(placed->item->kind);
+            // Mirrored texts are turned, so that they can still be read.
+            const double x = std::cos(words.rotation), y = std::sin(words.rotation);
+            const double turned = std::atan2(by.b * x + by.d * y, by.a * x + by.c * y);
+            CharStyle style;
+            style.family = "Inter";
+            style.size = std::clamp(words.height * std::sqrt(std::abs(by.determinant())), 0.1, 1e5);
+            TextObject object{.frame = PointFrame{}, .appearance = {{Fill{.paint = Solid{placed->item->color}}}}};
+            for (std::size_t at = 0; at <= words.text.size();) {
+                const std::size_t end = std::min(words.text.find('\n', at), words.text.size());
+                object.paragraphs.push_back({.runs = {{words.text.substr(at, end - at), style}}});
+                at = end + 1;
+            }
+            layer(placed->item->layer)
+                .texts.push_back({.id = document.next_id++,
+                                  .transform = translation(home * (by * words.at)) * rotation(turned),
+                                  .kind = std::move(object)});
+        }
+        if (layers.empty()) layers.emplace_back("0", Content());
+        for (auto& [name, content] : layers) {
+            Layer made{.color = layer_colours[document.layers.size() % std::size(layer_colours)]};
+            for (std::vector<Node>* nodes : {&content.paths, &content.texts})
+                for (Node& node : *nodes) made.children.push_back(std::move(node));
+            document.layers.push_back(Node{.id = document.next_id++, .name = name, .kind = std::move(made)});
+        }
+        const bool has_size = all.width() > 0 && all.height() > 0;
+        document.artboards = {{.name = "1",
+                               .rect = has_size ? Rect{0, 0, all.width(), all.height()} : Rect{0, 0, 612, 792},
+                               .background = {}}};
+        return document;
+    }
+
+    std::string_view section_;
+    std::optional<OpenBlock> block_;
+    double unit_ = point_per_mm;
+    DxfBudget budget_, copies_;
+    std::unordered_map<std::string, Color> layer_colors_;
+    std::unordered_map<std::string, std::vector<DxfItem>> blocks_;
+    std::vector<DxfItem> top_;
+    std::vector<Placed> placed_;
+};
+
+}  // namespace
+
+Result<Document> read_dxf(std::string_view bytes, const ReadOptions&) {
+    const auto read = [&]() -> Result<Document> {
+        if (bytes.size() > most_bytes) return fail("the file exceeds a limit: input size");
+        if (bytes.starts_with("AutoCAD Binary DXF")) return fail("the binary DXF format is not supported");
+        const std::string text = decoded(bytes);
+        const auto records = read_dxf_records(text);
+        if (!records) return fail(records.error());
+        return DxfReader().read(*records);
+    };
+    auto document = read();
+    if (!document) return fail(import_refused(document.error()));
+    return document;
+}

@@ -1,0 +1,90 @@
+#include "formats/dxf/records.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+constexpr std::size_t most_records = 1'000'000;
+
+std::string_view trimmed(std::string_view text) {
+    constexpr std::string_view white = " \t\r\n\v\f";
+    const std::size_t start = text.find_first_not_of(white);
+    return start == text.npos ? std::string_view() : text.substr(start, text.find_last_not_of(white) - start + 1);
+}
+
+template <class T>
+std::optional<T> whole_number(std::string_view text) {
+    if (text.starts_with('+')) text.remove_prefix(1);
+    T value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (text.empty() || error != std::errc() || end != text.data() + text.size()) return {};
+    return value;
+}
+
+}  // namespace
+
+std::optional<double> dxf_number(std::string_view text) {
+    if (text.starts_with('+')) text.remove_prefix(1);
+    double value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (text.empty() || error != std::errc() || end != text.data() + text.size() || !std::isfinite(value)) return {};
+    return value;
+}
+
+std::optional<std::string_view> DxfRecord::text(int code) const {
+    const auto found = std::ranges::find(groups, code, &Group::code);
+    return found == groups.end() ? std::nullopt : std::optional(found->value);
+}
+std::optional<long long> DxfRecord::integer(int code) const {
+    const auto value = text(code);
+    return value ? whole_number<long long>(*value) : std::nullopt;
+}
+double DxfRecord::number(int code, double otherwise) const {
+    const auto value = text(code);
+    return value ? dxf_number(*value).value_or(otherwise) : otherwise;
+}
+std::vector<double> DxfRecord::numbers(int code) const {
+    std::vector<double> all;
+    for (const Group& group : groups)
+        if (group.code == code)
+            if (const auto value = dxf_number(group.value)) all.push_back(*value);
+    return all;
+}
+std::vector<Point> DxfRecord::points(int x_code, int y_code) const {
+    std::vector<Point> all;
+    std::optional<double> x;
+    for (const Group& group : groups) {
+        if (group.code != x_code && group.code != y_code) continue;
+        const auto value = dxf_number(group.value);
+        if (!value) continue;
+        if (group.code == x_code)
+            x = value;
+        else if (x)
+            all.push_back({*std::exchange(x, std::nullopt), *value});
+    }
+    return all;
+}
+
+Result<std::vector<DxfRecord>> read_dxf_records(std::string_view text) {
+    std::vector<DxfRecord> records;
+    for (std::size_t at = 0;;) {
+        const std::size_t code_end = text.find('\n', at);
+        if (code_end == text.npos) break;
+        const auto code = whole_number<int>(trimmed(text.substr(at, code_end - at)));
+        if (!code) return fail("the file is not a valid DXF file: a group code is not a number");
+        const std::size_t value_end = std::min(text.find('\n', code_end + 1), text.size());
+        const std::string_view value = trimmed(text.substr(code_end + 1, value_end - code_end - 1));
+        if (*code == 0) {
+            if (records.size() == most_records) return fail("the file exceeds a limit: number of elements");
+            records.push_back({value, {}});
+            if (value == "EOF") break;
+        } else if (!records.empty()) {
+            records.back().groups.push_back({*code, value});
+        }
+        if (value_end == text.size()) break;
+        at = value_end + 1;
+    }
+    return records;
+}
