@@ -103,7 +103,7 @@ constexpr Action actions[] = {
     {"vector::Cut", in::edit, tr("Cut"), canvas("ctrl-x"), {25, "Cut"}, call<copy_selection, true>},
     {"vector::Copy", in::edit, tr("Copy"), canvas("ctrl-c"), {26, "Copy"}, call<copy_selection, false>},
     {"vector::CopyPicture", in::edit, tr("Copy as Picture"), canvas("ctrl-alt-c"), {}, call<copy_as_picture>},
-    {"vector::CopySvg", in::edit, tr("Copy as SVG")},
+    {"vector::CopySvg", in::edit, tr("Copy as SVG"), {}, {}, call<copy_as_svg>},
     {"vector::Paste", in::edit, tr("Paste"), canvas("ctrl-v"), {27, "Paste"}, call<paste, PasteMode::paste>},
     {"vector::PasteInFront", in::edit, tr("Paste in Front"), canvas("ctrl-f"), {28, "Paste in Front"}, call<paste, PasteMode::in_front>},
     {"vector::PasteInBack", in::edit, tr("Paste Behind"), canvas("ctrl-b"), {29, "Paste in Back"}, call<paste, PasteMode::in_back>},

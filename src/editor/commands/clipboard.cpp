@@ -4,20 +4,29 @@
 #include <cmath>
 
 #include "base/utf8.h"
+#include "document/adopt.h"
 #include "document/arrange.h"
 #include "document/assets.h"
 #include "document/bounds.h"
 #include "document/clip.h"
 #include "document/create.h"
+#include "document/normalize.h"
 #include "document/selection.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
+#include "effects/expand.h"
+#include "formats/pdf/write.h"
+#include "formats/svg/read.h"
+#include "formats/svg/write.h"
 #include "pictures/encode.h"
 #include "render/region.h"
+#include "text/characters.h"
+#include "ui/toast.h"
 
 namespace {
 
 constexpr const char* own_form = "application/x-vorm-clip+json";
+constexpr const char* svg_form = "image/svg+xml";
 constexpr const char* marker = "vector-suite-clipboard";
 constexpr std::size_t longest_text = 64 << 20, most_nodes = 2'000'000, most_assets = 10'000;
 constexpr std::size_t longest_typed_text = 10'000;  // characters
@@ -45,11 +54,26 @@ Document drawing_of(const Document& source, const Clip& clip) {
     return drawing;
 }
 
-std::optional<std::string> picture_of(const Document& source, const Clip& clip, const Rect& bounds, double scale) {
-    const auto pixels = render_region(drawing_of(source, clip), bounds, scale, {});
-    if (!pixels) return {};
-    auto png = encode_png(straight_rgba(*pixels), 72 * scale);
-    return png ? std::optional(std::move(*png)) : std::nullopt;
+// What other programs get to see: a page as large as the objects, without live effects.
+Document page_of(const Document& source, const Clip& clip, const Rect& bounds) {
+    Document page = drawing_of(source, clip);
+    page.artboards = {{.name = "", .rect = bounds, .background = {}}};
+    return expand_effects(page, {.scale = 2});
+}
+
+Result<std::string> picture_of(const Document& page, double scale) {
+    const auto pixels = render_region(page, page.artboards[0].rect, scale, {});
+    if (!pixels) return fail(pixels.error().text());
+    return encode_png(straight_rgba(*pixels), 72 * scale);
+}
+
+void copy_for_others(Editor& editor, const char* mime, Result<std::string> (*write)(const Document& page)) {
+    const auto bounds = editor.selection_bounds();
+    if (!bounds) return;
+    const Document& drawing = editor.document()->history.state().drawing;
+    auto bytes = write(page_of(drawing, clip_of(drawing, editor.selection()), *bounds));
+    if (bytes && gui::clipboard().write({{mime, std::move(*bytes)}}))
+        show_toast({.message = tr("Copied. Paste it into another app.")});
 }
 
 // Two pixels to the point, but never a picture that other programs choke on.
@@ -60,7 +84,29 @@ double copied_scale(const Rect& bounds) {
 
 std::string clipboard_text() {
     if (auto own = gui::clipboard().read(own_form); own && is_utf8(*own)) return std::move(*own);
-    return gui::clipboard().text();
+    std::string text = gui::clipboard().text();
+    return text.empty() ? gui::clipboard().read(svg_form).value_or("") : text;
+}
+
+bool is_svg(std::string_view text) {
+    std::size_t start = 0;
+    for (std::size_t at = 0; at != text.size() && is_white_space(next_character(text, at));) start = at;
+    text.remove_prefix(start);
+    return text.starts_with("<svg") || text.starts_with("<?xml");
+}
+
+void paste_svg(Editor& editor, std::string_view text) {
+    auto svg = import_svg(text);
+    if (!svg) return;
+    normalize(*svg);
+    Nodes nodes;
+    for (const Shared<Node>& layer : svg->layers)
+        if (const Nodes* objects = children(*layer))
+            for (const Shared<Node>& object : *objects) nodes.push_back(object);
+    edit(editor, tr("Paste"), [&](Edit& e) {
+        const Clip clip{.nodes = adopt_nodes(e.drawing(), *svg, std::move(nodes)), .assets = {}};
+        e.selection = paste_nodes(e.drawing(), clip, {.layer = editor.document()->history.active_layer});
+    });
 }
 
 std::optional<Clip> clip_from(const std::string& text) {
@@ -124,9 +170,11 @@ void copy_selection(Editor& editor, bool cut) {
     const Document& drawing = editor.document()->history.state().drawing;
     const Clip clip = clip_of(drawing, editor.selection());
     std::vector<gui::Clipboard::Form> forms;
-    if (const auto bounds = editor.selection_bounds())
-        if (auto png = picture_of(drawing, clip, *bounds, copied_scale(*bounds)))
-            forms.push_back({"image/png", std::move(*png)});
+    if (const auto bounds = editor.selection_bounds()) {
+        const Document page = page_of(drawing, clip, *bounds);
+        forms.push_back({"application/pdf", write_pdf(page, PdfOptions())});
+        if (auto png = picture_of(page, copied_scale(*bounds))) forms.push_back({"image/png", std::move(*png)});
+    }
     const std::string payload = json::write(clip);
     forms.push_back({own_form, payload});
     if (!gui::clipboard().write(std::move(forms))) gui::clipboard().set_text(payload);
@@ -138,11 +186,11 @@ void copy_selection(Editor& editor, bool cut) {
 }
 
 void copy_as_picture(Editor& editor) {
-    const auto bounds = editor.selection_bounds();
-    if (!bounds) return;
-    const Document& drawing = editor.document()->history.state().drawing;
-    if (auto png = picture_of(drawing, clip_of(drawing, editor.selection()), *bounds, 2))
-        gui::clipboard().write({{"image/png", std::move(*png)}});
+    copy_for_others(editor, "image/png", [](const Document& page) { return picture_of(page, 2); });
+}
+
+void copy_as_svg(Editor& editor) {
+    copy_for_others(editor, svg_form, [](const Document& page) { return write_svg(page, {}); });
 }
 
 void paste(Editor& editor, PasteMode mode) {
@@ -155,6 +203,7 @@ void paste(Editor& editor, PasteMode mode) {
         edit(editor, tr("Paste"), [&](Edit& e) { e.selection = paste_nodes(e.drawing(), *clip, target); });
         return;
     }
+    if (is_svg(text)) return paste_svg(editor, text);
     edit(editor, tr("Paste"), [&](Edit& e) {
         Node node = text_node(editor, first_characters(text, longest_typed_text));
         const Id id = node.id = e.drawing().next_id++;

@@ -8,6 +8,8 @@ struct Editor;
 enum class PasteMode : std::uint8_t { paste, in_front, in_back, in_place };
 
 void copy_selection(Editor& editor, bool cut);
+// For other programs alone.
 void copy_as_picture(Editor& editor);
+void copy_as_svg(Editor& editor);
 void paste(Editor& editor, PasteMode mode);
 void paste_all_boards(Editor& editor);

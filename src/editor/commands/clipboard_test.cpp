@@ -1,7 +1,8 @@
 #include "editor/commands/clipboard.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "document/effects.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 
@@ -50,6 +51,37 @@ TEST(Clipboard, TextsOfOthersBecomeText) {
 
     gui::clipboard().set_text(R"({"vector-suite-clipboard":1,"nodes":[{"id":)");
     const std::size_t before = objects(editor).size();
+    paste(*editor, PasteMode::paste);
+    EXPECT_EQ(objects(editor).size(), before);
+}
+
+TEST(Clipboard, OtherProgramsGetTheSelectionAlone) {
+    Node cut{.kind = Group{{square(0), square(5)}}};
+    set_node_effects(cut, {CompoundEffect{CompoundOp::minus_front}});
+    TestEditor editor({std::move(cut), square(50)});
+    editor->select({2});
+    copy_selection(*editor, false);
+    EXPECT_TRUE(gui::clipboard().read("application/pdf")->starts_with("%PDF"));
+
+    copy_as_svg(*editor);
+    const std::string svg = gui::clipboard().read("image/svg+xml").value();
+    EXPECT_THAT(svg, testing::HasSubstr("<path"));                // what the effect made
+    EXPECT_THAT(svg, testing::Not(testing::HasSubstr("<rect")));  // the other square
+    EXPECT_FALSE(gui::clipboard().read("image/png"));
+}
+
+TEST(Clipboard, SvgOfOthersBecomesObjects) {
+    TestEditor editor({square(0)});
+    gui::clipboard().set_text(R"svg( 
+<svg xmlns="http://www.w3.org/2000/svg" width="100" height="100"><pattern id="p" width="4" height="4"
+patternUnits="userSpaceOnUse"><path d="M0 0h2v2z"/></pattern><rect width="30" height="20" fill="url(#p)"/></svg>)svg");
+    paste(*editor, PasteMode::paste);
+    ASSERT_EQ(editor->selection().size(), 1u);
+    EXPECT_EQ(editor->selection_bounds()->width(), 30);
+    EXPECT_EQ(editor.drawing().patterns.size(), 1u);
+
+    const std::size_t before = objects(editor).size();
+    gui::clipboard().set_text("<svg");
     paste(*editor, PasteMode::paste);
     EXPECT_EQ(objects(editor).size(), before);
 }
