@@ -12,4 +12,4 @@ struct PictureFormat {
 };
 
 extern const PictureFormat png_format, jpeg_format, webp_format, gif_format, tiff_format, bmp_format, ico_format,
-    pnm_format, hdr_format, exr_format;
+    pnm_format, hdr_format, exr_format, psd_format, heif_format;
