@@ -20,6 +20,7 @@
 #include "editor/hooks.h"
 #include "editor/preferences.h"
 #include "editor/tools/tool.h"
+#include "editor/window/about.h"
 
 namespace {
 
@@ -302,7 +303,7 @@ constexpr Action actions[] = {
     {"shell::CheckForUpdates", in::help, tr("Check for Updates…")},
     {"shell::ContactSupport", in::help, tr("Contact Support…")},
     line(in::help),
-    {"shell::About", in::help, tr("About {app}")},
+    {"shell::About", in::help, tr("About {app}"), {}, {}, call<show_about>},
 
     // In no menu
     {"vector::MergeLayers", in::no_menu, tr("Merge layers"), {}, {83, "Merge Layers"}},

@@ -42,7 +42,7 @@ platform::Watch watch_inbox(const fs::path& inbox, gui::Weak<Editor> editor) {
 
 }  // namespace
 
-void launch(Launch& start) {
+gui::Entity<Editor> launch(Launch& start) {
     const AppState state = start.state.get();
     use_recent_files(state.recent);
     use_preferences(state.preferences);
@@ -76,4 +76,5 @@ void launch(Launch& start) {
         keep_unsaved_work(*editor);
         if (files) files->save(window_state(window));
     });
+    return editor;
 }

@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "editor/editor.h"
 #include "platform/system.h"
 #include "state/state_files.h"
 
@@ -16,5 +17,5 @@ struct Launch {
     std::future<AppState> state;
 };
 
-// Runs inside the application, on its main thread.
-void launch(Launch& start);
+// Runs inside the application, on its main thread. Gives the editor of the open window.
+gui::Entity<Editor> launch(Launch& start);

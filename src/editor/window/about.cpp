@@ -1,0 +1,23 @@
+#include "editor/window/about.h"
+
+#include "base/version.h"
+#include "editor/editor.h"
+#include "gui/kit/theme.h"
+#include "ui/brand_logo.h"
+
+using namespace gui;
+
+namespace {
+
+struct About final : View {
+    El render(Window&) override {
+        const std::string version = fill(tr("Version {version}"), {{"version", app_version}});
+        return col().items(Center).pad_y(16).gap(6).add(row().margin({.bottom = 6}).add(BrandLogo{64}),
+                                                        text(app_name).font(17, 22, 600).color(theme().foreground),
+                                                        text(version).font(12, 16).color(theme().muted_foreground));
+    }
+};
+
+}  // namespace
+
+void show_about(Editor& editor) { editor.window->open_dialog(make<About>(), 320); }
