@@ -27,16 +27,23 @@ struct Opened {
     }
 };
 
+// What the main thread worked. Waiting for a busy machine does not count.
+double thread_time() {
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
+}
+
 // The median and the slowest of the frames, in milliseconds.
 template <class Change>
 void measure_frames(benchmark::State& state, Change change) {
     Opened opened(varied_drawing(10'000, 1));
     std::vector<double> times;
     for (auto _ : state) {
-        const auto start = std::chrono::steady_clock::now();
+        const double start = thread_time();
         change(opened);
         opened.frame();
-        times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+        times.push_back(thread_time() - start);
     }
     std::ranges::sort(times);
     state.counters["median_ms"] = times[times.size() / 2];

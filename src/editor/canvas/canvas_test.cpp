@@ -1,17 +1,91 @@
 #include <gtest/gtest.h>
 
+#include "editor/canvas/snap.h"
 #include "editor/canvas/tiles.h"
+#include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/preferences.h"
+#include "gui/platform/headless.h"
 
 namespace {
 
-Node square(Rect rect, Color color) { return {.kind = ShapeObject{RectShape{rect, {}}, {{Fill{Solid{color}}}}}}; }
+Node square(Rect rect) { return {.kind = ShapeObject{RectShape{rect, {}}, {{Fill{Solid{{1, 0, 0, 1}}}}}}}; }
+
+std::uint32_t pixel(TestEditor& editor, int x, int y) {
+    const raster::Pixmap& shown = editor.stage.platform().windows[0]->pixels;
+    return shown.px[y * shown.stride + x];
+}
+constexpr std::uint32_t red = 0xffff0000, white = 0xffffffff;
 
 }  // namespace
 
-TEST(Canvas, ShowsTheDrawing) {
-    TestEditor editor({square({100, 100, 300, 250}, {1, 0, 0, 1}), square({400, 300, 500, 500}, {0, 0.5f, 0.2f, 1})});
+TEST(Canvas, FollowsEdits) {
+    TestEditor editor({square({100, 100, 300, 250})});
+    change_preferences([](Preferences& p) { p = {}; });
     editor.open_canvas();
-    editor->select({2});
     EXPECT_TRUE(editor->tiles->complete());
+    EXPECT_EQ(pixel(editor, 110, 110), red);
+    EXPECT_EQ(pixel(editor, 90, 110), white);
+
+    edit(*editor, tr("Move"), [](Edit& e) { find_node_mut(e.drawing(), 2)->transform = translation({-50, 0}); });
+    editor.stage.settle();
+    EXPECT_TRUE(editor->tiles->complete());
+    EXPECT_EQ(pixel(editor, 90, 110), red);
+    EXPECT_EQ(pixel(editor, 280, 110), white);
+
+    change_preferences([](Preferences& p) { p.transparency_grid = true; });
+    editor.stage.settle();
+    EXPECT_EQ(pixel(editor, 4, 4), white);
+    EXPECT_EQ(pixel(editor, 12, 4), 0xffd6d6dc);
+    EXPECT_EQ(pixel(editor, 90, 110), red);
+}
+
+TEST(Canvas, EachDocumentKeepsItsView) {
+    TestEditor editor({square({100, 100, 300, 250})});
+    change_preferences([](Preferences& p) { p = {}; });
+    editor->tabs.push_back(std::make_unique<OpenDocument>(DocumentTab(DocumentState(new_default_document()))));
+    editor->tabs[1]->number = 1;
+    editor.open_canvas();
+    editor->active_tab = 1;
+    editor->notify();
+    editor.stage.settle();
+    EXPECT_NEAR(editor->view.zoom(), (800 - 2 * 64) / 792.0, 1e-9);
+    EXPECT_EQ(pixel(editor, 600, 400), white);
+    editor->active_tab = 0;
+    editor->notify();
+    editor.stage.settle();
+    EXPECT_EQ(editor->view.zoom(), 1);
+    EXPECT_EQ(pixel(editor, 110, 110), red);
+}
+
+TEST(Snapping, FindsPointsThenTheGrid) {
+    TestEditor editor({square({100.4, 100, 300, 250})});
+    const struct {
+        const char* name;
+        Preferences wanted;
+        Point from, expected;
+    } cases[] = {
+        {"a corner within reach", {.snap_grid = true}, {105, 103}, {100.4, 100}},
+        {"the middle", {}, {198, 176}, {200.2, 175}},
+        {"nothing near", {}, {120, 120}, {120, 120}},
+        {"the grid, when no point is near", {.snap_grid = true}, {146, 20}, {144, 18}},
+        {"whole pixels, also on a corner", {.snap_pixels = true}, {101, 101}, {100, 100}},
+        {"no points when they are not wanted", {.snap_points = false}, {101, 101}, {101, 101}},
+    };
+    for (const auto& c : cases) {
+        change_preferences([&](Preferences& p) { p = c.wanted; });
+        const Point found = snap_point(*editor, c.from);
+        EXPECT_NEAR(found.x, c.expected.x, 1e-9) << c.name;
+        EXPECT_NEAR(found.y, c.expected.y, 1e-9) << c.name;
+    }
+}
+
+TEST(SmartGuides, LineUpAndTellTheGap) {
+    TestEditor editor({square({100, 100, 200, 200}), square({103, 300, 203, 400})});
+    change_preferences([](Preferences& p) { p = {}; });
+    const Id moved[] = {3};
+    const auto rest = SmartGuides(*editor, moved).rest(*editor, {1, 0});
+    EXPECT_EQ(rest.offset, (Point{-3, -4}));  // down to the middle of the artboard
+    ASSERT_FALSE(rest.lines.empty());
+    EXPECT_EQ(rest.lines[0].label, "100");
 }

@@ -208,6 +208,23 @@ void Tiles::make_room() {
         tiles_.erase(std::ranges::min_element(tiles_, {}, [](const auto& entry) { return entry.second.used; }));
 }
 
+// The scales that were shown last. More would paint the whole canvas again and again.
+std::vector<double> Tiles::stand_ins() const {
+    constexpr std::size_t most = 3;
+    std::map<double, std::uint64_t> used;
+    for (const auto& [key, tile] : tiles_)
+        if (key.scale != scale_) used[key.scale] = std::max(used[key.scale], tile.used);
+    std::vector<std::pair<double, std::uint64_t>> latest(used.begin(), used.end());
+    std::ranges::sort(latest, [&](const auto& a, const auto& b) {
+        const auto away = [&](double scale) { return std::abs(std::log(scale / scale_)); };
+        return a.second != b.second ? a.second > b.second : away(a.first) < away(b.first);
+    });
+    std::vector<double> scales;
+    for (const auto& [scale, frame] : latest)
+        if (scales.size() < most) scales.push_back(scale);
+    return scales;
+}
+
 std::vector<Tiles::Placed> Tiles::frame(const CanvasView& view, Point origin) {
     if (!scene_) return {};
     ++frame_;
@@ -244,9 +261,14 @@ std::vector<Tiles::Placed> Tiles::frame(const CanvasView& view, Point origin) {
             if (known->second.version != version_) complete_ = false;
             sharp.emplace_back(key, &known->second);
         }
-    if (!covered)
-        for (const auto& [key, tile] : tiles_)
-            if (key.scale != scale_) place(key, tile);
+    if (!covered) {
+        const std::vector<double> scales = stand_ins();
+        for (auto& [key, tile] : tiles_) {
+            if (std::ranges::find(scales, key.scale) == scales.end()) continue;
+            tile.used = frame_;
+            place(key, tile);
+        }
+    }
     for (const auto& [key, tile] : sharp) place(key, *tile);
     return placed;
 }

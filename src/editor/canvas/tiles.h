@@ -65,6 +65,7 @@ private:
     void take_painted();
     void ask_for(const std::vector<Key>& keys);
     void make_room();
+    std::vector<double> stand_ins() const;
 
     std::shared_ptr<Painting> painting_;  // shared with the threads
     std::shared_ptr<const CanvasScene> scene_;
