@@ -10,7 +10,7 @@
 
 struct Editor;
 
-struct Menu {
+struct MenuPlace {
     Tr names[3] = {};  // from the menu bar inwards
 };
 struct Keys {
@@ -26,7 +26,7 @@ struct Find {
 
 struct Action {
     const char* name;
-    Menu menu;
+    MenuPlace menu;
     Tr label;
     Keys keys = {};
     Find find = {};
@@ -35,7 +35,7 @@ struct Action {
 };
 
 std::span<const Action> all_actions();  // in the order of the menus, with separators
-void bind_default_keys();               // once, at the start
+void use_actions();                     // once, at the start: binds their keys, and disables what is not there yet
 const Action& action_named(std::string_view name);
 
 // The number tells apart what one action can mean, such as the recent file to open.

@@ -131,6 +131,10 @@ struct Editor : gui::Object {
 
     gui::Window* window = nullptr;  // none in tests of commands
 
+    // From the application around the editor.
+    gui::Entity<gui::View> start_screen;  // shown without a document
+    gui::Entity<gui::View> help_panel;
+
 private:
     static constexpr Color orange{242 / 255.f, 113 / 255.f, 28 / 255.f, 1};
 

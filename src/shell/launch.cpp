@@ -6,6 +6,7 @@
 #include "editor/files/documents.h"
 #include "editor/files/open.h"
 #include "editor/files/recent.h"
+#include "editor/menus.h"
 #include "editor/preferences.h"
 #include "editor/tools/memory.h"
 #include "editor/window/window.h"
@@ -46,7 +47,8 @@ gui::Entity<Editor> launch(Launch& start) {
     const AppState state = start.state.get();
     use_recent_files(state.recent);
     use_preferences(state.preferences);
-    bind_default_keys();
+    use_actions();
+    use_menus();
 
     const auto editor = gui::make<Editor>();
     use_tool_memory(*editor, state.tools);

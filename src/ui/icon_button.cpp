@@ -7,6 +7,7 @@
 using namespace gui;
 
 El IconButton::render(Window& window) const {
+    const bool disabled = this->disabled || (!on_click && !is_allowed(action));
     const Hsla strong = theme().foreground, soft = theme().muted_foreground;
     // Somebody who has just pressed the button knows what it does.
     const auto pressed = window.state<bool>(id);

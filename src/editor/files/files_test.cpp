@@ -35,7 +35,7 @@ struct Files : testing::Test {
 
     Files() {
         setenv("XDG_DATA_HOME", folder.path.c_str(), 1);  // for the desktop's list of recent files
-        bind_default_keys();
+        use_actions();
         editor->tabs.clear();
         editor->active_tab.reset();
         editor->session = claim_session(folder.path / "recovery");
@@ -186,13 +186,12 @@ TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {
 
 TEST_F(Files, PicturesArePlacedInTheMiddleOfTheView) {
     add("A");
-    editor->view.resize({400, 300}, 1);
     std::ofstream(folder.path / "dot.PNG") << *encode_png({2, 2, std::vector<std::uint8_t>(16, 255)});
     stage.key("ctrl-shift-p");
     stage.choose({folder.path / "dot.PNG", folder.path / "dot.txt"});
     EXPECT_EQ(editor.step(), "Place");
     ASSERT_EQ(editor->selection().size(), 1u);
-    EXPECT_EQ(editor->selection_bounds()->center(), editor->view.to_document({200, 150}));
+    EXPECT_EQ(editor->selection_bounds()->center(), editor->view.to_document(editor->view.size() / 2));
     EXPECT_THAT(stage.text("toast"), HasSubstr("This kind of file can’t be opened here."));
 }
 

@@ -206,10 +206,17 @@ void revert_to_saved(Editor& editor) {
         {std::string(tr("Go Back").text()), std::string(tr("Cancel").text())}, on(editor, answered));
 }
 
-void close_shown(Editor& editor) {
+void close_after_asking(Editor& editor, std::uint32_t number) {
     finish_work(editor);
-    const OpenDocument* tab = editor.document();
-    if (!tab) return quit(editor);
-    const auto close = [number = tab->number](Editor& editor) { close_document(editor, number); };
-    tab->is_modified() ? ask_save_changes(editor, tab->number, close) : close(editor);
+    const OpenDocument* tab = editor.document(number);
+    if (!tab) return;
+    const auto close = [number](Editor& editor) { close_document(editor, number); };
+    tab->is_modified() ? ask_save_changes(editor, number, close) : close(editor);
+}
+
+void close_shown(Editor& editor) {
+    if (const OpenDocument* tab = editor.document())
+        close_after_asking(editor, tab->number);
+    else
+        quit(editor);
 }

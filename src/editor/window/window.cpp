@@ -5,28 +5,34 @@
 #include "editor/canvas/refresh.h"
 #include "editor/hooks.h"
 #include "editor/preferences.h"
+#include "editor/window/tabs.h"
+#include "editor/window/title_bar.h"
+#include "editor/window/workspace.h"
+#include "gui/kit/theme.h"
 #include "ui/appearance.h"
 #include "ui/toast.h"
 
 using namespace gui;
 
 El EditorWindow::render(Window& window) {
-    const OpenDocument* tab = editor->document();
-    window.title(tab ? std::string_view(tab->title) : app_name);
-    if (std::exchange(editor->focus_canvas, false)) window.focus(focus);
+    const OpenDocument* document = editor->document();
+    window.title(document ? std::string_view(document->title) : app_name);
+    if (std::exchange(editor->focus_canvas, false)) window.focus(document ? editor->canvas_focus : focus);
+    const El body = document ? workspace(*editor, window)
+                             : col().fill().min_h(0).add(open_documents(*editor), editor->start_screen);
     return col()
         .id("vector")
         .size(full)
-        .bg(backdrop_color())
+        .bg(theme().background)
+        .color(theme().foreground)
         .key_context("VectorEditor")
         .focusable(focus, false)
         .on<EditorAction>(on(*editor, run_action))
-        .add(toast_view(window));
+        .add(title_bar(*editor), body, toast_view(window));
 }
 
 Window& open_editor_window(const Entity<Editor>& editor, const std::optional<WindowState>& last) {
-    WindowOptions options{
-        .title = std::string(app_name), .size = {1360, 860}, .min_size = {900, 560}, .own_title_bar = false};
+    WindowOptions options{.title = std::string(app_name), .size = {1360, 860}, .min_size = {900, 560}};
     if (last) {
         options.size = {last->width, last->height};
         options.at = Point{last->x, last->y};

@@ -53,6 +53,7 @@ public:
     std::unordered_map<TypeId, Fn<void(const void*, Window&)>> actions;
     std::vector<AppMenu> menus;
     std::vector<KeyBinding> keys;
+    Fn<bool(const AnyAction&)> allows;
     bool reduced_motion = false;
 
     Workers jobs, drawing;

@@ -58,6 +58,9 @@ std::string keys_of(const AnyAction& action) {
     return found == app().keys.end() ? "" : found->keys;
 }
 
+void allow_actions(Fn<bool(const AnyAction&)> f) { app().allows = std::move(f); }
+bool is_allowed(const AnyAction& action) { return !action || !app().allows || app().allows(action); }
+
 std::string shortcut_label(std::string_view keys) {
     using Named = std::pair<std::string_view, std::string_view>;
     static constexpr Named modifiers[] = {

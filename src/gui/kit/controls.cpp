@@ -74,8 +74,8 @@ El Button::render(Window& window) const {
     }
     if (trailing_icon) button.pad({.right = 8, .left = 12}).add(gui::icon(trailing_icon.name, 14).opacity(0.65));
     if (!tooltip.empty() || action)
-        button.tooltip(Tooltip{.title = tooltip.empty() ? label : tooltip, .action = action});
-    if (disabled) return button.opacity(0.45);
+        button.tooltip(Tooltip{.title = tooltip.empty() ? label : tooltip, .detail = tooltip_detail, .action = action});
+    if (disabled || (!on_click && !is_allowed(action))) return button.opacity(0.45);
 
     button.focusable().hover(look().bg(s.hover)).pressed(look().bg(s.pressed)).focus_ring(focus_look());
     if (kind == ButtonKind::primary) window.own<DefaultButton>().focus = window.focus_handle(id);

@@ -21,6 +21,7 @@ struct Button {
     Fn<void(Click&, Window&)> on_click{};
     AnyAction action{};  // sent on a click where there is no `on_click`; the tooltip shows its keys
     Text tooltip{};      // also the name of a button without label
+    Text tooltip_detail{};
     bool selected = false, disabled = false;
 
     El render(Window& window) const;

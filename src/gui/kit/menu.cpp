@@ -9,7 +9,8 @@ Menu::Item& Menu::item(Text label, Fn<void(Window&)> run) {
     return items.emplace_back(Item{.label = std::move(label), .run = std::move(run)});
 }
 Menu::Item& Menu::item(Text label, AnyAction action) {
-    return items.emplace_back(Item{.label = std::move(label), .action = std::move(action)});
+    const bool is_disabled = !is_allowed(action);
+    return items.emplace_back(Item{.label = std::move(label), .action = std::move(action), .is_disabled = is_disabled});
 }
 Menu::Item& Menu::submenu(Text label, Fill fill) {
     return items.emplace_back(Item{.label = std::move(label), .submenu = std::move(fill)});

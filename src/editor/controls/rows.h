@@ -1,0 +1,41 @@
+// What the inspector, the context bar and the sheets are made of: sections, labelled rows, choices, swatches.
+#pragma once
+
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "ui/segmented_control.h"
+
+gui::El panel_section(const Text& title);  // a column, to add rows to
+
+// A control behind its label, in the columns that all rows share.
+gui::El labelled_row(const Text& label, gui::El control);
+template <gui::Component C>
+gui::El labelled_row(const Text& label, C control) {
+    return labelled_row(label, gui::row().fill().items(gui::Center).add(std::move(control)));
+}
+
+// One of a few values, side by side. None is chosen while the value is none of them.
+template <class T>
+struct Choices {
+    gui::ElementId id;
+    std::vector<std::pair<Text, T>> choices;
+    std::optional<T> value{};
+    gui::Fn<void(T, gui::Window&)> on_change{};
+
+    gui::El render(gui::Window& window) const {
+        SegmentedControl control{.id = id, .selected = choices.size(), .compact = true, .full_width = true};
+        for (const auto& [label, choice] : choices) {
+            if (value == choice) control.selected = control.segments.size();
+            control.segments.push_back({.label = label});
+        }
+        control.on_change = [choices = choices, change = on_change](std::size_t index, gui::Window& window) {
+            if (change) change(choices[index].second, window);
+        };
+        return control.render(window);
+    }
+};
+
+// A square of a colour, or with the mark of none.
+gui::El swatch(gui::ElementId id, const std::optional<Color>& color, double size = 26, bool selected = false);

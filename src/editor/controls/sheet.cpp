@@ -1,0 +1,38 @@
+#include "editor/controls/sheet.h"
+
+#include "editor/edit.h"
+#include "gui/kit/controls.h"
+
+using namespace gui;
+
+static void press_ok(Sheet& sheet) {
+    const Entity<Editor> editor = sheet.editor.lock();
+    if (editor && sheet.apply(*editor)) close_sheet(*editor);
+}
+
+El Sheet::render(Window& window) {
+    El all = col().gap(12).font(13, 18);
+    if (!title.empty()) all.add(text(title).font(18, 24, 600).role(Role::heading, title));
+    all.add(body(window));
+    if (ok.empty()) return all;
+    return all.add(
+        row()
+            .gap(8)
+            .justify(End)
+            .margin({.top = 8})
+            .add(Button{.id = "sheet-cancel", .label = tr("Cancel"), .on_click = gui::bind(editor, close_sheet)},
+                 Button{.id = "sheet-ok",
+                        .label = ok,
+                        .kind = ButtonKind::primary,
+                        .on_click = gui::bind(Weak<Sheet>(*this), press_ok)}));
+}
+
+void open_sheet(Editor& editor, Entity<Sheet> sheet, double width) {
+    sheet->editor = editor;
+    editor.window->open_dialog(std::move(sheet), width, on(editor, end_preview));
+}
+
+void close_sheet(Editor& editor) {
+    end_preview(editor);
+    editor.window->close_dialog();
+}

@@ -1,0 +1,30 @@
+// Sheets: dialogs that collect a few values for one command. The drawing stays as it is until OK.
+//
+//     struct GridSheet final : Sheet {
+//         std::uint32_t rows = 3;
+//         GridSheet() : Sheet(tr("Split into grid"), tr("Apply")) {}
+//         gui::El body(gui::Window&) override {
+//             return gui::col().add(labelled_row(tr("Rows"), count_field(*this, "grid-rows", rows, {1, 200})));
+//         }
+//         bool apply(Editor& editor) override { return split_into_grid(editor, rows), true; }
+//     };
+//     open_sheet(editor, gui::make<GridSheet>(), 420);
+#pragma once
+
+#include "editor/editor.h"
+
+struct Sheet : gui::View {
+    explicit Sheet(Text title, Text ok = {}) : title(std::move(title)), ok(std::move(ok)) {}
+
+    virtual gui::El body(gui::Window& window) = 0;
+    virtual bool apply(Editor&) { return true; }  // false keeps the sheet open
+
+    gui::El render(gui::Window& window) final;
+
+    Text title, ok;  // without a text for OK, there are no buttons below
+    gui::Weak<Editor> editor;
+};
+
+// A sheet may preview what it will do. That ends with it.
+void open_sheet(Editor& editor, gui::Entity<Sheet> sheet, double width);
+void close_sheet(Editor& editor);

@@ -1,0 +1,26 @@
+// The column beside the canvas that shows and changes what is selected. `inspector.cpp` lists its sections.
+#pragma once
+
+#include "editor/editor.h"
+
+// What the sections show, found once for all of them.
+struct Inspected {
+    const DocumentState* shown = nullptr;  // none without a document
+    const std::vector<Id>& selection;
+    const Node* node = nullptr;  // the first of the selected objects, if it is there
+    std::optional<Rect> bounds;  // of all of them
+    LengthUnit unit = LengthUnit::pixels;
+    bool advanced = false;
+
+    template <class Kind>
+    const Kind* as() const {
+        return node ? std::get_if<Kind>(&node->kind) : nullptr;
+    }
+};
+
+struct Section {
+    bool (*shows)(const Inspected& inspected);
+    gui::El (*render)(Editor& editor, const Inspected& inspected);
+};
+
+gui::El inspector(Editor& editor);

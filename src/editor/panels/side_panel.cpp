@@ -1,0 +1,71 @@
+#include "editor/panels/side_panel.h"
+
+#include "editor/inspector/inspector.h"
+#include "gui/kit/theme.h"
+#include "ui/looks.h"
+#include "ui/tip.h"
+#include "ui/type_scale.h"
+
+using namespace gui;
+
+namespace {
+
+struct Panel {
+    Tr name, help;
+    El (*render)(Editor& editor);  // none: it is not there yet
+};
+constexpr Panel panels[] = {
+    {tr("Design"), {}, inspector},
+    {tr("Layers"), tr("Drag rows to change the order or move objects to another layer."), {}},
+    {tr("Artboards"), {}, {}},
+    {tr("History"),
+     tr("Every change since the file opened. Click a step to go back to it; later steps stay until you change "
+        "something."),
+     {}},
+};
+
+El panel_tab(Editor& editor, int index) {
+    const Theme& t = theme();
+    const Panel& panel = panels[index];
+    const bool active = index == editor.side_tab;
+    El tab = with_type_style(row(), active ? type::body_bold : type::body)
+                 .id("inspector-" + std::string(panel.name.english))
+                 .h(30)
+                 .min_w(40)
+                 .grow()
+                 .center()
+                 .pad_x(4)
+                 .radius(6)
+                 .role(Role::tab, panel.name)
+                 .checked(active)
+                 .add(text(panel.name).min_w(0).ellipsis());
+    if (*panel.help.english) tab.tooltip(Tip{panel.name, panel.help});
+    if (!panel.render) return tab.color(t.muted_foreground).opacity(0.45);
+    if (active)
+        tab.bg(t.foreground.alpha(0.08f));
+    else
+        tab.color(t.muted_foreground).hover(look().color(t.foreground));
+    const auto show = [](Editor& editor, int index) {
+        editor.side_tab = index;
+        editor.notify();
+    };
+    return on_press(tab.cursor(Cursor::hand).focus_ring(keyboard_ring()), on(editor, show, index));
+}
+
+}  // namespace
+
+El side_panel(Editor& editor) {
+    const Theme& t = theme();
+    El tabs = row().h(44).shrink(0).items(Center).pad_x(8).gap(2).border({.bottom = 1}, t.border).role(Role::tab_list);
+    for (int i = 0; i < int(std::size(panels)); ++i) tabs.add(panel_tab(editor, i));
+    const Panel& shown = panels[editor.side_tab];
+    return col()
+        .id("inspector")
+        .w(304)
+        .h(full)
+        .shrink(0)
+        .bg(t.sidebar)
+        .border({.left = 1}, t.border)
+        .add(tabs,
+             col().id("inspector-scroll").fill().min_h(0).scroll_y().add(shown.render ? shown.render(editor) : El()));
+}

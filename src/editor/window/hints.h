@@ -1,0 +1,8 @@
+// What can be done next on the canvas, in one line.
+#pragma once
+
+#include "base/texts.h"
+
+struct Editor;
+
+Tr hint(Editor& editor);

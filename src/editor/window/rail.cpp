@@ -1,0 +1,88 @@
+#include "editor/window/rail.h"
+
+#include "editor/actions.h"
+#include "editor/controls/rows.h"
+#include "editor/editor.h"
+#include "editor/preferences.h"
+#include "gui/kit/theme.h"
+#include "ui/icon_button.h"
+#include "ui/looks.h"
+
+using namespace gui;
+
+namespace {
+
+El tool_button(Editor& editor, const ToolRow& tool, bool advanced) {
+    const Theme& t = theme();
+    const Tool chosen = is_shape(tool.tool) ? tool_of(editor.shape_kind) : tool.tool;
+    const bool lit = rail_tool(editor.tool) == tool.tool;
+    El button = col()
+                    .id("tool-" + std::string(tool.name.english))
+                    .w(advanced ? 40 : 60)
+                    .shrink(0)
+                    .items(Center)
+                    .pad_y(advanced ? 9 : 6)
+                    .gap(2)
+                    .radius(8)
+                    .color(lit ? t.primary : t.muted_foreground)
+                    .role(Role::toggle, tool.name)
+                    .checked(lit)
+                    .tooltip(Tip{tool.name, tool.description, keys_of(action(tool.action))})
+                    .add(icon(tool.icon, 20));
+    if (!advanced) button.add(text(tool.label).max_w(full).font(12, 14).ellipsis());
+    if (!editor.canvas_tool(chosen)) return button.opacity(0.45);
+    if (lit)
+        button.bg(t.background).shadow({{black.alpha(0.05f), {0, 1}, 2}});
+    else
+        button.hover(look().color(t.foreground).bg(t.foreground.alpha(0.06f)));
+    return on_press(button.cursor(Cursor::hand).focus_ring(keyboard_ring()), on(editor, set_tool, chosen));
+}
+
+El color_chip(Editor& editor, const char* id, const std::optional<Color>& color, Tip tip) {
+    const auto show_colors = [](Editor& editor) {
+        editor.side_tab = 0;
+        editor.notify();
+    };
+    return on_press(swatch(id, color).role(Role::button, tip.title).tooltip(tip), on(editor, show_colors));
+}
+
+// What new shapes look like. The fill lies over the stroke.
+El color_chips(Editor& editor) {
+    El stroke = color_chip(editor, "stroke-chip", editor.stroke,
+                           {tr("Stroke"), tr("The colour of the outline of new shapes.")});
+    El fill = color_chip(editor, "fill-chip", editor.fill,
+                         {tr("Fill"), tr("The colour inside new shapes. X swaps fill and stroke.")});
+    return row()
+        .id("fill-stroke")
+        .size(40)
+        .shrink(0)
+        .margin({.top = 8})
+        .add(stroke.at({.right = 0, .bottom = 0}), fill.at({.top = 0, .left = 0}));
+}
+
+}  // namespace
+
+El tool_rail(Editor& editor) {
+    const Theme& t = theme();
+    const bool advanced = preferences().advanced;
+    El tools = col().fill().min_h(0).w(full).items(Center).gap(2).scroll_y();
+    for (const ToolRow& tool : tool_rows())
+        if (advanced || tool.simple) tools.add(tool_button(editor, tool, advanced));
+    El rail = col()
+                  .id("rail")
+                  .w(advanced ? 52 : 72)
+                  .h(full)
+                  .shrink(0)
+                  .items(Center)
+                  .pad_y(8)
+                  .gap(2)
+                  .bg(t.title_bar)
+                  .border({.right = 1}, t.border)
+                  .add(tools, color_chips(editor));
+    if (advanced)
+        rail.add(IconButton{.id = "swap-colors",
+                            .icon = {"arrow-down"},
+                            .tip = {tr("Swap Fill and Stroke")},
+                            .action = action("vector::SwapFillStroke")});
+    return rail;
+}

@@ -1,0 +1,8 @@
+// The tools at the left, and the colours of new shapes below them.
+#pragma once
+
+#include "gui/element/element.h"
+
+struct Editor;
+
+gui::El tool_rail(Editor& editor);

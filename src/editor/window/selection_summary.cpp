@@ -1,0 +1,44 @@
+#include "editor/window/selection_summary.h"
+
+#include "base/overloaded.h"
+#include "document/tree.h"
+#include "editor/editor.h"
+
+static Tr kind_name(const NodeKind& kind) {
+    return std::visit(overloaded{
+                          [](const Layer&) { return tr("Layer"); },
+                          [](const Group&) { return tr("Group"); },
+                          [](const PathObject&) { return tr("Line"); },
+                          [](const ShapeObject&) { return tr("Shape"); },
+                          [](const TextObject&) { return tr("Text"); },
+                          [](const ImageObject&) { return tr("Picture"); },
+                          [](const ClipGroup&) { return tr("Masked group"); },
+                          [](const Instance&) { return tr("Symbol"); },
+                      },
+                      static_cast<const NodeKind::variant&>(kind));
+}
+
+SelectionSummary selection_summary(const Editor& editor) {
+    SelectionSummary summary;
+    const DocumentState* state = editor.shown();
+    if (!state) return summary;
+    std::uint32_t count = 0;
+    const Node* first = nullptr;
+    for (const Id id : editor.selection()) {
+        const auto found = find_node(state->drawing, id);
+        if (!found) continue;
+        if (count++ == 0) first = found->node;
+        summary.has_text |= std::holds_alternative<TextObject>(found->node->kind);
+        summary.has_picture |= std::holds_alternative<ImageObject>(found->node->kind);
+    }
+    if (count == 0) return summary;
+    if (count > 1) {
+        summary.title = fill(tr("{n} objects"), {{"n", std::to_string(count)}});
+        return summary;
+    }
+    const Tr kind = kind_name(first->kind);
+    summary.title = first->name.empty() ? Text(kind) : Text(first->name);
+    if (!first->name.empty()) summary.kind = kind;
+    summary.is_group = std::holds_alternative<Group>(first->kind) || std::holds_alternative<ClipGroup>(first->kind);
+    return summary;
+}

@@ -1,0 +1,14 @@
+// What is selected, in a few words.
+#pragma once
+
+#include "base/texts.h"
+
+struct Editor;
+
+struct SelectionSummary {
+    Text title;             // the object's name, or its kind; of several, their number
+    Text kind{};            // beside a name
+    bool is_group = false;  // a single group, which can be taken apart
+    bool has_text = false, has_picture = false;
+};
+SelectionSummary selection_summary(const Editor& editor);  // empty when nothing is selected

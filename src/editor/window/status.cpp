@@ -1,0 +1,87 @@
+#include "editor/window/status.h"
+
+#include <fmt/format.h>
+
+#include "base/numbers.h"
+#include "editor/actions.h"
+#include "editor/editor.h"
+#include "editor/preferences.h"
+#include "editor/window/selection_summary.h"
+#include "gui/kit/menu.h"
+#include "gui/kit/theme.h"
+#include "ui/fit_label.h"
+#include "ui/icon_button.h"
+
+using namespace gui;
+
+namespace {
+
+void fill_zoom_menu(Menu& menu) {
+    const auto add = [&](const char* name) { menu.item(action_named(name).label, action(name)); };
+    add("vector::ZoomIn");
+    add("vector::ZoomOut");
+    menu.separator();
+    add("vector::FitArtboard");
+    add("vector::FitAll");
+    add("vector::ActualSize");
+}
+
+El artboard_steps(const Editor& editor) {
+    const OpenDocument* tab = editor.document();
+    static const std::vector<Artboard> none;
+    const std::vector<Artboard>& boards = tab ? tab->history.state().drawing.artboards : none;
+    const std::size_t active = tab ? tab->history.active_artboard : 0;
+    const std::string_view name = active < boards.size() ? std::string_view(boards[active].name) : "";
+    const std::string label =
+        fill(tr("{name}, {n} of {count}"),
+             {{"name", name}, {"n", std::to_string(active + 1)}, {"count", std::to_string(boards.size())}});
+    return row().min_w(0).items(Center).gap(2).add(IconButton{.id = "prev-board",
+                                                              .icon = {"arrow-up"},
+                                                              .tip = {tr("Previous Artboard")},
+                                                              .action = action("vector::PrevArtboard"),
+                                                              .disabled = active == 0},
+                                                   FitLabel{"artboard-of", label},
+                                                   IconButton{.id = "next-board",
+                                                              .icon = {"arrow-down"},
+                                                              .tip = {tr("Next Artboard")},
+                                                              .action = action("vector::NextArtboard"),
+                                                              .disabled = active + 1 >= boards.size()});
+}
+
+std::string pointer_label(const Editor& editor) {
+    const LengthUnit unit = editor.units();
+    const auto shown = [unit](double points) { return format_decimal(points / points_in(unit), 0); };
+    return fmt::format("X {}, Y {} {}", shown(editor.pointer->x), shown(editor.pointer->y), sign(unit));
+}
+
+}  // namespace
+
+El status_bar(Editor& editor) {
+    const Theme& t = theme();
+    const Preferences& chosen = preferences();
+    El bar = row()
+                 .id("status-bar")
+                 .h(28)
+                 .shrink(0)
+                 .pad_x(10)
+                 .gap(14)
+                 .items(Center)
+                 .bg(t.title_bar)
+                 .border({.top = 1}, t.border)
+                 .font(12, 16)
+                 .color(t.muted_foreground)
+                 .add(MenuButton{.id = "zoom-menu",
+                                 .label = fmt::format("{:.0f}%", editor.view.zoom() * 100),
+                                 .kind = ButtonKind::quiet,
+                                 .menu = fill_zoom_menu},
+                      artboard_steps(editor));
+    if (chosen.advanced && editor.pointer) bar.add(FitLabel{"pointer", pointer_label(editor), 80});
+    bar.add(row().fill());
+    if (chosen.advanced) {
+        const bool snaps = chosen.snap_grid || chosen.snap_points || chosen.smart_guides;
+        bar.add(FitLabel{"snapping", snaps ? tr("Snapping on") : tr("Snapping off"), 60});
+    }
+    if (const Text selected = selection_summary(editor).title; !selected.empty())
+        bar.add(FitLabel{"selected", fill(tr("Selected: {name}"), {{"name", selected}})});
+    return bar;
+}

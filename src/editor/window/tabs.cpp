@@ -1,0 +1,71 @@
+#include "editor/window/tabs.h"
+
+#include "editor/editor.h"
+#include "editor/files/documents.h"
+#include "editor/files/save.h"
+#include "gui/kit/controls.h"
+#include "gui/kit/theme.h"
+
+using namespace gui;
+
+static El document_tab(Editor& editor, std::size_t index) {
+    const Theme& t = theme();
+    const OpenDocument& document = *editor.tabs[index];
+    const bool active = index == editor.active_tab;
+    El tab = row()
+                 .id({"doc-tab", index})
+                 .h(30)
+                 .items(Center)
+                 .pad_x(12)
+                 .gap(6)
+                 .radius(8, 8, 0, 0)
+                 .font(13, 18, active ? 500 : 400)
+                 .cursor(Cursor::hand)
+                 .role(Role::tab, document.title)
+                 .on_click(on(editor, switch_document, index))
+                 .add(text(document.title).max_w(180).ellipsis());
+    if (active)
+        tab.bg(t.background);
+    else
+        tab.color(t.muted_foreground).hover(look().bg(t.foreground.alpha(0.05f)));
+    if (!document.is_clean()) tab.add(row().size(6).shrink(0).radius(3).bg(t.muted_foreground));
+    const auto close = [editor = Weak(editor), number = document.number](Click& click) {
+        click.stop();
+        if (const auto alive = editor.lock()) close_after_asking(*alive, number);
+    };
+    return tab.add(row()
+                       .id({"doc-tab-close", index})
+                       .size(18)
+                       .shrink(0)
+                       .center()
+                       .radius(4)
+                       .cursor(Cursor::hand)
+                       .hover(look().bg(t.foreground.alpha(0.1f)))
+                       .role(Role::button, tr("Close"))
+                       .on_click(close)
+                       .add(icon("x", 12)));
+}
+
+El document_tabs(Editor& editor) {
+    if (editor.tabs.size() < 2) return {};
+    El strip = row()
+                   .h(36)
+                   .shrink(0)
+                   .pad_x(8)
+                   .gap(2)
+                   .items(End)
+                   .bg(theme().title_bar)
+                   .border({.bottom = 1}, theme().border)
+                   .role(Role::tab_list);
+    for (std::size_t i = 0; i < editor.tabs.size(); ++i) strip.add(document_tab(editor, i));
+    return strip;
+}
+
+El open_documents(Editor& editor) {
+    if (editor.tabs.empty()) return {};
+    El all = row().wrap().gap(8);
+    for (std::size_t i = 0; i < editor.tabs.size(); ++i)
+        all.add(
+            Button{.id = {"open-tab", i}, .label = editor.tabs[i]->title, .on_click = on(editor, switch_document, i)});
+    return col().gap(8).pad(24).add(text(tr("Open now")).font(13, 18, 600), all);
+}

@@ -1,0 +1,9 @@
+// The open documents, above everything else while there are several.
+#pragma once
+
+#include "gui/element/element.h"
+
+struct Editor;
+
+gui::El document_tabs(Editor& editor);
+gui::El open_documents(Editor& editor);  // a list, while none of them is shown

@@ -1,0 +1,97 @@
+#include "editor/window/title_bar.h"
+
+#include "editor/actions.h"
+#include "editor/editor.h"
+#include "editor/preferences.h"
+#include "gui/kit/controls.h"
+#include "ui/doc_title.h"
+#include "ui/icon_button.h"
+#include "ui/segmented_control.h"
+
+using namespace gui;
+
+namespace {
+
+Tr save_state(const OpenDocument& document) {
+    const History& history = document.history;
+    if (document.is_clean()) return document.path ? tr("Saved") : tr("Not saved yet");
+    const bool is_kept = history.last_change_time && document.last_autosave >= history.last_change_time;
+    return is_kept ? tr("Edited, a copy is kept") : tr("Edited");
+}
+
+El icon_command(const char* id, const char* icon, Text title, const char* name, bool disabled = false) {
+    return row().add(
+        IconButton{.id = id, .icon = {icon}, .tip = {std::move(title)}, .action = action(name), .disabled = disabled});
+}
+
+void add_document(TitleBar& bar, const OpenDocument& document) {
+    const History& history = document.history;
+    const auto with_step = [&](Tr text, std::size_t step) { return fill(text, {{"step", history.steps[step].label}}); };
+    const bool can_undo = history.current > 0, can_redo = history.current + 1 < history.steps.size();
+    bar.leading.push_back(
+        row().min_w(0).add(DocTitle{document.title, save_state(document), hex("#f2711c"), {"pen-tool"}}));
+    bar.leading.push_back(icon_command("undo", "undo-2",
+                                       can_undo ? Text(with_step(tr("Undo {step}"), history.current)) : tr("Undo"),
+                                       "vector::Undo", !can_undo));
+    bar.leading.push_back(icon_command("redo", "redo-2",
+                                       can_redo ? Text(with_step(tr("Redo {step}"), history.current + 1)) : tr("Redo"),
+                                       "vector::Redo", !can_redo));
+}
+
+void set_mode(bool advanced) {
+    change_preferences([advanced](Preferences& p) { p.advanced = advanced; });
+}
+
+El mode_switch() {
+    const Tip tip{tr("Simple or Advanced"),
+                  tr("Simple shows the essentials with labels. Advanced shows every tool and panel. Your work is the "
+                     "same in both.")};
+    return row().add(SegmentedControl{.id = "mode-switch",
+                                      .segments = {{tr("Simple"), {}, tip}, {tr("Advanced"), {}, tip}},
+                                      .selected = preferences().advanced,
+                                      .on_change = [](std::size_t mode) { set_mode(mode == 1); },
+                                      .compact = true});
+}
+
+void toggle_help(Editor& editor) {
+    editor.help_open = !editor.help_open;
+    editor.notify();
+}
+
+}  // namespace
+
+TitleBar title_bar(Editor& editor) {
+    using Entry = Menu::Item;
+    const bool advanced = preferences().advanced;
+    const OpenDocument* document = editor.document();
+
+    TitleBar bar{.menu = MenuStrip{.compact = true}};
+    bar.leading.push_back(row().add(IconButton{.id = "home",
+                                               .icon = {"house"},
+                                               .tip = {tr("Start screen")},
+                                               .action = action("vector::ShowStart"),
+                                               .selected = !document}));
+    if (document) add_document(bar, *document);
+
+    bar.trailing = {
+        {mode_switch(),
+         Entry{.label = tr("Advanced"), .run = [advanced] { set_mode(!advanced); }, .is_checked = advanced}},
+        {icon_command("search", "search", tr("Find a command"), "vector::CommandPalette"),
+         Entry{.label = tr("Find a command"), .action = action("vector::CommandPalette"), .symbol = {"search"}}},
+        {row().add(IconButton{.id = "help",
+                              .icon = {"circle-question-mark"},
+                              .tip = {tr("Help")},
+                              .on_click = on(editor, toggle_help),
+                              .selected = editor.help_open,
+                              .disabled = !editor.help_panel}),
+         Entry{.label = tr("Help"), .run = on(editor, toggle_help), .symbol = {"circle-question-mark"}}},
+    };
+    if (document)
+        bar.trailing.push_back({row().add(Button{
+            .id = "export",
+            .label = tr("Export"),
+            .kind = ButtonKind::primary,
+            .action = action("vector::Export"),
+            .tooltip_detail = tr("Save a copy for sharing, printing or the web. Your drawing stays as it is.")})});
+    return bar;
+}

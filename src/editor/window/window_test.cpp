@@ -1,0 +1,96 @@
+#include "editor/window/window.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/actions.h"
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+#include "editor/files/documents.h"
+#include "editor/menus.h"
+#include "editor/preferences.h"
+
+namespace {
+
+struct WindowTest : testing::Test {
+    TestEditor editor{{{.name = "Sun", .kind = ShapeObject{}}, {.kind = Group{}}, {.kind = TextObject{}}}};
+    gui::Stage& stage = editor.stage;
+
+    WindowTest() {
+        use_preferences({});
+        use_actions();
+        use_menus();
+        stage.open(gui::make<EditorWindow>(editor.entity));
+        editor->window = &stage.window();
+    }
+};
+
+TEST_F(WindowTest, NamesWhatIsSelectedAndOffersWhatFitsIt) {
+    const struct {
+        const char* name;
+        std::vector<Id> selection;
+        const char *title, *status;
+        std::vector<const char*> offered, missing;
+    } cases[] = {
+        {"nothing", {}, "Select", "", {}, {"ctx-flip"}},
+        {"a named shape", {2}, "Sun Shape", "Selected: Sun", {"ctx-flip", "ctx-arrange"}, {"ctx-group", "ctx-ungroup"}},
+        {"a group", {3}, "Group Ungroup", "Selected: Group", {"ctx-ungroup"}, {"ctx-group", "ctx-outlines"}},
+        {"several", {2, 4}, "2 objects Group", "Selected: 2 objects", {"ctx-group", "ctx-outlines"}, {"ctx-ungroup"}},
+        {"what is gone", {99}, "Flip", "", {"ctx-flip"}, {"ctx-group"}},
+    };
+    for (const auto& c : cases) {
+        editor->select(c.selection);
+        EXPECT_TRUE(stage.text("context-bar").starts_with(c.title)) << c.name << ": " << stage.text("context-bar");
+        EXPECT_EQ(stage.shows("selected") ? stage.text("selected") : "", c.status) << c.name;
+        for (const char* id : c.offered) EXPECT_TRUE(stage.shows(id)) << c.name << ": " << id;
+        for (const char* id : c.missing) EXPECT_FALSE(stage.shows(id)) << c.name << ": " << id;
+    }
+}
+
+TEST_F(WindowTest, SwitchesBetweenSimpleAndAdvanced) {
+    EXPECT_FALSE(stage.shows("tool-Brush"));
+    EXPECT_EQ(stage.bounds("rail").width(), 72);
+    stage.click("mode-switch/#1");
+    EXPECT_TRUE(preferences().advanced);
+    EXPECT_TRUE(stage.shows("tool-Brush"));
+    EXPECT_EQ(stage.bounds("rail").width(), 52);
+    EXPECT_EQ(stage.text("snapping"), "Snapping on");
+}
+
+TEST_F(WindowTest, ShowsTabsForSeveralDocuments) {
+    EXPECT_FALSE(stage.shows("doc-tab#0"));
+    add_document(*editor, DocumentTab(DocumentState(new_default_document()), "Poster"));
+    EXPECT_EQ(stage.text("doc-tab#1"), "Poster");
+    EXPECT_EQ(stage.text("doc-title"), "Poster");
+    stage.click("doc-tab#0");
+    EXPECT_EQ(editor->active_tab, 0u);
+    stage.click("doc-tab-close#1");
+    EXPECT_EQ(editor->tabs.size(), 1u);
+    EXPECT_EQ(editor->active_tab, 0u);
+
+    edit(*editor, tr("Group"), [](Edit& e) { e.drawing().artboards[0].name = "Page"; });
+    add_document(*editor, DocumentTab(DocumentState(new_default_document())));
+    stage.click("doc-tab-close#0");
+    stage.answer("Cancel");
+    EXPECT_EQ(editor->tabs.size(), 2u);
+}
+
+TEST_F(WindowTest, FillsTheMenus) {
+    const auto menu = [](const char* name) -> const std::vector<gui::MenuItem>& {
+        return std::ranges::find(gui::menus(), name, [](const gui::AppMenu& m) { return m.name.english(); })->items;
+    };
+    std::string names;
+    for (const gui::AppMenu& each : gui::menus()) names += std::string(each.name) + " ";
+    EXPECT_EQ(names, "File Edit Object Text Select View Tools Help ");
+    EXPECT_EQ(menu("File").size(), 25u);
+    EXPECT_EQ(menu("Object").size(), 33u);
+    EXPECT_EQ(menu("View").size(), 32u);
+    EXPECT_EQ(menu("File")[4].items.size(), 1u);  // no recent files, no line before "Clear Menu"
+    EXPECT_EQ(std::string_view(menu("File").back().label), "Quit Vorm Illustration");
+    EXPECT_FALSE(menu("View")[12].checked);
+    run(*editor, "vector::ToggleGrid");
+    stage.settle();
+    EXPECT_TRUE(menu("View")[12].checked);
+    EXPECT_TRUE(menu("View").back().items[0].checked);
+}
+
+}  // namespace

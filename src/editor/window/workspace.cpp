@@ -1,0 +1,75 @@
+#include "editor/window/workspace.h"
+
+#include "editor/actions.h"
+#include "editor/canvas/canvas.h"
+#include "editor/editor.h"
+#include "editor/panels/side_panel.h"
+#include "editor/preferences.h"
+#include "editor/window/context_bar.h"
+#include "editor/window/hints.h"
+#include "editor/window/rail.h"
+#include "editor/window/status.h"
+#include "editor/window/tabs.h"
+#include "gui/kit/menu.h"
+#include "gui/kit/theme.h"
+#include "ui/easing.h"
+#include "ui/fit_label.h"
+#include "ui/overflow_row.h"
+
+using namespace gui;
+
+namespace {
+
+void fill_canvas_menu(Menu& menu) {
+    const auto add = [&](std::initializer_list<const char*> names) {
+        menu.separator();
+        for (const char* name : names) menu.item(action_named(name).label, action(name));
+    };
+    add({"vector::Undo"});
+    add({"vector::Cut", "vector::Copy", "vector::Paste", "vector::Duplicate", "vector::Delete"});
+    add({"vector::Group", "vector::Ungroup", "vector::BringToFront", "vector::SendToBack", "vector::Unite",
+         "vector::MinusFront", "vector::SelectAll"});
+}
+
+// Fades in when a tool is chosen for the first time.
+El hint_area(Editor& editor, Window& window) {
+    if (!preferences().hints) return {};
+    El shown =
+        row().min_w(0).pad_x(8).font(13, 18).color(theme().muted_foreground).add(FitLabel{"hint", hint(editor), 80});
+    const auto& first = editor.tool_hint;
+    if (first && first->tool == editor.tool && first->until > now())
+        shown.opacity(ease_decelerate(window.progress({"coach", first->count}, reduced_motion() ? 80 : 240)));
+    return row().fill().pad({.left = 8}).justify(End).add(shown);
+}
+
+El context_row(Editor& editor, Window& window) {
+    OverflowRow options{.id = "ctx-actions", .gap = 6, .start_aligned = true, .trailing = hint_area(editor, window)};
+    for (El control : context_bar(editor)) options.children.push_back({control});
+    options.overflow_renderer = [weak = Weak(editor)] {
+        const auto alive = weak.lock();
+        return alive ? context_bar(*alive) : std::vector<El>();
+    };
+    return row()
+        .id("context-bar")
+        .h(44)
+        .shrink(0)
+        .pad_x(12)
+        .items(Center)
+        .bg(theme().title_bar)
+        .border({.bottom = 1}, theme().border)
+        .add(std::move(options));
+}
+
+}  // namespace
+
+El workspace(Editor& editor, Window& window) {
+    const El center = col().fill().min_w(0).h(full).add(
+        context_row(editor, window), with_context_menu(canvas_element(editor, window), fill_canvas_menu),
+        status_bar(editor));
+    El main = row().fill().min_h(0);
+    if (editor.panels_visible)
+        main.add(tool_rail(editor), center, side_panel(editor));
+    else
+        main.add(center);
+    return col().fill().min_h(0).add(document_tabs(editor), main);
+}

@@ -1,0 +1,53 @@
+#include "editor/window/window.h"
+
+#include <algorithm>
+
+#include "command.h"
+#include "editor/actions.h"
+#include "editor/files/documents.h"
+#include "editor/menus.h"
+#include "editor/preferences.h"
+#include "formats/formats.h"
+#include "gui/test/stage.h"
+
+static Result<void> draw_window(const Arguments& arguments) {
+    gui::Stage stage({arguments.option("--width", 1360), arguments.option("--height", 860)},
+                     arguments.option("--scale", 1));
+    Preferences chosen;
+    chosen.appearance = arguments.option("--dark", 0) != 0 ? AppearanceMode::dark : AppearanceMode::light;
+    chosen.advanced = arguments.option("--advanced", 0) != 0;
+    if (const auto language = arguments.texts.find("--language"); language != arguments.texts.end()) {
+        const auto known = std::ranges::find(names(Language()), language->second);
+        if (known == names(Language()).end()) return fail("The program does not speak this language.");
+        chosen.language = static_cast<Language>(known - names(Language()).begin());
+    }
+    use_preferences(chosen);
+    use_actions();
+    use_menus();
+
+    auto drawing = open_document_file(arguments.words[0]);
+    if (!drawing) return fail(drawing.error());
+    const auto editor = gui::make<Editor>();
+    stage.open(gui::make<EditorWindow>(editor));
+    editor->window = &stage.window();
+    add_document(*editor, std::move(*drawing));
+    std::vector<Id> selected;
+    for (Id id = 2; selected.size() < arguments.option("--select", 0); ++id) selected.push_back(id);
+    editor->select(std::move(selected));
+
+    const auto given = [&](const char* option) {
+        const auto found = arguments.texts.find(option);
+        return found == arguments.texts.end() ? "" : found->second;
+    };
+    if (const std::string name = given("--run"); !name.empty()) run(*editor, name);
+    if (const std::string id = given("--click"); !id.empty()) stage.click(id);
+    if (const std::string id = given("--hover"); !id.empty()) stage.hover(id);
+    stage.advance(1000);
+    stage.png(arguments.words[1]);
+    return {};
+}
+
+const Command window_command{"window",
+                             "FILE OUT.png [--dark] [--advanced] [--select N] [--run vector::Group] [--click id] "
+                             "[--hover id] [--width N] [--height N] [--scale N] [--language de]",
+                             "draws the editor's window with a drawing", 2, draw_window};
