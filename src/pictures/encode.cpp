@@ -4,8 +4,11 @@
 
 #include <algorithm>
 #include <climits>
-#include <memory>
+#include <thread>
 #include <vector>
+
+#include "base/large_pages.h"
+#include "base/memory.h"
 
 namespace {
 
@@ -46,15 +49,14 @@ template <class Guess>
     return sum;
 }
 
-// Rows with the filter in front that leaves the smallest numbers.
-std::unique_ptr<std::uint8_t[]> filtered(const DecodedImage& image) {
+// Puts a filter in front of each row: the one that leaves the smallest numbers.
+void filter_rows(const DecodedImage& image, std::uint32_t first, std::uint32_t last, std::uint8_t* rows) {
     const std::size_t size = image.width * pixel;
-    auto rows = std::make_unique_for_overwrite<std::uint8_t[]>((size + 1) * image.height);
     std::vector<std::uint8_t> nothing(size), best(size), tried(size);
-    const std::uint8_t* above = nothing.data();
-    for (std::uint32_t y = 0; y != image.height; ++y) {
+    for (std::uint32_t y = first; y != last; ++y) {
         const std::uint8_t* row = image.rgba.data() + size * y;
-        std::uint8_t* to = rows.get() + (size + 1) * y;
+        const std::uint8_t* above = y ? row - size : nothing.data();
+        std::uint8_t* to = rows + (size + 1) * y;
         unsigned least = UINT_MAX;
         const auto attempt = [&](Filter filter, auto guess) {
             const unsigned sum = filter_row(row, above, size, tried.data(), guess);
@@ -68,8 +70,23 @@ std::unique_ptr<std::uint8_t[]> filtered(const DecodedImage& image) {
         attempt(average, [](Number left, Number above, Number) { return static_cast<Number>((left + above) >> 1); });
         attempt(paeth, paeth_guess);
         std::copy(best.begin(), best.end(), to + 1);
-        above = row;
     }
+}
+
+std::vector<std::uint8_t> filtered(const DecodedImage& image) {
+    constexpr std::size_t worth_a_thread = 1 << 20;  // bytes
+    const std::size_t size = (image.width * pixel + 1) * image.height;
+    std::vector<std::uint8_t> rows = large_vector<std::uint8_t>(size);
+    const std::size_t most = std::clamp<std::size_t>(std::thread::hardware_concurrency(), 1, 8);
+    const auto threads = static_cast<std::uint32_t>(std::clamp<std::size_t>(size / worth_a_thread, 1, most));
+    std::vector<std::jthread> helpers;
+    const auto part = [&](std::uint32_t i) {
+        return static_cast<std::uint32_t>(std::uint64_t{image.height} * i / threads);
+    };
+    for (std::uint32_t i = 1; i < threads; ++i)
+        helpers.emplace_back([&, i] { filter_rows(image, part(i), part(i + 1), rows.data()); });
+    filter_rows(image, 0, part(1), rows.data());
+    helpers.clear();  // waits
     return rows;
 }
 
@@ -80,12 +97,15 @@ Result<std::string> encode_png(const DecodedImage& image, double pixels_per_inch
     const std::size_t size = (image.width * pixel + 1) * image.height;
     libdeflate_compressor* compressor = libdeflate_alloc_compressor(1);
     std::string packed;
+    make_room(packed, libdeflate_zlib_compress_bound(compressor, size));
     packed.resize_and_overwrite(libdeflate_zlib_compress_bound(compressor, size), [&](char* to, std::size_t room) {
-        return libdeflate_zlib_compress(compressor, rows.get(), size, to, room);
+        return libdeflate_zlib_compress(compressor, rows.data(), size, to, room);
     });
     libdeflate_free_compressor(compressor);
 
-    std::string file = "\x89PNG\r\n\x1a\n";
+    std::string file;
+    make_room(file, packed.size() + 100);
+    file = "\x89PNG\r\n\x1a\n";
     add_chunk(file, "IHDR", big_endian(image.width) + big_endian(image.height) + std::string("\x08\x06\0\0\0", 5));
     if (pixels_per_inch > 0) {
         const std::string per_metre = big_endian(static_cast<std::uint32_t>(pixels_per_inch / 0.0254 + 0.5));

@@ -2,7 +2,7 @@
 // of an object and kept beside it, whoever draws it, and in however many tiles.
 #pragma once
 
-#include <deque>
+#include <list>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -73,8 +73,8 @@ private:
     mutable std::optional<Rect> box_;
     mutable std::vector<Ink> inks_;
     mutable std::vector<std::optional<raster::Paint>> paints_;
-    mutable std::deque<Path> paths_;  // of shapes and outlined strokes
-    mutable std::deque<std::vector<Ink::Piece>> pieces_;
+    mutable std::list<Path> paths_;  // of shapes and outlined strokes
+    mutable std::list<std::vector<Ink::Piece>> pieces_;
 };
 
 // Objects that lie together in a list.

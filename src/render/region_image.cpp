@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "base/export_error.h"
+#include "base/large_pages.h"
 #include "render/region.h"
 
 namespace {
@@ -43,7 +44,7 @@ Result<DecodedImage> render_region_image(const Document& document, const Rect& r
 
     DecodedImage image{static_cast<std::uint32_t>(across), static_cast<std::uint32_t>(down), {}};
     try {
-        image.rgba.resize(std::size_t{4} * image.width * image.height);
+        image.rgba = large_vector<std::uint8_t>(std::size_t{4} * image.width * image.height);
     } catch (const std::bad_alloc&) {
         return fail(export_error::limit(ExportErrorLimit::image_size));
     }

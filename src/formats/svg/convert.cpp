@@ -78,11 +78,8 @@ std::optional<SvgDrawing> SvgConversion::convert() {
         else
             drawing.nodes.push_back(std::move(*all));
     }
-    for (const Shared<Node>& child : children) {
-        Node placed = *child;
-        placed.transform = place * placed.transform;
-        drawing.nodes.push_back(std::move(placed));
-    }
+    if (place != Transform()) children.edit_each([&](Node& child) { child.transform = place * child.transform; });
+    if (drawing.nodes.empty()) drawing.nodes = std::move(children);
     if (budget_.exceeded) return {};
     return drawing;
 }

@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "base/export_error.h"
+#include "base/large_pages.h"
 
 namespace {
 
@@ -182,11 +183,13 @@ std::string_view XmlElement::href() const {
 }
 
 void* XmlTree::take(std::size_t size) {
-    constexpr std::size_t block = 1 << 16, step = alignof(XmlAttribute);
+    constexpr std::size_t largest_block = 4 << 20, step = alignof(XmlAttribute);
     size = (size + step - 1) / step * step;
     if (size > room_) {
-        room_ = std::max(block, size);
+        room_ = std::max(next_block_, size);
+        next_block_ = std::min(2 * next_block_, largest_block);
         free_ = blocks_.emplace_back(std::make_unique_for_overwrite<char[]>(room_)).get();
+        prefer_large_pages(free_, room_);
     }
     room_ -= size;
     return std::exchange(free_, free_ + size);

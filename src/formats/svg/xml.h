@@ -61,7 +61,7 @@ private:
     void* take(std::size_t size);
 
     std::vector<std::unique_ptr<char[]>> blocks_;
-    std::size_t room_ = 0;
+    std::size_t room_ = 0, next_block_ = 1 << 16;
     char* free_ = nullptr;
 };
 
