@@ -147,6 +147,7 @@ bool History::redo(Time now) {
 void History::select(std::vector<Id> ids) {
     if (ids == selection) return;
     selection = std::move(ids);
+    merge_time.reset();  // what follows concerns other objects
     ++view_revision;
 }
 

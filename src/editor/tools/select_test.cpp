@@ -132,6 +132,10 @@ TEST(Select, KeysNudgeAndCancel) {
     c.stage.key("shift-down");
     EXPECT_EQ(c.box(2), (Rect{101, 110, 201, 210}));
     EXPECT_EQ(c->document()->history.current, 1u);  // both are one step
+    c->select({3});
+    c.stage.key("right");
+    EXPECT_EQ(c->document()->history.current, 2u);
+    c->select({2});
 
     c.stage.press({150, 150});
     c.stage.move({300, 300});
