@@ -123,7 +123,7 @@ std::vector<Rect> text_range_rects(const TextObject& text, TextPosition a, TextP
     const std::size_t from_offset = offset_of_position(text, start), to_offset = offset_of_position(text, end);
     for (std::size_t i = 0; i + 1 < laid_out->carets.size(); i += 2) {
         const PathCaret &before = laid_out->carets[i], &behind = laid_out->carets[i + 1];
-        if (before.offset < from_offset || behind.offset > to_offset || before.offset == behind.offset) continue;
+        if (before.offset < from_offset || behind.offset > to_offset || before.line == behind.line) continue;
         rects.push_back(united(spanned(before.line[0], before.line[1]), spanned(behind.line[0], behind.line[1])));
     }
     for (const VerticalCell& cell : laid_out->cells)

@@ -62,7 +62,7 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
         shown.tiles = editor.tiles->frame(editor.view, editor.canvas_at);
     }
     shown.overlay = build_overlay(editor);
-    if (editor.text_edit) window.accept_text(at, *editor.text_edit);
+    if (editor.text_edit && window.focused() == editor.canvas_focus) window.accept_text(at, *editor.text_edit);
     window.listen(gui::Phase::bubble, on(editor, [](Editor& editor, gui::Mouse& mouse, gui::Window& window) {
                       const bool goes_on = editor.drag || editor.pan_from;
                       if (mouse.kind == gui::Mouse::move && (goes_on || editor.pointer))

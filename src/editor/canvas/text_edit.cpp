@@ -6,6 +6,7 @@
 #include "document/text_edit.h"
 #include "document/text_layout.h"
 #include "editor/actions.h"
+#include "editor/canvas/overlay.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "text/characters.h"
@@ -260,6 +261,31 @@ std::array<Point, 2> TextEdit::caret_line(std::size_t offset) const {
     const auto [top, bottom] = text_caret_rect(edited, position_of_offset(edited, offset))
                                    .value_or(std::array{Point{frame.x0, frame.y0}, Point{frame.x0, frame.y1}});
     return {world * top, world * bottom};
+}
+
+Rect TextEdit::room() const {
+    const std::array<Point, 2> line = caret_line(caret);  // all that an empty text has
+    Rect room = spanned(line[0], line[1]);
+    const Document& drawing = editor_.shown()->drawing;
+    if (const auto words = node_world_bounds(drawing, text, Extent::geometric)) room = united(room, *words);
+    if (const AreaFrame* area = std::get_if<AreaFrame>(&object()->frame))
+        room = united(room, transformed(find_node(drawing, text)->world, area->rect));
+    return room;
+}
+
+void TextEdit::overlay(CanvasOverlay& overlay) const {
+    const TextObject& edited = *object();
+    const Document& drawing = editor_.shown()->drawing;
+    const Transform world = find_node(drawing, text)->world;
+    const TextPosition from = position_of_offset(edited, anchor), to = position_of_offset(edited, caret);
+    for (const Rect& r : text_range_rects(edited, from, to))
+        overlay.text_highlights.push_back({world * Point{r.x0, r.y0}, world * Point{r.x1, r.y0},
+                                           world * Point{r.x1, r.y1}, world * Point{r.x0, r.y1}});
+    overlay.caret = caret_line(caret);
+    if (const AreaFrame* area = std::get_if<AreaFrame>(&edited.frame))
+        overlay.path(transformed(world, shape_path(RectShape{area->rect, {}})));
+    else if (const auto bounds = node_world_bounds(drawing, text, Extent::geometric))
+        overlay.rect(*bounds);
 }
 
 void edit_text(Editor& editor, Id text, std::optional<Point> at) {

@@ -8,6 +8,7 @@
 #include "gui/element/event.h"
 #include "gui/element/window.h"
 
+struct CanvasOverlay;
 struct Editor;
 
 // While a text is edited, `Editor::text_edit` holds one of these, and it takes the canvas's keys and typed text.
@@ -22,6 +23,8 @@ public:
     const TextObject* object() const;                           // as shown; null once it is gone
     std::size_t offset_at(Point page) const;                    // the nearest place for the caret
     std::array<Point, 2> caret_line(std::size_t offset) const;  // on the page
+    Rect room() const;                                          // on the page, for the pointer
+    void overlay(CanvasOverlay& overlay) const;
     void select(std::size_t new_anchor, std::size_t new_caret);
     void select_word();  // around the caret
 

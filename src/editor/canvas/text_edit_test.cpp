@@ -152,3 +152,19 @@ TEST(TextEdit, ForgetsATextThatIsGone) {
     EXPECT_FALSE(editor.key("left"));
     EXPECT_FALSE(editor->text_edit);
 }
+TEST(TextEdit, EndsWithItsTool) {
+    Typing editor("some words");
+    editor.typing().select_word();
+    EXPECT_EQ(editor.shown(), "some ^words|");
+    editor.key("escape");
+    EXPECT_EQ(editor->tool, Tool::select);
+    EXPECT_FALSE(editor->text_edit);
+    EXPECT_EQ(editor.words(), "some words");
+
+    edit_text(*editor, 2);
+    editor.key("ctrl-a");
+    editor.typing().type(" \n");
+    set_tool(*editor, Tool::pen);
+    EXPECT_FALSE(find_node(editor.drawing(), 2));
+    EXPECT_EQ(editor.step(), "Delete");
+}

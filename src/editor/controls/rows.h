@@ -23,9 +23,10 @@ struct Choices {
     std::vector<std::pair<Text, T>> choices;
     std::optional<T> value{};
     gui::Fn<void(T, gui::Window&)> on_change{};
+    bool full_width = true;  // in equal shares; else as wide as the words
 
     gui::El render(gui::Window& window) const {
-        SegmentedControl control{.id = id, .selected = choices.size(), .compact = true, .full_width = true};
+        SegmentedControl control{.id = id, .selected = choices.size(), .compact = true, .full_width = full_width};
         for (const auto& [label, choice] : choices) {
             if (value == choice) control.selected = control.segments.size();
             control.segments.push_back({.label = label});

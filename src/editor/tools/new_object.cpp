@@ -40,6 +40,7 @@ std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind
         e.selection = {*added};
     });
     if (!added)
-        show_toast({.message = tr("The layer is locked or hidden. Unlock it in Layers to draw on it."), .sticky = true});
+        show_toast(
+            {.message = tr("The layer is locked or hidden. Unlock it in Layers to draw on it."), .sticky = true});
     return added;
 }

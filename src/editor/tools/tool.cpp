@@ -3,11 +3,17 @@
 #include <algorithm>
 
 #include "editor/editor.h"
+#include "editor/tools/curvature.h"
+#include "editor/tools/direct.h"
 #include "editor/tools/hand.h"
 #include "editor/tools/lasso.h"
 #include "editor/tools/measure.h"
 #include "editor/tools/memory.h"
+#include "editor/tools/pen.h"
+#include "editor/tools/points.h"
 #include "editor/tools/select.h"
+#include "editor/tools/shapes.h"
+#include "editor/tools/text.h"
 #include "editor/tools/transform.h"
 #include "editor/tools/zoom.h"
 
@@ -127,6 +133,7 @@ Tool rail_tool(Tool tool) {
 const ToolRow& row_of(Tool tool) { return *std::ranges::find(rows, rail_tool(tool), &ToolRow::tool); }
 
 std::unique_ptr<CanvasTool> make_tool(Tool tool) {
+    if (is_shape(tool)) return make_shape_tool(static_cast<ShapeKind>(tool));
     switch (tool) {
         case Tool::select: return make_select();
         case Tool::group_select: return make_group_select();
@@ -138,6 +145,13 @@ std::unique_ptr<CanvasTool> make_tool(Tool tool) {
         case Tool::hand: return make_hand();
         case Tool::zoom: return make_zoom();
         case Tool::measure: return make_measure();
+        case Tool::direct: return make_direct();
+        case Tool::add_point:
+        case Tool::delete_point:
+        case Tool::convert_point: return make_point_tool(tool);
+        case Tool::pen: return make_pen();
+        case Tool::curvature: return make_curve_pen();
+        case Tool::text: return make_text_tool();
         default: return {};
     }
 }

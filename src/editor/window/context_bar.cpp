@@ -3,6 +3,7 @@
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
+#include "editor/tools/memory.h"
 #include "editor/window/selection_summary.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/theme.h"
@@ -73,7 +74,13 @@ bool offers_selection_actions(Tool tool) {
 
 }  // namespace
 
-void ContextBar::add_setting(NumField field) { add(std::move(field)); }
+void ContextBar::add_setting(NumField field, Length width) {
+    field.on_change = [editor = Weak(editor), change = field.on_change](double typed, Window& window) {
+        change(typed, window);
+        if (const auto alive = editor.lock()) remember_tools(*alive);
+    };
+    add(std::move(field), width);
+}
 
 std::vector<El> context_bar(Editor& editor) {
     const Theme& t = theme();

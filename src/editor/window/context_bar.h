@@ -11,11 +11,11 @@ struct ContextBar {
     explicit ContextBar(Editor& editor) : editor(editor) {}
 
     template <class C>
-    void add(C control) {
-        controls.push_back(gui::row().shrink(0).items(gui::Center).add(std::move(control)));
+    void add(C control, gui::Length width = {}) {
+        controls.push_back(gui::row().w(width).shrink(0).items(gui::Center).add(std::move(control)));
     }
     // The field's value is a setting of the tool, which the next run remembers.
-    void add_setting(gui::NumField field);
+    void add_setting(gui::NumField field, gui::Length width = {});
 
     Editor& editor;
     std::vector<gui::El> controls;

@@ -1,8 +1,10 @@
 #include "editor/window/hints.h"
 
+#include "editor/canvas/text_edit.h"
 #include "editor/editor.h"
 
 Tr hint(Editor& editor) {
+    if (editor.text_edit) return tr("Type your text. Press Esc when you are done.");
     if (const CanvasTool* tool = editor.canvas_tool())
         if (const Tr next = tool->next_step(); *next.english) return next;
     constexpr Tr shape = tr("Shift-drag keeps proportions. Alt-drag draws from the middle. Click for an exact size.");

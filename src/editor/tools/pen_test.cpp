@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include "editor/editor_testing.h"
+#include "editor/tools/new_object.h"
+#include "geometry/path_testing.h"
+
+namespace {
+
+struct Canvas : TestEditor {
+    explicit Canvas(Tool tool, std::vector<Node> objects = {}) : TestEditor(std::move(objects)) {
+        open_canvas();
+        set_tool(**this, tool);
+    }
+    void click(Point at) {
+        stage.press(at);
+        stage.release();
+        stage.advance(1000);  // so that two never make a double click
+    }
+    void double_click(Point at) {
+        for (int i = 0; i != 2; ++i) {
+            stage.press(at);
+            stage.release();
+        }
+        stage.advance(1000);
+    }
+    std::string path(Id id) const { return text_of(std::get<PathObject>(node(id).kind).path); }
+};
+
+}  // namespace
+
+TEST(Pen, ClicksMakeCornersAndDragsCurves) {
+    Canvas editor(Tool::pen);
+    editor.click({100, 200});
+    editor.stage.drag({200, 100}, {250, 100});
+    EXPECT_EQ(editor.drawing().next_id, 2u);  // nothing is in the drawing yet
+    run(*editor, "vector::FinishTool");
+    EXPECT_EQ(editor.path(2), "M100,200 C100,200 150,100 200,100");
+    EXPECT_EQ(*appearance(editor.node(2)), new_line_look(*editor));
+    EXPECT_EQ(editor.step(), "Draw line");
+    EXPECT_EQ(editor->selection(), std::vector<Id>{2});
+
+    editor.click({300, 300});
+    set_tool(*editor, Tool::select);  // a single point is no path
+    EXPECT_EQ(editor.drawing().next_id, 3u);
+}
+
+TEST(Pen, ClosesAtTheFirstPoint) {
+    Canvas editor(Tool::pen);
+    for (const Point at : {Point{100, 200}, {200, 200}, {200, 300}, {106, 203}}) editor.click(at);
+    EXPECT_EQ(editor.path(2), "M100,200 L200,200 L200,300 Z");
+    EXPECT_EQ(*appearance(editor.node(2)), new_object_look(*editor));
+}
+
+TEST(Pen, ContinuesOpenPaths) {
+    // The object is scaled, so what the pen adds has to be brought into its own coordinates.
+    Node line{.transform = scaling(2, 2), .kind = PathObject{path_of("M50,100 L100,100"), {}, {}}};
+    Canvas editor(Tool::pen, {line});
+    editor->select({2});
+    editor.click({203, 200});
+    editor.click({300, 300});
+    run(*editor, "vector::CancelTool");
+    EXPECT_EQ(editor.path(2), "M50,100 L100,100 L150,150");
+
+    editor.click({100, 200});  // from its start
+    editor.click({100, 300});
+    editor.click({300, 300});  // closes it
+    EXPECT_EQ(editor.path(2), "M150,150 L100,100 L50,100 L50,150 Z");
+
+    const std::size_t steps = editor->document()->history.steps.size();
+    editor.click({100, 200});  // closed now: a new path begins
+    run(*editor, "vector::FinishTool");
+    EXPECT_EQ(editor->document()->history.steps.size(), steps);
+}
+
+TEST(CurvePen, FlowsThroughPoints) {
+    Canvas editor(Tool::curvature);
+    editor.click({100, 200});
+    editor.click({160, 260});
+    editor.double_click({220, 200});  // sets the last point and ends there
+    EXPECT_EQ(editor.path(2), "M100,200 C110,210 140,260 160,260 C180,260 210,210 220,200");
+
+    editor.click({300, 300});
+    editor.click({360, 360});
+    editor.double_click({300, 300});  // a corner
+    editor.click({420, 300});
+    editor.click({300, 300});  // closes
+    EXPECT_EQ(editor.path(3), "M300,300 C320,320 340,360 360,360 C380,360 430,310 420,300 C410,290 340,300 300,300 Z");
+}

@@ -1,0 +1,91 @@
+#include "editor/tools/point_hits.h"
+
+#include <algorithm>
+
+#include "document/hits.h"
+#include "editor/canvas/overlay.h"
+
+namespace {
+
+constexpr double point_reach = 7, segment_reach = 5;  // pixels
+
+// f(PointRef, const Anchor&) for each point on the page, until it gives true.
+template <class F>
+bool any_point(const Editor& editor, Id id, F f) {
+    const Outline outline = page_outline(editor.shown()->drawing, id);
+    for (std::size_t subpath = 0; subpath != outline.size(); ++subpath)
+        for (std::size_t point = 0; point != outline[subpath].anchors.size(); ++point)
+            if (f(PointRef{id, subpath, point}, outline[subpath].anchors[point])) return true;
+    return false;
+}
+
+bool is_selected(const Editor& editor, const PointRef& point) {
+    return std::ranges::find(editor.selected_points, point) != editor.selected_points.end();
+}
+
+}  // namespace
+
+Outline page_outline(const Document& drawing, Id id) {
+    const auto found = find_node(drawing, id);
+    Outline outline = found ? editable_outline(*found->node) : Outline{};
+    for (AnchorPath& subpath : outline) transform(subpath, found->world);
+    return outline;
+}
+
+Anchor* anchor_at(Outline& outline, const PointRef& point) {
+    const bool is_there = point.subpath < outline.size() && point.point < outline[point.subpath].anchors.size();
+    return is_there ? &outline[point.subpath].anchors[point.point] : nullptr;
+}
+
+std::optional<Id> object_under(const Editor& editor, const Pointer& p, double pixels) {
+    const auto hit = editor.objects().query_point(p.at, pixels / p.zoom);
+    return hit ? std::optional(hit->owner) : std::nullopt;
+}
+
+std::optional<PointHit> hit_point_or_handle(const Editor& editor, const Pointer& p) {
+    std::optional<PointHit> hit;
+    const auto near = [&](const std::optional<Point>& at) { return at && p.pixels(*at, p.at) <= point_reach; };
+    const auto test = [&](const PointRef& point, const Anchor& anchor) {
+        const bool shows_handles = is_selected(editor, point);
+        if (shows_handles && near(anchor.in))
+            hit = {point, PointPart::in};
+        else if (shows_handles && near(anchor.out))
+            hit = {point, PointPart::out};
+        else if (near(anchor.point))
+            hit = {point, PointPart::point};
+        return hit.has_value();
+    };
+    const std::vector<Id>& selection = editor.selection();
+    std::find_if(selection.rbegin(), selection.rend(), [&](Id id) { return any_point(editor, id, test); });
+    return hit;
+}
+
+std::optional<PointRef> hit_anchor(const Editor& editor, const Pointer& p, std::span<const Id> ids) {
+    std::optional<PointRef> hit;
+    const auto test = [&](const PointRef& point, const Anchor& anchor) {
+        if (p.pixels(anchor.point, p.at) <= point_reach) hit = point;
+        return hit.has_value();
+    };
+    std::find_if(ids.rbegin(), ids.rend(), [&](Id id) { return any_point(editor, id, test); });
+    return hit;
+}
+
+std::optional<SegmentHit> hit_segment(const Editor& editor, const Pointer& p, std::span<const Id> ids) {
+    for (auto id = ids.rbegin(); id != ids.rend(); ++id) {
+        const auto nearest = nearest_segment_point(path_from_anchors(page_outline(editor.shown()->drawing, *id)), p.at);
+        if (nearest && p.pixels(nearest->point, p.at) <= segment_reach)
+            return SegmentHit{*id, nearest->subpath, nearest->segment, nearest->t};
+    }
+    return {};
+}
+
+void show_points(const Editor& editor, CanvasOverlay& overlay) {
+    for (const Id id : editor.selection())
+        any_point(editor, id, [&](const PointRef& point, const Anchor& anchor) {
+            CanvasOverlay::AnchorMark& mark = overlay.anchors.emplace_back(anchor.point, is_selected(editor, point));
+            if (mark.selected)
+                for (const auto& handle : {anchor.in, anchor.out})
+                    if (handle) mark.handles.push_back(*handle);
+            return false;
+        });
+}

@@ -1,0 +1,33 @@
+// Points, handles and segments of paths under the pointer, and how they show.
+#pragma once
+
+#include "document/path_commands.h"
+#include "editor/editor.h"
+#include "geometry/point_edits.h"
+
+// The anchors of a path or shape on the page. Empty where there are none.
+Outline page_outline(const Document& drawing, Id id);
+
+Anchor* anchor_at(Outline& outline, const PointRef& point);  // null once it is gone
+
+// The topmost object there, as a click selects it: a whole group.
+std::optional<Id> object_under(const Editor& editor, const Pointer& p, double pixels = 5);
+
+struct PointHit {
+    PointRef point;
+    PointPart part = PointPart::point;
+};
+// Among the selected objects. The handles of selected points come first; those of others cannot be seen.
+std::optional<PointHit> hit_point_or_handle(const Editor& editor, const Pointer& p);
+// These look through the last objects first.
+std::optional<PointRef> hit_anchor(const Editor& editor, const Pointer& p, std::span<const Id> ids);
+
+struct SegmentHit {
+    Id node = 0;
+    std::size_t subpath = 0, segment = 0;
+    double t = 0;
+};
+std::optional<SegmentHit> hit_segment(const Editor& editor, const Pointer& p, std::span<const Id> ids);
+
+// The points of the selected objects, with the handles of the selected ones.
+void show_points(const Editor& editor, CanvasOverlay& overlay);

@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include "editor/editor_testing.h"
+#include "geometry/path_testing.h"
+
+namespace {
+
+// One object is selected, and its outline is what counts.
+struct Canvas : TestEditor {
+    explicit Canvas(Tool tool, const char* path) : Canvas(tool, PathObject{path_of(path), {}, {{Fill{Solid{}}}}}) {}
+    explicit Canvas(Tool tool, NodeKind kind) : TestEditor({{.kind = std::move(kind)}}) {
+        open_canvas();
+        set_tool(**this, tool);
+        (*this)->select({2});
+    }
+    void click(Point at, gui::Modifiers modifiers = {}) {
+        stage.press(at, gui::MouseButton::left, modifiers);
+        stage.release(modifiers);
+        stage.advance(1000);
+    }
+    void drag(Point from, Point to, gui::Modifiers modifiers = {}) {
+        stage.press(from);
+        stage.move(to, modifiers);
+        stage.release(modifiers);
+        stage.advance(1000);
+    }
+    std::string path() const { return text_of(std::get<PathObject>(node(2).kind).path); }
+    std::size_t steps() const { return (*this)->document()->history.steps.size(); }
+};
+
+const char* const hill = "M100,200 C100,150 150,100 200,100 C250,100 300,150 300,200";
+
+}  // namespace
+
+TEST(Points, AreAdded) {
+    Canvas editor(Tool::add_point, ShapeObject{RectShape{{100, 100, 200, 200}, {}}, {{Fill{Solid{}}}}});
+    editor.click({150, 102});
+    EXPECT_EQ(editor.path(), "M100,100 L150,100 L200,100 L200,200 L100,200 Z");
+    EXPECT_EQ(appearance(editor.node(2))->items.size(), 1u);
+    EXPECT_EQ(editor->selected_points, (std::vector<PointRef>{{2, 0, 1}}));
+    EXPECT_EQ(editor.step(), "Add point");
+    editor.click({400, 400});
+    EXPECT_EQ(editor.steps(), 2u);
+}
+
+TEST(Points, AreRemoved) {
+    Canvas editor(Tool::delete_point, "M100,100 L200,100 L200,200");
+    editor.click({203, 102});
+    EXPECT_EQ(editor.path(), "M100,100 L200,200");
+    editor.click({100, 100});  // two have to stay
+    EXPECT_EQ(editor.steps(), 2u);
+}
+
+TEST(Points, AreConverted) {
+    Canvas editor(Tool::convert_point, hill);
+    editor.click({200, 100});
+    EXPECT_EQ(editor.path(), "M100,200 C100,150 200,100 200,100 C200,100 300,150 300,200");
+    EXPECT_EQ(editor.step(), "Corner or smooth");
+    editor.click({200, 100});  // a corner already
+    EXPECT_EQ(editor.steps(), 2u);
+
+    editor.drag({200, 100}, {240, 110});
+    EXPECT_EQ(editor.path(), "M100,200 C100,150 160,90 200,100 C240,110 300,150 300,200");
+    editor.click({160, 90});  // the point is selected, so its handles can be removed
+    EXPECT_EQ(editor.path(), "M100,200 C100,150 200,100 200,100 C240,110 300,150 300,200");
+}
+
+TEST(Direct, DragsPointsHandlesAndSegments) {
+    Canvas editor(Tool::direct, hill);
+    editor.drag({200, 100}, {210, 80});
+    EXPECT_EQ(editor.path(), "M100,200 C100,150 160,80 210,80 C260,80 300,150 300,200");
+    EXPECT_EQ(editor.step(), "Edit points");
+
+    editor.drag({260, 80}, {210, 30});  // the other handle stays opposite
+    EXPECT_EQ(editor.path(), "M100,200 C100,150 210,130 210,80 C210,30 300,150 300,200");
+    editor.drag({210, 30}, {260, 80}, {.alt = true});
+    EXPECT_EQ(editor.path(), "M100,200 C100,150 210,130 210,80 C260,80 300,150 300,200");
+
+    const std::size_t steps = editor.steps();
+    editor.click({210, 80});
+    EXPECT_EQ(editor.steps(), steps);
+
+    editor.click({210, 80}, {.alt = true});
+    EXPECT_EQ(editor.path(), "M100,200 C100,150 210,80 210,80 C210,80 300,150 300,200");
+}
+
+TEST(Direct, MovesSelectedPointsTogether) {
+    Canvas editor(Tool::direct, "M100,100 L200,100 L200,200 L100,200 Z");
+    editor.click({200, 100});
+    editor.click({200, 200}, {.shift = true});
+    EXPECT_EQ(editor->selected_points.size(), 2u);
+    editor.drag({200, 100}, {250, 110});
+    EXPECT_EQ(editor.path(), "M100,100 L250,110 L250,210 L100,200 Z");
+
+    editor.drag({98, 150}, {88, 150});  // a line takes both its ends along
+    EXPECT_EQ(editor.path(), "M90,100 L250,110 L250,210 L90,200 Z");
+    editor.click({400, 400});
+    EXPECT_TRUE(editor->selected_points.empty());
+}
+
+TEST(Direct, KeepsPictures) {
+    Canvas editor(Tool::direct, ImageObject{EmbeddedSource{"none"}, {100, 100, 200, 200}, 10, 10});
+    editor.drag({100, 100}, {130, 100});
+    EXPECT_TRUE(std::holds_alternative<ImageObject>(editor.node(2).kind));
+}

@@ -1,0 +1,79 @@
+#include <gtest/gtest.h>
+
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+#include "editor/tools/new_object.h"
+
+namespace {
+
+const LiveShape& shape(const TestEditor& editor, Id id) { return std::get<ShapeObject>(editor.node(id).kind).shape; }
+
+}  // namespace
+
+TEST(Shapes, AreDrawnByDragging) {
+    TestEditor editor;
+    editor.open_canvas();
+    set_tool(*editor, Tool::round_rect);
+    editor.stage.drag({100, 150}, {200, 220});
+    EXPECT_EQ(shape(editor, 2), LiveShape(RectShape{{100, 150, 200, 220}, {{{16}, {16}, {16}, {16}}}}));
+    EXPECT_EQ(editor.step(), "Rectangle");
+    EXPECT_EQ(editor->selection(), std::vector<Id>{2});
+    EXPECT_EQ(*appearance(editor.node(2)), new_object_look(*editor));
+
+    set_tool(*editor, Tool::star);
+    editor.stage.press({400, 400}, gui::MouseButton::left);
+    editor.stage.move({450, 430}, {.alt = true, .shift = true});
+    editor.stage.release({.alt = true, .shift = true});
+    EXPECT_EQ(shape(editor, 3), LiveShape(StarShape{{400, 400}, 50, 22.5, 5, 0}));
+
+    // A line needs a stroke to be seen, also where only a fill is chosen.
+    set_tool(*editor, Tool::line);
+    editor.stage.drag({30, 300}, {80, 310});
+    EXPECT_EQ(*appearance(editor.node(4)), new_line_look(*editor));
+
+    run(*editor, "vector::Undo");
+    run(*editor, "vector::Undo");
+    EXPECT_FALSE(find_node(editor.drawing(), 3));
+    run(*editor, "vector::Redo");
+    EXPECT_EQ(shape(editor, 3), LiveShape(StarShape{{400, 400}, 50, 22.5, 5, 0}));
+}
+
+TEST(Shapes, AClickAsksForTheSize) {
+    TestEditor editor;
+    editor.open_canvas();
+    set_tool(*editor, Tool::polygon);
+    editor.stage.press({100, 150});
+    editor.stage.move({102, 150});
+    editor.stage.release();
+    editor.stage.click("shape-w");
+    editor.stage.key("ctrl-a");
+    editor.stage.type("-50");
+    editor.stage.click("shape-count");
+    editor.stage.key("ctrl-a");
+    editor.stage.type("2");
+    editor.stage.click("sheet-ok");
+    EXPECT_EQ(shape(editor, 2), LiveShape(PolygonShape{{125, 200}, 25, 3, 0, 0}));
+}
+
+TEST(Shapes, GridsAreGroupsOfLines) {
+    TestEditor editor;
+    editor.open_canvas();
+    editor->shape_options.grid_rows = 2;
+    editor->shape_options.grid_columns = 3;
+    set_tool(*editor, Tool::grid);
+    editor.stage.drag({100, 150}, {200, 220});
+    const Nodes& lines = std::get<Group>(editor.node(6).kind).children;
+    ASSERT_EQ(lines.size(), 4u);
+    EXPECT_EQ(lines[0]->id, 2u);
+    EXPECT_EQ(editor->selection(), std::vector<Id>{6});
+}
+
+TEST(Shapes, NeedALayerThatTakesThem) {
+    TestEditor editor;
+    editor.open_canvas();
+    edit(*editor, tr("Lock"), [](Edit& e) { find_node_mut(e.drawing(), 1)->locked = true; });
+    set_tool(*editor, Tool::rect);
+    editor.stage.drag({100, 150}, {200, 220});
+    EXPECT_EQ(editor.step(), "Lock");
+    EXPECT_TRUE(editor->selection().empty());
+}

@@ -1,0 +1,93 @@
+#include "editor/commands/text.h"
+
+#include <gtest/gtest.h>
+
+#include "document/text_edit.h"
+#include "editor/canvas/text_edit.h"
+#include "editor/editor_testing.h"
+#include "geometry/path_testing.h"
+
+namespace {
+
+struct Canvas : TestEditor {
+    explicit Canvas(std::vector<Node> objects = {}) : TestEditor(std::move(objects)) {
+        open_canvas();
+        set_tool(**this, Tool::text);
+        stage.settle();
+    }
+    void click(Point at) {
+        stage.press(at);
+        stage.release();
+        stage.advance(1000);
+    }
+    const TextObject& text(Id id) const { return std::get<TextObject>(node(id).kind); }
+};
+
+Node square(Rect rect) { return {.kind = ShapeObject{RectShape{rect, {}}, {{Fill{Solid{}}}}}}; }
+
+}  // namespace
+
+TEST(TextTool, WritesAtAPoint) {
+    Canvas editor;
+    editor.click({100, 200});
+    editor.stage.type("Vorm & co");
+    editor.stage.key("shift-left");
+    editor.stage.key("backspace");
+    EXPECT_EQ(plain_text(editor.text(2)), "Vorm & c");
+    EXPECT_EQ(std::get<PointFrame>(editor.text(2).frame).origin, (Point{100, 200}));
+    EXPECT_EQ(editor.text(2).paragraphs[0].runs[0].style.size, 48);
+
+    editor.stage.key("escape");
+    EXPECT_EQ(editor->tool, Tool::select);
+    run(*editor, "vector::Undo");
+    EXPECT_EQ(editor.step(), "Text");
+}
+
+TEST(TextTool, WritesInBoxesInShapesAndAlongPaths) {
+    Canvas editor({square({300, 300, 400, 400}), {.kind = PathObject{path_of("M50,500 L250,500"), {}, {}}}});
+    editor.stage.drag({100, 100}, {180, 140});
+    EXPECT_EQ(std::get<AreaFrame>(editor.text(4).frame), (AreaFrame{{100, 100, 180, 140}, 1, 12}));
+    editor.stage.type("a");
+
+    editor.click({350, 350});
+    editor.stage.type("b");
+    EXPECT_EQ(text_of(std::get<ShapeFrame>(editor.text(5).frame).path), "M300,300 L400,300 L400,400 L300,400 Z");
+    EXPECT_FALSE(find_node(editor.drawing(), 2));
+
+    editor.click({100, 502});
+    editor.stage.type("c");
+    EXPECT_EQ(text_of(std::get<OnPathFrame>(editor.text(6).frame).path), "M50,500 L250,500");
+    EXPECT_FALSE(find_node(editor.drawing(), 3));
+}
+
+TEST(TextTool, ADragOnAShapeDrawsABoxOverIt) {
+    Canvas editor({square({300, 300, 400, 400})});
+    editor.stage.drag({310, 310}, {380, 380});
+    EXPECT_TRUE(find_node(editor.drawing(), 2));
+    EXPECT_TRUE(std::holds_alternative<AreaFrame>(editor.text(3).frame));
+}
+
+TEST(TextTool, EditsTextsThatAreThere) {
+    Canvas editor;
+    editor.click({100, 200});
+    editor.stage.type("one two");
+    editor.click({500, 600});  // ends it, and begins another
+    editor.stage.key("escape");
+    EXPECT_FALSE(find_node(editor.drawing(), 3));  // without words
+
+    set_tool(*editor, Tool::text);
+    const Point in_one = editor->view.to_screen({110, 190});
+    for (int i = 0; i != 2; ++i) {
+        editor.stage.press(in_one);
+        editor.stage.release();
+    }
+    editor.stage.type("1");
+    EXPECT_EQ(plain_text(editor.text(2)), "1 two");
+
+    editor.stage.key("shift-end");
+    set_font_size(*editor, 6000);
+    const auto& runs = editor.text(2).paragraphs[0].runs;
+    ASSERT_EQ(runs.size(), 2u);
+    EXPECT_EQ(runs[0].style.size, 48);
+    EXPECT_EQ(runs[1].style.size, 5000);
+}
