@@ -19,6 +19,7 @@
 #include "editor/files/save.h"
 #include "editor/hooks.h"
 #include "editor/preferences.h"
+#include "editor/sheets/export_sheet.h"
 #include "editor/tools/tool.h"
 #include "editor/window/about.h"
 
@@ -84,7 +85,7 @@ constexpr Action actions[] = {
     {"vector::PlaceLinked", in::file, tr("Place Linked Picture…"), {}, {20, "Place linked picture, link file"}},
     {"vector::ShowLinks", in::file, tr("Linked Pictures…"), {}, {21, "Links, relink, update, embed"}},
     line(in::file),
-    {"vector::Export", in::file, tr("Export"), window("ctrl-shift-e"), {14, "Export"}},
+    {"vector::Export", in::file, tr("Export"), window("ctrl-shift-e"), {14, "Export"}, call<open_export_sheet>},
     {"vector::ExportSvg", in::export_as, tr("SVG for the Web…"), {}, {15, "SVG"}, call<export_as, ExportKind::svg>},
     {"vector::ExportPng", in::export_as, tr("PNG Picture…"), {}, {16, "PNG"}, call<export_as, ExportKind::png>},
     {"vector::ExportJpeg", in::export_as, tr("JPEG Picture…"), {}, {}, call<export_as, ExportKind::jpeg>},

@@ -14,10 +14,14 @@ constexpr int deepest = 512;
 // How many markers each shape gets.
 enum MarkerLevel : std::uint8_t { none, at_ends, at_vertices };
 
+bool shows_none(std::string_view value) { return trimmed(value).starts_with("none"); }
+
 MarkerLevel level_in_style(std::string_view text) {
     MarkerLevel most = none;
     for (std::size_t at = text.find("marker"); at != text.npos; at = text.find("marker", at + 1)) {
         const std::string_view rest = text.substr(at + 6);
+        const std::size_t colon = rest.find(':');
+        if (colon < rest.find(';') && shows_none(rest.substr(colon + 1))) continue;
         most = std::max(most, rest.starts_with("-start") || rest.starts_with("-end") ? at_ends : at_vertices);
     }
     return most;
@@ -26,6 +30,7 @@ MarkerLevel level_in_style(std::string_view text) {
 MarkerLevel marker_usage(const XmlElement& element) {
     MarkerLevel most = level_in_style(element["style"]);
     for (const XmlAttribute& attribute : element.attributes) {
+        if (shows_none(attribute.value)) continue;
         if (attribute.name == "marker" || attribute.name == "marker-mid") most = at_vertices;
         if (attribute.name == "marker-start" || attribute.name == "marker-end") most = std::max(most, at_ends);
     }

@@ -1,0 +1,202 @@
+#include "editor/sheets/export_sheet.h"
+
+#include <algorithm>
+
+#include "editor/controls/rows.h"
+#include "editor/controls/sheet.h"
+#include "editor/files/export.h"
+#include "formats/check.h"
+#include "gui/kit/controls.h"
+#include "gui/kit/input.h"
+#include "gui/kit/theme.h"
+#include "text/characters.h"
+#include "ui/colors.h"
+
+using namespace gui;
+
+namespace {
+
+constexpr std::string_view usual_names = "{file} {board}";
+
+struct ExportSheet final : Sheet {
+    ExportOptions options{.transparent = true, .editable = true};
+    std::vector<ExportKind> also;  // in the order in which they were ticked
+    Entity<TextInput> file_names = make<TextInput>();
+    ExportWarnings warnings;
+
+    explicit ExportSheet(const OpenDocument& tab)
+        : Sheet(tr("Export"), tr("Export")), warnings(count_export_warnings(tab.history.state().drawing)) {
+        options.artboard = tab.history.active_artboard;
+        file_names->set_text(usual_names);
+    }
+
+    El body(Window&) override;
+    bool apply(Editor& editor) override;
+
+private:
+    unsigned flags() const { return format_of(options.kind).flags; }
+    bool has(unsigned flag) const { return flags() & flag; }
+
+    void set_format(std::size_t first, std::size_t chosen) {
+        options.kind = static_cast<ExportKind>(first + chosen);
+        notify();
+    }
+    void set_scope(ExportScope scope) {
+        options.scope = scope;
+        notify();
+    }
+    void set_scale(int scale) {
+        options.scale = scale;
+        notify();
+    }
+    void set_also(ExportKind kind, bool on) {
+        std::erase(also, kind);
+        if (on) also.push_back(kind);
+        notify();
+    }
+    void set_flag(bool ExportOptions::*flag, bool on) {
+        options.*flag = on;
+        notify();
+    }
+    El formats_between(ElementId id, ExportKind first, ExportKind last);
+    El also_row();
+    El names_row();
+    El check_box(ElementId id, Text label, bool ExportOptions::*flag);
+    El note() const;
+    El warning_rows() const;
+};
+
+// Labels show whole, on further rows where they have to.
+El ExportSheet::formats_between(ElementId id, ExportKind first, ExportKind last) {
+    const auto start = static_cast<std::size_t>(first), end = static_cast<std::size_t>(last) + 1;
+    SegmentedControl control{.id = std::move(id), .selected = end, .compact = true, .wrap = true};
+    for (std::size_t kind = start; kind != end; ++kind) {
+        control.segments.push_back({.label = formats()[kind].label});
+        if (kind == static_cast<std::size_t>(options.kind)) control.selected = kind - start;
+    }
+    control.on_change = bind(&ExportSheet::set_format, start);
+    return row().fill().add(std::move(control));
+}
+
+El ExportSheet::also_row() {
+    El boxes = row().gap(10).wrap();
+    for (const Format& format : formats()) {
+        const auto kind = static_cast<ExportKind>(&format - formats().data());
+        if (!(format.flags & ::also) || kind == options.kind) continue;
+        boxes.add(CheckBox{.id = std::string("export-also-") + format.label,
+                           .label = format.label,
+                           .checked = std::ranges::count(also, kind) != 0,
+                           .on_change = bind(&ExportSheet::set_also, kind)});
+    }
+    return boxes;
+}
+
+El ExportSheet::names_row() {
+    const Tooltip tip{.title = tr("File names"),
+                      .detail = tr("Words in braces are filled in: {file} the document, {board} the artboard, {n} its "
+                                   "number, {size} 1x, 2x and so on. With more than one format you pick a folder.")};
+    return row()
+        .id("export-names-tip")
+        .fill()
+        .tooltip(tip)
+        .add(TextField{.input = file_names, .id = "export-names", .name = tr("File names")});
+}
+
+El ExportSheet::check_box(ElementId id, Text label, bool ExportOptions::*flag) {
+    return row().add(CheckBox{.id = std::move(id),
+                              .label = std::move(label),
+                              .checked = options.*flag,
+                              .on_change = bind(&ExportSheet::set_flag, flag)});
+}
+
+// What else people hand out with the file.
+El ExportSheet::note() const {
+    const bool carries_drawing = options.kind == ExportKind::ai || (has(has_editable) && options.editable);
+    if (!carries_drawing) return {};
+    const bool whole = options.scope == ExportScope::all_artboards && has(one_file);
+    const Text words =
+        whole ? tr("The whole drawing goes into the file, hidden layers too, so it opens here fully editable.")
+              : tr("Only what you export goes into the file, so it opens here fully editable.");
+    return text(words).font(12, 16).color(theme().muted_foreground);
+}
+
+El ExportSheet::warning_rows() const {
+    const struct {
+        std::uint64_t count;
+        bool applies;
+        Tr words;
+    } all[] = {
+        {warnings.outside, true, tr("Objects outside every artboard, left out of the export: {n}")},
+        {warnings.thin, has(warns_thin),
+         tr("Lines thinner than 0.25 pt, which may vanish in print or on a cutter: {n}")},
+        {warnings.coarse, has(warns_coarse), tr("Pictures under 150 pixels per inch, which may print blurry: {n}")},
+        {warnings.texts, has(warns_texts),
+         tr("Texts a cutter or laser cannot follow until you choose Type, Turn Text into Shapes: {n}")},
+    };
+    El rows = col().gap(6);
+    bool any = false;
+    for (const auto& [count, applies, words] : all) {
+        if (!applies || count == 0) continue;
+        any = true;
+        rows.add(row().gap(8).add(icon("triangle-alert").size(16).color(colors().warning),
+                                  text(fill(words, {{"n", std::to_string(count)}})).font(13, 18).fill()));
+    }
+    return any ? rows : El();
+}
+
+El ExportSheet::body(Window&) {
+    El all = col().gap(12).add(
+        text(tr("Save a copy for sharing, printing or the web. Your drawing stays as it is."))
+            .color(theme().muted_foreground),
+        labelled_row(tr("Format"), formats_between("export-kind", ExportKind::svg, ExportKind::dxf)),
+        labelled_row(tr("More"), formats_between("export-icon", ExportKind::ico, ExportKind::eps)),
+        labelled_row(tr("Also as"), also_row()), labelled_row(tr("File names"), names_row()),
+        labelled_row(tr("What"), Choices<ExportScope>{.id = "export-scope",
+                                                      .choices = {{tr("This artboard"), ExportScope::artboard},
+                                                                  {tr("All artboards"), ExportScope::all_artboards},
+                                                                  {tr("Selection"), ExportScope::selection}},
+                                                      .value = options.scope,
+                                                      .on_change = bind(&ExportSheet::set_scope)}));
+    if (has(has_size))
+        all.add(labelled_row(tr("Size"), Choices<int>{.id = "export-scale",
+                                                      .choices = {{"1×", 1}, {"2×", 2}, {"3×", 3}, {"4×", 4}},
+                                                      .value = static_cast<int>(options.scale),
+                                                      .on_change = bind(&ExportSheet::set_scale)}));
+    if (has(has_clear))
+        all.add(check_box("export-transparent", tr("Transparent background"), &ExportOptions::transparent));
+    if (has(has_marks)) all.add(check_box("export-marks", tr("Cut marks at the corners"), &ExportOptions::marks));
+    if (has(has_editable))
+        all.add(check_box("export-editable", tr("Keep it editable in this app"), &ExportOptions::editable));
+    return all.add(note(), warning_rows());
+}
+
+std::string trimmed_text(const TextInput& input) {
+    const std::string& text = input.text();
+    std::size_t first = text.size(), last = 0;
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t start = at;
+        if (is_white_space(next_character(text, at))) continue;
+        first = std::min(first, start);
+        last = at;
+    }
+    return text.substr(first, std::max(first, last) - first);
+}
+
+bool ExportSheet::apply(Editor& editor) {
+    std::vector<ExportKind> kinds{options.kind};
+    std::ranges::copy_if(also, std::back_inserter(kinds), [&](ExportKind kind) { return kind != options.kind; });
+    std::string names = trimmed_text(*file_names);
+    if (names.empty()) names = usual_names;
+    // The chooser opens once the sheet is gone.
+    if (kinds.size() > 1 || names != usual_names)
+        gui::defer(on(editor, prompt_folder_export, options, kinds, names));
+    else
+        gui::defer(on(editor, [options = options](Editor& editor) { prompt_export(editor, options); }));
+    return true;
+}
+
+}  // namespace
+
+void open_export_sheet(Editor& editor) {
+    if (const OpenDocument* tab = editor.document()) open_sheet(editor, make<ExportSheet>(*tab), 560);
+}

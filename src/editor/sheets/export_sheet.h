@@ -1,0 +1,6 @@
+// The sheet behind File > Export: formats, sizes, names, and what often goes wrong.
+#pragma once
+
+struct Editor;
+
+void open_export_sheet(Editor& editor);

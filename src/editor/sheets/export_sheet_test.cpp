@@ -1,0 +1,47 @@
+#include "editor/sheets/export_sheet.h"
+
+#include <gtest/gtest.h>
+
+#include "base/temporary_folder.h"
+#include "editor/actions.h"
+#include "editor/editor_testing.h"
+#include "editor/window/window.h"
+
+namespace {
+
+struct ExportSheetTest : testing::Test {
+    TemporaryFolder folder;
+    TestEditor editor;
+    gui::Stage& stage = editor.stage;
+
+    ExportSheetTest() {
+        stage.open(gui::make<EditorWindow>(editor.entity));
+        editor->window = &stage.window();
+        run(*editor, "vector::Export");
+        stage.settle();
+    }
+    std::size_t files() const {
+        return std::distance(std::filesystem::directory_iterator(folder.path), std::filesystem::directory_iterator());
+    }
+};
+
+}  // namespace
+
+TEST_F(ExportSheetTest, OffersWhatTheFormatCanDo) {
+    EXPECT_TRUE(stage.shows("export-transparent") && stage.shows("export-scale") && stage.shows("export-also-SVG"));
+    EXPECT_FALSE(stage.shows("export-also-PNG") || stage.shows("export-marks") || stage.shows("export-editable"));
+    stage.click("export-kind/#5");
+    stage.settle();
+    EXPECT_TRUE(stage.shows("export-marks") && stage.shows("export-editable") && stage.shows("export-also-PNG"));
+    EXPECT_FALSE(stage.shows("export-scale"));
+}
+
+TEST_F(ExportSheetTest, SeveralFormatsGoIntoAFolder) {
+    stage.click("export-also-SVG");
+    stage.settle();
+    stage.click("sheet-ok");
+    stage.settle();
+    stage.choose({folder.path});
+    stage.settle();
+    EXPECT_EQ(files(), 2u);
+}
