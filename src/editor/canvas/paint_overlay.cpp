@@ -180,12 +180,10 @@ private:
     }
 
     void highlight(const std::array<Point, 4>& quad) {
-        Rect box{1e9, 1e9, -1e9, -1e9};
-        for (const Point corner : quad) {
-            const Point at = on_screen(corner);
-            box = united(box, {at.x, at.y, at.x, at.y});
-        }
-        painter_.box({.at = box, .fill = accent_.alpha(0.28f)});
+        Path area;
+        for (const Point corner : quad)
+            area.push_back(area.empty() ? move_to(on_screen(corner)) : line_to(on_screen(corner)));
+        painter_.fill(area, accent_.alpha(0.28f));
     }
 
     void origin_marker(Point at) {

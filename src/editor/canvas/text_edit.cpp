@@ -278,9 +278,17 @@ void TextEdit::overlay(CanvasOverlay& overlay) const {
     const Document& drawing = editor_.shown()->drawing;
     const Transform world = find_node(drawing, text)->world;
     const TextPosition from = position_of_offset(edited, anchor), to = position_of_offset(edited, caret);
-    for (const Rect& r : text_range_rects(edited, from, to))
-        overlay.text_highlights.push_back({world * Point{r.x0, r.y0}, world * Point{r.x1, r.y0},
-                                           world * Point{r.x1, r.y1}, world * Point{r.x0, r.y1}});
+    const auto highlight = [&](Point a, Point b, Point c, Point d) {
+        overlay.text_highlights.push_back({world * a, world * b, world * c, world * d});
+    };
+    const auto laid_out = text_outline_paths(edited);
+    const std::vector<PathCaret>& carets = laid_out->carets;  // two for each character
+    for (std::size_t i = 0; i + 1 < carets.size(); i += 2)
+        if (carets[i].offset >= std::min(anchor, caret) && carets[i + 1].offset <= std::max(anchor, caret))
+            highlight(carets[i].line[0], carets[i + 1].line[0], carets[i + 1].line[1], carets[i].line[1]);
+    if (carets.empty())
+        for (const Rect& r : text_range_rects(edited, from, to))
+            highlight({r.x0, r.y0}, {r.x1, r.y0}, {r.x1, r.y1}, {r.x0, r.y1});
     overlay.caret = caret_line(caret);
     if (const AreaFrame* area = std::get_if<AreaFrame>(&edited.frame))
         overlay.path(transformed(world, shape_path(RectShape{area->rect, {}})));
