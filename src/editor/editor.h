@@ -18,6 +18,7 @@ class PictureCache;
 class SpatialIndex;
 class TextEdit;
 class Tiles;
+enum class ColorModel : std::uint8_t;
 
 // A document that is open in a window. Results of background work find it again by its number, never by its place.
 struct OpenDocument : DocumentTab {
@@ -111,6 +112,7 @@ struct Editor : gui::Object {
     std::optional<Color> stroke;
     Color last_fill = orange;  // that No Fill removed
     double stroke_width = 2;
+    ColorModel mixer_model{};  // in which the inspector shows colours as numbers
 
     // View
     CanvasView view;  // of the shown document

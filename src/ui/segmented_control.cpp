@@ -28,7 +28,7 @@ std::size_t moved(std::size_t selected, std::size_t count, std::string_view key)
 
 double SegmentedControl::least_width(const Segment& segment) const {
     const bool both = segment.icon && !segment.label.empty();
-    return 2 * (compact ? 9 : 12) + (segment.icon ? 16 : 0) + (segment.label.empty() ? 0 : 24) + (both ? 6 : 0);
+    return 2 * (full_width ? 4 : compact ? 9 : 12) + (segment.icon ? 16 : 0) + (segment.label.empty() ? 0 : 24) + (both ? 6 : 0);
 }
 
 double SegmentedControl::least_width() const {
@@ -49,7 +49,7 @@ El SegmentedControl::segment(std::size_t index, Focus focus) const {
                      .weight(500)
                      .id(index)
                      .h(compact ? 24 : 28)
-                     .pad_x(compact ? 9 : 12)
+                     .pad_x(full_width ? 4 : compact ? 9 : 12)
                      .min_w(least_width(s))
                      .center()
                      .gap(6)

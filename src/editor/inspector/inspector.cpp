@@ -1,16 +1,33 @@
 #include "editor/inspector/inspector.h"
 
-#include <span>
-
-#include "document/tree.h"
+#include "document/appearance.h"
+#include "editor/inspector/color_ideas.h"
+#include "editor/inspector/fill.h"
+#include "editor/inspector/geometry.h"
+#include "editor/inspector/nothing_selected.h"
+#include "editor/inspector/stroke.h"
 #include "editor/preferences.h"
 
 using namespace gui;
 
 namespace {
 
+bool nothing_selected(const Inspected& inspected) { return inspected.selection.empty(); }
+bool has_bounds(const Inspected& inspected) { return inspected.bounds.has_value(); }
+bool is_paintable(const Inspected& inspected) { return inspected.look || inspected.as<Group>(); }
+bool can_have_holes(const Inspected& inspected) {
+    const PathObject* path = inspected.as<PathObject>();
+    return path && std::ranges::count(path->path, Verb::move, &PathElement::verb) > 1;
+}
+bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && inspected.fill(); }
+
 // From top to bottom.
-std::span<const Section> sections() { return {}; }
+constexpr Section sections[] = {
+    {nothing_selected, new_shapes_section}, {nothing_selected, document_section},
+    {has_bounds, geometry_section},         {can_have_holes, overlap_section},
+    {is_paintable, fill_section},           {has_color_ideas, color_ideas_section},
+    {is_paintable, stroke_section},
+};
 
 Inspected inspect(const Editor& editor) {
     Inspected inspected{.shown = editor.shown(),
@@ -21,15 +38,35 @@ Inspected inspect(const Editor& editor) {
     if (inspected.shown && !inspected.selection.empty())
         if (const auto found = find_node(inspected.shown->drawing, inspected.selection.front()))
             inspected.node = found->node;
+    if (inspected.node) inspected.look = appearance(*inspected.node);
     return inspected;
 }
 
 }  // namespace
 
+const Fill* Inspected::fill() const { return look ? first_visible_fill(*look) : nullptr; }
+
+const Stroke* Inspected::stroke() const {
+    if (!look) return nullptr;
+    for (const PaintItem& item : look->items)
+        if (const Stroke* stroke = std::get_if<Stroke>(&item); stroke && stroke->visible) return stroke;
+    return nullptr;
+}
+
 El inspector(Editor& editor) {
     const Inspected inspected = inspect(editor);
     El all = col();
-    for (const Section& section : sections())
+    for (const Section& section : sections)
         if (section.shows(inspected)) all.add(section.render(editor, inspected));
     return all;
+}
+
+void with_selection(Editor& editor, std::uint32_t document, const std::vector<Id>& selection,
+                    const Fn<void()>& change) {
+    if ((editor.document() ? editor.document()->number : 0) != document) return;
+    const std::vector<Id> now = editor.selection();
+    if (now == selection) return change();
+    editor.select(selection);
+    change();
+    editor.select(now);
 }

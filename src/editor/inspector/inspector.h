@@ -7,8 +7,9 @@
 struct Inspected {
     const DocumentState* shown = nullptr;  // none without a document
     const std::vector<Id>& selection;
-    const Node* node = nullptr;  // the first of the selected objects, if it is there
-    std::optional<Rect> bounds;  // of all of them
+    const Node* node = nullptr;        // the first of the selected objects, if it is there
+    const Appearance* look = nullptr;  // its fills and strokes, if it can have any
+    std::optional<Rect> bounds;        // of all selected objects
     LengthUnit unit = LengthUnit::pixels;
     bool advanced = false;
 
@@ -16,6 +17,8 @@ struct Inspected {
     const Kind* as() const {
         return node ? std::get_if<Kind>(&node->kind) : nullptr;
     }
+    const Fill* fill() const;
+    const Stroke* stroke() const;
 };
 
 struct Section {
@@ -24,3 +27,17 @@ struct Section {
 };
 
 gui::El inspector(Editor& editor);
+
+// Runs the change with the selection as it was in that document. Nothing happens when another one is shown.
+void with_selection(Editor& editor, std::uint32_t document, const std::vector<Id>& selection,
+                    const gui::Fn<void()>& change);
+
+// Like `on`, for fields. Typing can end with a click that selects other objects: the value is still for those that the
+// field showed.
+template <class F, class... Values>
+auto on_selected(Editor& editor, F f, Values... values) {
+    const std::uint32_t document = editor.document() ? editor.document()->number : 0;
+    return on(editor, [=, selection = editor.selection()](Editor& editor, double typed) {
+        with_selection(editor, document, selection, [&] { f(editor, values..., typed); });
+    });
+}

@@ -259,10 +259,11 @@ void Layout::Flexbox::resolve_main(Line line) {
         float free = main_space() - length(line);
         each([&](const Item& i) { free -= bounded(i.main, i.least, i.most) - i.main; });
         const bool grows = free > 0;
-        // Limits that work against the direction hold from the start.
+        // Limits that work against the direction hold from the start, and so do those of what does not follow it.
         each([&](Item& i) {
+            const bool follows = (grows ? i.element->grow : i.element->shrink) > 0;
             const float limited = bounded(i.main, i.least, i.most);
-            if (grows ? limited >= i.main : limited <= i.main) return;
+            if (follows && (grows ? limited >= i.main : limited <= i.main)) return;
             i.main = limited;
             i.frozen = true;
         });

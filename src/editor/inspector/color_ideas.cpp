@@ -1,0 +1,66 @@
+#include "editor/inspector/color_ideas.h"
+
+#include <algorithm>
+
+#include "editor/controls/rows.h"
+#include "editor/inspector/fill.h"
+#include "editor/inspector/mixer.h"
+#include "ui/hsb.h"
+#include "ui/looks.h"
+
+using namespace gui;
+
+namespace {
+
+struct Shift {
+    double hue = 0, saturation = 0, brightness = 0;
+};
+struct Idea {
+    Tr label;
+    std::vector<Shift> shifts;
+};
+
+const std::vector<Idea>& ideas() {
+    static const std::vector<Idea> all{
+        {tr("Opposite"), {{}, {180}}},
+        {tr("Neighbours"), {{-30}, {}, {30}}},
+        {tr("Three around"), {{}, {120}, {240}}},
+        {tr("Split opposite"), {{}, {150}, {210}}},
+        {tr("Four around"), {{}, {90}, {180}, {270}}},
+        {tr("Lighter and darker"), {{0, -30, 30}, {0, -15, 15}, {}, {0, 0, -15}, {0, 0, -30}}},
+    };
+    return all;
+}
+
+El idea_swatch(Editor& editor, const Color& color, std::size_t number) {
+    const std::string code = color_code(color);
+    return on_press(swatch({"guide", number}, color, 24)
+                        .role(Role::button, code)
+                        .focus_ring(keyboard_ring())
+                        .tooltip(Tip{code, tr("Click to fill the selection with it. Also called: Color Guide.")}),
+                    on(editor, choose_fill, color));
+}
+
+}  // namespace
+
+Color shifted(const Color& color, double hue, double saturation, double brightness) {
+    Hsb hsb = rgb_to_hsb(rgb_bytes(color));
+    hsb.hue += static_cast<float>(hue / 360);
+    hsb.saturation = std::clamp(hsb.saturation + static_cast<float>(saturation / 100), 0.f, 1.f);
+    hsb.brightness = std::clamp(hsb.brightness + static_cast<float>(brightness / 100), 0.f, 1.f);
+    Color result = color_of(hsb_to_rgb(hsb));
+    result.a = color.a;
+    return result;
+}
+
+El color_ideas_section(Editor& editor, const Inspected& inspected) {
+    const Color color = inspected.fill()->paint.sample_colour();
+    return panel_section(tr("Colour ideas")).add(col().each(ideas(), [&](const Idea& idea, std::size_t group) {
+        const El swatches = row().gap(6).each(idea.shifts, [&](const Shift& by, std::size_t i) {
+            const bool same = by.hue == 0 && by.saturation == 0 && by.brightness == 0;
+            return idea_swatch(editor, same ? color : shifted(color, by.hue, by.saturation, by.brightness),
+                               8 * group + i);
+        });
+        return labelled_row(idea.label, swatches);
+    }));
+}

@@ -1,0 +1,101 @@
+#include "editor/inspector/fill.h"
+
+#include <gtest/gtest.h>
+
+#include "document/appearance.h"
+#include "document/drawing_testing.h"
+#include "editor/editor_testing.h"
+#include "editor/inspector/color_ideas.h"
+#include "editor/inspector/mixer.h"
+
+namespace {
+
+constexpr Color red{1, 0, 0, 1}, white{1, 1, 1, 1};
+
+Node red_box(Rect rect) {
+    Node node = box(0, rect);
+    set_fill(*appearance(node), Solid{red});
+    return node;
+}
+const Fill* fill_of(const TestEditor& editor, Id id) { return first_visible_fill(*appearance(editor.node(id))); }
+
+}  // namespace
+
+TEST(Fill, KeepsItsColourInEveryKind) {
+    Node moved = red_box({0, 0, 100, 50});
+    moved.transform.e = 300;  // fades are measured without it
+    TestEditor editor({moved, group(0, {red_box({0, 0, 10, 10})})});
+    editor->select({2, 3});
+
+    set_fill_kind(*editor, FillKind::linear);
+    const Gradient across{.start = {0, 25}, .end = {100, 25}, .stops = {{0, red}, {1, white}}};
+    EXPECT_EQ(fill_of(editor, 2)->paint, Paint(across));
+    set_fill_kind(*editor, FillKind::color);
+    const Color middle = across.stops.empty() ? red : sample_gradient(across.stops, 0.5f);
+    EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{middle}));
+    set_fill_kind(*editor, FillKind::radial);
+    const Gradient& outwards = std::get<Gradient>(fill_of(editor, 2)->paint);
+    EXPECT_EQ(outwards.start, (Point{50, 25}));
+    EXPECT_EQ(outwards.end, (Point{100, 25}));
+
+    set_fill_kind(*editor, FillKind::none);
+    EXPECT_FALSE(fill_of(editor, 2));
+    editor->fill = red;
+    set_fill_kind(*editor, FillKind::color);
+    EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{red}));
+    EXPECT_EQ(editor.step(), "Fill colour");
+}
+
+TEST(Fill, IsAlsoThatOfNewShapes) {
+    TestEditor editor({red_box({0, 0, 10, 10})});
+    editor->select({2});
+    choose_fill(*editor, white);
+    EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{white}));
+    remove_fill(*editor);
+    EXPECT_FALSE(fill_of(editor, 2));
+    EXPECT_EQ(editor->fill, white);
+
+    editor->active_tab.reset();
+    choose_fill(*editor, red);
+    EXPECT_EQ(editor->fill, red);
+}
+
+TEST(Mixer, TakesColoursApartAndPutsThemTogether) {
+    using M = ColorModel;
+    const struct {
+        std::uint32_t color;
+        M model;
+        std::vector<double> components;
+    } cases[] = {
+        {0x000000, M::rgb, {0, 0, 0}},         {0x000000, M::hsb, {0, 0, 0}},
+        {0x000000, M::cmyk, {0, 0, 0, 100}},   {0x000000, M::grey, {100}},
+        {0xffffff, M::hsb, {0, 0, 100}},       {0xffffff, M::cmyk, {0, 0, 0, 0}},
+        {0xff0000, M::cmyk, {0, 100, 100, 0}}, {0x0000ff, M::hsb, {240, 100, 100}},
+        {0x808080, M::rgb, {128, 128, 128}},
+    };
+    for (const auto& c : cases) {
+        const std::vector<double> components = color_components(rgb_color(c.color), c.model);
+        ASSERT_EQ(components.size(), c.components.size());
+        for (std::size_t i = 0; i < components.size(); ++i)
+            EXPECT_NEAR(components[i], c.components[i], 1e-4) << c.color;
+        EXPECT_EQ(color_from(components, c.model), rgb_color(c.color)) << c.color;
+    }
+    EXPECT_NEAR(color_components(red, M::grey)[0], 78.74, 1e-9);
+    EXPECT_EQ(color_from({400, 100, 100}, M::hsb), color_from({40, 100, 100}, M::hsb));
+    EXPECT_EQ(color_from({-30, 150, 100}, M::hsb), color_from({330, 100, 100}, M::hsb));
+    EXPECT_EQ(color_from({300, -5, 0}, M::rgb), red);
+}
+
+TEST(Mixer, ChangesOneComponent) {
+    TestEditor editor({red_box({0, 0, 10, 10})});
+    editor->select({2});
+    mix_fill(*editor, {1, 0, 0, 0.5f}, 2, 255);
+    EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{{1, 0, 1, 1}}));
+}
+
+TEST(ColorIdeas, TurnTheHueAndKeepTheOpacity) {
+    EXPECT_EQ(shifted({1, 0, 0, 0.5f}, 180, 0, 0), (Color{0, 1, 1, 0.5f}));
+    EXPECT_EQ(shifted(red, 90, 0, 0), rgb_color(0x80ff00));
+    EXPECT_EQ(shifted(rgb_color(0x808080), 120, 0, 0), rgb_color(0x808080));
+    EXPECT_EQ(shifted(red, 0, -30, 30), rgb_color(0xff4d4d));
+}

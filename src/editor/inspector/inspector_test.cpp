@@ -1,0 +1,76 @@
+#include "editor/inspector/inspector.h"
+
+#include <gtest/gtest.h>
+
+#include "document/bounds.h"
+#include "document/drawing_testing.h"
+#include "editor/editor_testing.h"
+#include "editor/inspector/nothing_selected.h"
+#include "editor/preferences.h"
+#include "ui/testing.h"
+
+using namespace gui;
+
+namespace {
+
+struct InspectorTest : testing::Test {
+    TestEditor editor{{box(0, {0, 0, 100, 50}), box(0, {200, 0, 300, 50}), group(0, {box(50, {0, 100, 10, 110})})}};
+
+    InspectorTest() {
+        editor.stage.open<Described>([this] { return col().w(304).add(inspector(*editor)); });
+    }
+    ~InspectorTest() override {
+        change_preferences([](Preferences& p) { p.advanced = false; });
+    }
+    void type(const char* field, const char* text) {
+        editor.stage.click(field);
+        editor.stage.type(text);
+    }
+};
+
+}  // namespace
+
+TEST_F(InspectorTest, ShowsWhatTheSelectionHas) {
+    const struct {
+        const char* name;
+        std::vector<Id> selection;
+        bool advanced;
+        std::vector<const char*> shown, hidden;
+    } cases[] = {
+        {"nothing", {}, true, {"new-objects", "doc-setup"}, {"geo-x", "fill-kind"}},
+        {"a path", {2}, false, {"geo-x", "fill-kind", "stroke-width"}, {"new-objects", "mixer", "fill-rule"}},
+        {"a path, every tool", {2}, true, {"mixer", "guide#44"}, {}},
+        {"a group", {4}, true, {"geo-x", "fill-kind", "stroke-width"}, {"mixer", "guide#0"}},
+        {"an object that is gone", {99}, true, {}, {"new-objects", "geo-x", "fill-kind"}},
+    };
+    for (const auto& c : cases) {
+        change_preferences([&](Preferences& p) { p.advanced = c.advanced; });
+        editor->select(c.selection);
+        editor.stage.settle();
+        for (const char* id : c.shown) EXPECT_TRUE(editor.stage.shows(id)) << c.name << ": " << id;
+        for (const char* id : c.hidden) EXPECT_FALSE(editor.stage.shows(id)) << c.name << ": " << id;
+    }
+}
+
+TEST_F(InspectorTest, GivesWhatWasTypedToTheObjectsThatWereSelected) {
+    editor->select({2});
+    editor.stage.settle();
+    type("geo-w", "40");
+    editor->select({3});  // as a click on the canvas does, before the field loses the focus
+    editor.stage.window().focus({});
+    editor.stage.settle();
+    EXPECT_EQ(node_world_bounds(editor.drawing(), 2, Extent::geometric)->width(), 40);
+    EXPECT_EQ(node_world_bounds(editor.drawing(), 3, Extent::geometric)->width(), 100);
+    EXPECT_EQ(editor->selection(), std::vector<Id>{3});
+}
+
+TEST_F(InspectorTest, SetsTheColoursOfNewShapes) {
+    editor.stage.settle();
+    editor.stage.click("default-no-fill");
+    EXPECT_FALSE(editor->fill);
+    set_new_color(*editor, &Editor::stroke, Color{1, 0, 0, 1});
+    editor.stage.settle();
+    editor.stage.click("default-no-stroke");
+    EXPECT_FALSE(editor->stroke);
+    EXPECT_EQ(editor->document()->history.steps.size(), 1u);
+}

@@ -1,0 +1,140 @@
+#include "editor/sheets/new_document.h"
+
+#include <fmt/format.h>
+
+#include "base/numbers.h"
+#include "document/create.h"
+#include "editor/controls/number_field.h"
+#include "editor/controls/rows.h"
+#include "editor/controls/sheet.h"
+#include "editor/files/documents.h"
+#include "gui/kit/input.h"
+#include "gui/kit/theme.h"
+#include "text/characters.h"
+#include "ui/looks.h"
+
+using namespace gui;
+
+namespace {
+
+constexpr double mm = points_in(LengthUnit::millimetres), inch = points_in(LengthUnit::inches);
+constexpr double between_artboards = 60;
+
+struct SizePreset {
+    Tr name;
+    double width, height;
+    LengthUnit unit;
+};
+constexpr SizePreset presets[] = {
+    {tr("Logo"), 1000, 1000, LengthUnit::pixels},
+    {tr("App icon"), 1024, 1024, LengthUnit::pixels},
+    {tr("Social post"), 1080, 1350, LengthUnit::pixels},
+    {tr("Web banner"), 1920, 1080, LengthUnit::pixels},
+    {tr("A4"), 210 * mm, 297 * mm, LengthUnit::millimetres},
+    {tr("US Letter"), 8.5 * inch, 11 * inch, LengthUnit::inches},
+    {tr("Business card"), 85 * mm, 55 * mm, LengthUnit::millimetres},
+};
+
+struct NewSheet final : Sheet {
+    NewDocument wanted;
+    Entity<TextInput> name = make<TextInput>(tr("Untitled"));
+
+    NewSheet() : Sheet(tr("New Document…"), tr("Create")) {}
+
+    El body(Window&) override;
+    bool apply(Editor& editor) override;
+
+private:
+    void choose(const SizePreset& preset) {
+        wanted.width = preset.width;
+        wanted.height = preset.height;
+        set_unit(preset.unit);
+    }
+    void set_unit(LengthUnit unit) {
+        wanted.unit = unit;
+        notify();
+    }
+    El preset_card(const SizePreset& preset, std::size_t index);
+    NumField size_field(ElementId id, Text label, double& points) {
+        NumField field = length_field(*this, std::move(id), points, {1, 1e6}, wanted.unit);
+        field.label = std::move(label);
+        return field;
+    }
+};
+
+El NewSheet::preset_card(const SizePreset& preset, std::size_t index) {
+    const Theme& t = theme();
+    const auto alike = [](double a, double b) { return std::abs(a - b) < 0.01; };
+    const bool chosen = alike(preset.width, wanted.width) && alike(preset.height, wanted.height);
+    const auto shown = [&](double points) { return format_decimal(points / points_in(preset.unit), 1); };
+    const El card =
+        col()
+            .id({"new-preset", index})
+            .pad(8)
+            .radius(8)
+            .border(1, chosen ? t.primary : t.border)
+            .cursor(Cursor::hand)
+            .hover(look().bg(t.foreground.alpha(0.04f)))
+            .focus_ring(keyboard_ring())
+            .role(Role::radio, preset.name)
+            .checked(chosen)
+            .add(text(preset.name).font(13, 18, 500),
+                 text(fmt::format("{} × {} {}", shown(preset.width), shown(preset.height), sign(preset.unit)))
+                     .font(12, 16)
+                     .color(t.muted_foreground));
+    return on_press(card, bind(&NewSheet::choose, preset));
+}
+
+El NewSheet::body(Window&) {
+    return col().gap(12).add(
+        labelled_row(tr("Name"), TextField{.input = name, .id = "new-name", .name = tr("Name")}),
+        grid(4).gap(8).each(presets, [&](const SizePreset& preset, std::size_t i) { return preset_card(preset, i); }),
+        row().gap(8).add(size_field("new-w", tr("W", "width"), wanted.width),
+                         size_field("new-h", tr("H", "height"), wanted.height)),
+        labelled_row(tr("Units"), Choices<LengthUnit>{.id = "new-units",
+                                                      .choices = {{"px", LengthUnit::pixels},
+                                                                  {"pt", LengthUnit::points},
+                                                                  {"mm", LengthUnit::millimetres},
+                                                                  {"cm", LengthUnit::centimetres},
+                                                                  {"in", LengthUnit::inches}},
+                                                      .value = wanted.unit,
+                                                      .on_change = bind(&NewSheet::set_unit)}),
+        labelled_row(tr("Artboards"), count_field(*this, "new-boards", wanted.artboards, {1, 100})));
+}
+
+// Without white space around it.
+std::string_view typed_name(const TextInput& input) {
+    const std::string_view text = input.text();
+    std::size_t first = text.size(), last = 0;
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t start = at;
+        if (is_white_space(next_character(text, at))) continue;
+        first = std::min(first, start);
+        last = at;
+    }
+    return text.substr(first, std::max(first, last) - first);
+}
+
+bool NewSheet::apply(Editor& editor) {
+    std::string title(typed_name(*name));
+    if (title.empty()) title = tr("Untitled").text();
+    add_document(editor, DocumentTab(make_document(wanted), std::move(title)));
+    return true;
+}
+
+std::string artboard_name(std::uint32_t number) { return fill(tr("Artboard {n}"), {{"n", std::to_string(number)}}); }
+
+}  // namespace
+
+DocumentState make_document(const NewDocument& wanted) {
+    DocumentState state = new_named_document(artboard_name(1), wanted.width, wanted.height, wanted.unit);
+    std::vector<Artboard>& artboards = state.drawing.artboards;
+    for (std::uint32_t number = 2; number <= wanted.artboards; ++number) {
+        const double x = artboards.back().rect.x1 + between_artboards;
+        artboards.push_back(
+            {.name = artboard_name(number), .rect = {x, 0, x + wanted.width, wanted.height}, .background = {}});
+    }
+    return state;
+}
+
+void open_new_document_sheet(Editor& editor) { open_sheet(editor, make<NewSheet>(), 560); }
