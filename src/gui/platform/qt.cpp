@@ -143,7 +143,7 @@ private:
         return const_cast<AccessibleBridge&>(accessible_).interface(0);
     }
     bool event(QEvent* event) override;
-    void exposeEvent(QExposeEvent*) override { draw(); }
+    void exposeEvent(QExposeEvent*) override;
     void resizeEvent(QResizeEvent*) override { events_.resized(); }
     void mousePressEvent(QMouseEvent* event) override { mouse(*event, Mouse::down); }
     void mouseReleaseEvent(QMouseEvent* event) override { mouse(*event, Mouse::up); }
@@ -190,6 +190,12 @@ DesktopWindow::DesktopWindow(const WindowOptions& options, WindowEvents& events)
 void DesktopWindow::draw() {
     if (!isExposed()) return;
     events_.draw();
+}
+
+// What another window had covered comes back from the last frame.
+void DesktopWindow::exposeEvent(QExposeEvent*) {
+    draw();
+    if (isExposed() && store_.size() == size()) store_.flush(QRect(QPoint(), size()));
 }
 
 void DesktopWindow::show(const raster::Pixmap& pixels, std::span<const PixelRect> changed) {
