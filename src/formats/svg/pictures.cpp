@@ -58,7 +58,7 @@ std::string type_by_content(std::string_view bytes) {
 SvgConversion::MaybeNode SvgConversion::picture_content(std::string_view reference, Rect& size) {
     auto data = is_picture_ ? std::nullopt : read_data_url(reference);
     if (!data) return {};
-    if (data->type == "text/plain") data->type = type_by_content(data->bytes);
+    if (data->type.empty() || data->type == "text/plain") data->type = type_by_content(data->bytes);
     if (data->type == "image/jpg") data->type = "image/jpeg";
     if (data->type == "image/svg+xml") return nested_drawing(data->bytes, size);
     if (data->type != "image/png" && data->type != "image/jpeg") return {};

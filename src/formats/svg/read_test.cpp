@@ -92,6 +92,8 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          ".r.....r.."},
         {"pictures", "<image width='4' height='2' y='-.5' preserveAspectRatio='none' href='" + png_url() + "'/>",
          "r??b......"},
+        {"pictures without a type", "<image width='2' height='1' href='data:;" + png_url().substr(15) + "'/>",
+         "rb........"},
         {"pictures that are drawings",
          "<image x='1' width='4' height='1' href='data:image/svg+xml;base64," +
              to_base64(svg(R"svg(<rect width="2" height="2" fill="red"/>)svg", R"svg(width="8" height="2")svg")) +
@@ -113,8 +115,8 @@ TEST(SvgRead, KeepsObjectsEditable) {
     const auto document =
         import_svg(svg(R"svg(<g id="sky" opacity=".5" style="mix-blend-mode:multiply"><path id="sun" d="M0 0H5V1Z"
         fill="#f00" fill-opacity=".25" stroke="blue" paint-order="stroke" visibility="hidden"/></g>
-        <g transform="translate(5 5)" text-anchor="middle" font-weight="600"><text x="10,3" y="20px" font-family="'Helvetica Neue', Arial">
-        Hello <tspan fill="red" font-size="2em">world </tspan></text><text display="none">no</text></g>)svg"));
+        <g transform="translate(5 5)" text-anchor="middle" font-weight="600" opacity=".5"><text x="10,3" y="20px" font-family="'Helvetica Neue', Arial">
+        Hello <tspan fill="red" fill-opacity="25%" font-size="2em">world </tspan></text><text display="none">no</text></g>)svg"));
     const Nodes& nodes = *children(*document->layers[0]);
     ASSERT_EQ(nodes.size(), 2u);
     EXPECT_EQ(nodes[0]->name, "sky");
@@ -136,6 +138,8 @@ TEST(SvgRead, KeepsObjectsEditable) {
     EXPECT_EQ(runs[0].style.family, "Helvetica Neue");
     EXPECT_EQ(runs[0].style.face, "Bold");
     EXPECT_EQ(runs[1].style.size, 32);
+    EXPECT_EQ(nodes[1]->opacity, 0.5f);
+    EXPECT_EQ(runs[1].style.fill, Paint(Solid{{1, 0, 0, 0.25f}}));
 }
 
 TEST(SvgRead, EditingDataWins) {

@@ -14,18 +14,28 @@ namespace {
 constexpr std::size_t longest_family = 200;
 constexpr double usual_size = 16, largest_size = 100'000;
 
+// From the element's style or attributes.
+std::optional<std::string_view> own_property(const XmlElement& element, std::string_view name) {
+    for (std::string_view style = element["style"]; !style.empty();) {
+        const std::size_t end = std::min(style.find(';'), style.size()), colon = style.find(':');
+        if (colon < end && trimmed(style.substr(0, colon)) == name)
+            return trimmed(style.substr(colon + 1, end - colon - 1));
+        style.remove_prefix(std::min(end + 1, style.size()));
+    }
+    if (const std::string_view* value = element.find(name)) return trimmed(*value);
+    return {};
+}
+
 // The closest value above, in the element's own style or attributes.
 std::optional<std::string_view> inherited_property(const XmlElement& element, std::string_view name) {
-    for (const XmlElement* each = &element; each; each = each->parent) {
-        for (std::string_view style = (*each)["style"]; !style.empty();) {
-            const std::size_t end = std::min(style.find(';'), style.size()), colon = style.find(':');
-            if (colon < end && trimmed(style.substr(0, colon)) == name)
-                return trimmed(style.substr(colon + 1, end - colon - 1));
-            style.remove_prefix(std::min(end + 1, style.size()));
-        }
-        if (const std::string_view* value = each->find(name)) return trimmed(*value);
-    }
+    for (const XmlElement* each = &element; each; each = each->parent)
+        if (const auto value = own_property(*each, name)) return value;
     return {};
+}
+
+float opacity_of(std::optional<std::string_view> value) {
+    const auto number = read_length(value.value_or("1"), {.whole = 1});
+    return number && std::isfinite(*number) ? static_cast<float>(std::clamp(*number, 0.0, 1.0)) : 1;
 }
 
 std::optional<double> length_px(std::string_view text) {
@@ -66,7 +76,10 @@ CharStyle char_style(const XmlElement& element) {
     style.family = first_chars(family, longest_family);
     style.size = length_px(value("font-size")).value_or(usual_size);
     if (!(style.size > 0) || !(style.size < largest_size)) style.size = usual_size;
-    if (const auto color = read_css_color(value("fill"))) style.fill = Solid{*color};
+    if (auto color = read_css_color(value("fill"))) {
+        color->a *= opacity_of(inherited_property(element, "fill-opacity"));
+        style.fill = Solid{*color};
+    }
     const bool bold = is_bold(value("font-weight"));
     const bool italic = value("font-style") == "italic" || value("font-style") == "oblique";
     style.face = bold && italic ? "Bold Italic" : bold ? "Bold" : italic ? "Italic" : "";
@@ -92,11 +105,17 @@ bool shows(const XmlElement& text) {
     for (const XmlElement* each = &text; each; each = each->parent) {
         if (std::ranges::find(unseen, each->name) != std::end(unseen)) return false;
         // Not inherited, but what holds the text hides it.
-        XmlElement alone = *each;
-        alone.parent = nullptr;
-        if (inherited_property(alone, "display") == "none") return false;
+        if (own_property(*each, "display") == "none") return false;
     }
     return true;
+}
+
+// Each element makes all that it holds fainter.
+float world_opacity(const XmlElement& element) {
+    float opacity = 1;
+    for (const XmlElement* each = &element; each; each = each->parent)
+        opacity *= opacity_of(own_property(*each, "opacity"));
+    return opacity;
 }
 
 Transform world_transform(const XmlElement& element, const Transform& root) {
@@ -142,6 +161,7 @@ Nodes import_svg_texts(const XmlTree& tree, Document& document) {
         node.id = document.next_id++;
         node.name = first_chars(element["id"], longest_family);
         node.transform = world_transform(element, root);
+        node.opacity = world_opacity(element);
         node.kind = std::move(*text);
         nodes.push_back(std::move(node));
     }
