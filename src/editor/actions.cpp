@@ -23,6 +23,7 @@
 #include "editor/sheets/new_document.h"
 #include "editor/tools/tool.h"
 #include "editor/window/about.h"
+#include "editor/window/palette.h"
 
 namespace {
 
@@ -124,7 +125,7 @@ constexpr Action actions[] = {
     {"vector::InvertColours", in::edit_colours, tr("Invert Colours")},
     {"vector::Greyscale", in::edit_colours, tr("Make Grey")},
     line(in::edit),
-    {"vector::CommandPalette", in::edit, tr("Find a command"), window("ctrl-k")},
+    {"vector::CommandPalette", in::edit, tr("Find a command"), window("ctrl-k"), {}, call<open_command_search>},
 
     // Object
     {"vector::Group", in::object, tr("Group"), canvas("ctrl-g"), {37, "Group"}, call<group>},
@@ -265,8 +266,8 @@ constexpr Action actions[] = {
     line(in::view),
     {"vector::ToggleMode", in::view, tr("Advanced"), {}, {106, "Simple, Advanced", "Simple or Advanced"}, {}, &Preferences::advanced},
     {"vector::TogglePanels", in::view, tr("Show or Hide Panels"), canvas("tab"), {105, "Show/Hide Panels"}, call<toggle_panels>},
-    {"vector::ScreenMode", in::view, tr("Next Screen Mode"), canvas("f", "f"), {80, "Screen Mode, Full Screen"}, call<next_screen_mode>},
-    {"vector::ShowShortcuts", in::view, tr("Keyboard shortcuts"), window("ctrl-/")},
+    {"vector::ScreenMode", in::view, tr("Next Screen Mode"), canvas("f"), {80, "Screen Mode, Full Screen"}, call<next_screen_mode>},
+    {"vector::ShowShortcuts", in::view, tr("Keyboard shortcuts"), window("ctrl-/"), {}, call<show_shortcuts>},
     line(in::view),
     {"shell::SetAppearance", in::appearance, {}, {}, {}, set_appearance_mode},  // one item for each
 
@@ -274,7 +275,7 @@ constexpr Action actions[] = {
     {"vector::ToolSelect", in::tools, tr("Select"), canvas("v"), {112, "Selection Tool"}, call<set_tool, Tool::select>},
     {"vector::ToolDirect", in::tools, tr("Edit points"), canvas("a"), {113, "Direct Selection Tool"}, call<set_tool, Tool::direct>},
     {"vector::ToolPen", in::tools, tr("Pen"), canvas("p"), {114, "Pen Tool"}, call<set_tool, Tool::pen>},
-    {"vector::ToolCurvature", in::tools, tr("Curve pen"), canvas("shift-`", "⇧~"), {115, "Curvature Tool"}, call<set_tool, Tool::curvature>},
+    {"vector::ToolCurvature", in::tools, tr("Curve pen"), canvas("shift-`", "Shift+~"), {115, "Curvature Tool"}, call<set_tool, Tool::curvature>},
     {"vector::ToolPencil", in::tools, tr("Pencil"), canvas("n"), {116, "Pencil Tool"}, call<set_tool, Tool::pencil>},
     {"vector::ToolBrush", in::tools, tr("Brush"), canvas("b"), {117, "Paintbrush Tool"}, call<set_tool, Tool::brush>},
     {"vector::ToolRect", in::tools, tr("Shapes"), canvas("m"), {118, "Rectangle Tool", "Rectangle"}, call<set_tool, Tool::rect>},

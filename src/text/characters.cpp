@@ -86,6 +86,17 @@ static std::string changed_case(std::string_view text, decltype(&ucasemap_utf8To
     changed.resize(U_SUCCESS(error) ? length : 0);
     return changed;
 }
+std::string_view trim_white_space(std::string_view text) {
+    std::size_t start = text.size(), end = 0;
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t before = at;
+        if (is_white_space(next_character(text, at))) continue;
+        start = std::min(start, before);
+        end = at;
+    }
+    return start < end ? text.substr(start, end - start) : std::string_view();
+}
+
 std::string lower_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToLower); }
 std::string upper_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToUpper); }
 

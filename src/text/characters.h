@@ -15,6 +15,7 @@ constexpr bool starts_character(char byte) { return (byte & 0xc0) != 0x80; }
 bool is_white_space(char32_t character);
 bool is_letter(char32_t character);
 bool is_letter_or_digit(char32_t character);
+std::string_view trim_white_space(std::string_view text);  // without white space at its ends
 std::string lower_case(std::string_view text);
 std::string upper_case(std::string_view text);
 

@@ -3,16 +3,27 @@
 #include "base/version.h"
 #include "editor/actions.h"
 #include "editor/canvas/refresh.h"
+#include "editor/files/open.h"
 #include "editor/hooks.h"
 #include "editor/preferences.h"
 #include "editor/window/tabs.h"
 #include "editor/window/title_bar.h"
 #include "editor/window/workspace.h"
 #include "gui/kit/theme.h"
+#include "text/characters.h"
 #include "ui/appearance.h"
 #include "ui/toast.h"
 
 using namespace gui;
+
+// Pictures go into the shown drawing, all else is opened.
+static void take_files(Editor& editor, const DroppedFiles& files) {
+    for (const std::filesystem::path& file : files.paths) {
+        const std::string ending = lower_case(file.extension().string());
+        const bool is_picture = ending == ".png" || ending == ".jpg" || ending == ".jpeg";
+        editor.document() && is_picture ? place_file(editor, file) : open_file(editor, file);
+    }
+}
 
 El EditorWindow::render(Window& window) {
     const OpenDocument* document = editor->document();
@@ -28,6 +39,7 @@ El EditorWindow::render(Window& window) {
         .key_context("VectorEditor")
         .focusable(focus, false)
         .on<EditorAction>(on(*editor, run_action))
+        .on_drop<DroppedFiles>(on(*editor, take_files))
         .add(title_bar(*editor), body, toast_view(window));
 }
 

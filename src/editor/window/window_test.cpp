@@ -8,6 +8,7 @@
 #include "editor/files/documents.h"
 #include "editor/menus.h"
 #include "editor/preferences.h"
+#include "editor/window/palette.h"
 
 namespace {
 
@@ -72,6 +73,29 @@ TEST_F(WindowTest, ShowsTabsForSeveralDocuments) {
     stage.click("doc-tab-close#0");
     stage.answer("Cancel");
     EXPECT_EQ(editor->tabs.size(), 2u);
+}
+
+TEST_F(WindowTest, FindsCommandsByAnyName) {
+    const auto titles = [](const char* typed) {
+        std::string all;
+        for (const Action* command : find_commands(typed)) all += std::string(command->name).substr(8) + " ";
+        return all;
+    };
+    EXPECT_EQ(find_commands("  ").size(), 135u);
+    EXPECT_EQ(titles("pathFINDER"), "Unite MinusFront MinusBack Intersect Exclude Divide ");
+    EXPECT_EQ(titles(" select all "), "SelectAll SelectAllOnArtboard ");
+    EXPECT_EQ(titles("select  all"), "");
+
+    editor->select({});
+    stage.key("ctrl-k");
+    stage.type("selection tool");
+    stage.key("enter");
+    EXPECT_FALSE(stage.window().dialog_open());
+    EXPECT_EQ(editor->tool, Tool::select);
+    stage.key("ctrl-k");
+    stage.type("select all");
+    stage.click("palette-row#0");
+    EXPECT_EQ(editor->selection().size(), 3u);
 }
 
 TEST_F(WindowTest, FillsTheMenus) {

@@ -1,0 +1,102 @@
+#include "editor/window/palette.h"
+
+#include <algorithm>
+
+#include "editor/actions.h"
+#include "editor/controls/sheet.h"
+#include "gui/kit/input.h"
+#include "gui/kit/theme.h"
+#include "text/characters.h"
+#include "ui/looks.h"
+#include "ui/tip.h"
+
+using namespace gui;
+
+namespace {
+
+Tr title_of(const Action& command) { return *command.find.title.english ? command.find.title : command.label; }
+
+std::string keys_shown(const Action& command) {
+    if (command.keys.shown) return command.keys.shown;
+    const std::string_view all = command.keys.keys;
+    return shortcut_label(all.substr(0, all.find(' ')));
+}
+
+struct CommandSearch final : Sheet {
+    CommandSearch() : Sheet({}) {}
+
+    El body(Window&) override {
+        constexpr std::size_t most = 12;
+        El rows = col().gap(2);
+        const std::vector<const Action*> found = find_commands(input->text());
+        for (std::size_t i = 0; i < std::min(found.size(), most); ++i) rows.add(row_of(*found[i], i));
+        return col().gap(8).add(TextField{.input = input, .id = "palette-input"}, rows);
+    }
+
+    El row_of(const Action& command, std::size_t index) {
+        const Theme& t = theme();
+        const Tr title = title_of(command);
+        El line = row()
+                      .id({"palette-row", index})
+                      .h(34)
+                      .pad_x(10)
+                      .gap(8)
+                      .items(Center)
+                      .radius(6)
+                      .role(Role::menu_item, title)
+                      .add(text(title).fill().min_w(0).ellipsis());
+        if (title.text() != command.find.words)
+            line.add(text(command.find.words).min_w(0).font(12, 16).color(t.muted_foreground).ellipsis());
+        if (const std::string keys = keys_shown(command); !keys.empty()) line.add(Kbd{keys});
+        if (!is_allowed(EditorAction{&command})) return line.opacity(0.45);
+        if (index == 0) line.bg(t.foreground.alpha(0.06f));  // what Enter runs
+        return on_press(
+            line.cursor(Cursor::hand).hover(look().bg(t.foreground.alpha(0.08f))).focus_ring(keyboard_ring()),
+            bind(&CommandSearch::choose, &command));
+    }
+
+    void choose(const Action* command) {
+        const Entity<Editor> alive = editor.lock();
+        if (!alive) return;
+        close_sheet(*alive);
+        run(*alive, *command);
+    }
+
+    void heard(InputEvent event) {
+        if (event == InputEvent::changed) notify();
+        if (event != InputEvent::submitted) return;
+        if (const auto found = find_commands(input->text()); !found.empty()) choose(found[0]);
+    }
+
+    Entity<TextInput> input = make<TextInput>(tr("Type what you want to do, for example “round corners”"));
+    Subscription typing = subscribe<InputEvent>(input, bind(&CommandSearch::heard));
+};
+
+struct Shortcuts final : Sheet {
+    Shortcuts() : Sheet(tr("Keyboard shortcuts")) {}
+
+    El body(Window&) override {
+        El all = grid(2).gap(24, 0);
+        for (const Action* command : find_commands({}))
+            if (const std::string keys = keys_shown(*command); !keys.empty())
+                all.add(row().h(28).items(Center).gap(8).add(text(title_of(*command)).fill().min_w(0).ellipsis(),
+                                                             Kbd{keys}));
+        return col().id("shortcuts-scroll").max_h(520).scroll_y().add(all);
+    }
+};
+
+}  // namespace
+
+std::vector<const Action*> find_commands(std::string_view typed) {
+    const std::string wanted = lower_case(trim_white_space(typed));
+    std::vector<const Action*> found;
+    for (const Action& command : all_actions())
+        if (command.find.place &&
+            (lower_case(title_of(command)).contains(wanted) || lower_case(command.find.words).contains(wanted)))
+            found.push_back(&command);
+    std::ranges::sort(found, {}, [](const Action* command) { return command->find.place; });
+    return found;
+}
+
+void open_command_search(Editor& editor) { open_sheet(editor, make<CommandSearch>(), 560); }
+void show_shortcuts(Editor& editor) { open_sheet(editor, make<Shortcuts>(), 720); }
