@@ -10,13 +10,14 @@ TEST(Texts, CountsInTheFormsOfTheLanguage) {
         std::uint32_t n;
         const char* expected;
     } cases[] = {
-        {Language::en, 1, "1 step"},     {Language::en, 0, "0 steps"}, {Language::de, 1, "1 Schritt"},
-        {Language::de, 2, "2 Schritte"}, {Language::sk, 3, "3 kroky"}, {Language::sk, 5, "5 krokov"},
-        {Language::sk, 1, "1 krok"},
+        {Language::en, 1, "1 object"},       {Language::en, 0, "0 objects"}, {Language::de, 1, "1 Objekt"},
+        {Language::de, 2, "2 Objekte"},      {Language::sk, 1, "1 objekt"},  {Language::sk, 3, "3 objekty"},
+        {Language::sk, 5, "5 objektov"},     {Language::fr, 0, "0 objet"},   {Language::ro, 19, "19 obiecte"},
+        {Language::ro, 20, "20 de obiecte"},
     };
     for (const auto& c : cases) {
         set_language(c.language);
-        EXPECT_EQ(tr_count("{n} step", "{n} steps", c.n), c.expected);
+        EXPECT_EQ(tr_count("{n} object", "{n} objects", c.n), c.expected);
     }
     set_language(Language::en);
 }

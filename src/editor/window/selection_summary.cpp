@@ -33,7 +33,7 @@ SelectionSummary selection_summary(const Editor& editor) {
     }
     if (count == 0) return summary;
     if (count > 1) {
-        summary.title = fill(tr("{n} objects"), {{"n", std::to_string(count)}});
+        summary.title = tr_count("{n} object", "{n} objects", count);
         return summary;
     }
     const Tr kind = kind_name(first->kind);
