@@ -23,22 +23,22 @@ namespace {
 constexpr std::uint64_t most_pages_bytes = 512 << 20;
 
 constexpr Format all[] = {
-    {"svg", "SVG", "svg svgz", read_svg, write_svg_file, can_open | can_place | also | has_editable | warns_thin},
-    {"png", "PNG", "png", nullptr, write_png, can_place | also | has_size | has_clear | draws_region},
-    {"jpeg", "JPEG", "jpg jpeg", nullptr, write_jpeg, can_place | also | has_size | draws_region},
-    {"tiff", "TIFF", "tif", nullptr, write_tiff, has_size | has_clear | draws_region},
-    {"webp", "WebP", "webp", nullptr, write_webp, also | has_size | has_clear | draws_region},
-    {"pdf", "PDF", "pdf", read_pdf, write_pdf,
+    {"svg", Tr("SVG"), "svg svgz", read_svg, write_svg_file, can_open | can_place | also | has_editable | warns_thin},
+    {"png", Tr("PNG"), "png", nullptr, write_png, can_place | also | has_size | has_clear | draws_region},
+    {"jpeg", Tr("JPEG"), "jpg jpeg", nullptr, write_jpeg, can_place | also | has_size | draws_region},
+    {"tiff", Tr("TIFF"), "tif", nullptr, write_tiff, has_size | has_clear | draws_region},
+    {"webp", Tr("WebP"), "webp", nullptr, write_webp, also | has_size | has_clear | draws_region},
+    {"pdf", Tr("PDF"), "pdf", read_pdf, write_pdf,
      can_open | can_place | also | one_file | has_marks | has_editable | warns_thin | warns_coarse, most_pages_bytes},
-    {"ai", "AI", "ai", read_pdf, write_pdf, can_open | can_place | one_file | warns_thin | warns_coarse,
+    {"ai", Tr("AI"), "ai", read_pdf, write_pdf, can_open | can_place | one_file | warns_thin | warns_coarse,
      most_pages_bytes},
-    {"dxf", "DXF", "dxf", read_dxf, write_dxf, can_open | can_place | one_file | warns_thin | warns_texts},
-    {"ico", "Windows icon", "ico", nullptr, write_ico_file, draws_region},
-    {"icns", "Mac icon", "icns", nullptr, write_icns_file, draws_region},
-    {"favicons", "Website icons", "", nullptr, nullptr, draws_region, 0, write_favicon_set},
-    {"separations", "Ink plates", "pdf", nullptr, write_plates, one_file | first_only | warns_coarse},
-    {"eps", "EPS", "eps", read_eps, write_eps, can_open | warns_thin, most_pages_bytes},
-    {"qvec", "", "qvec", nullptr, nullptr, can_open},
+    {"dxf", Tr("DXF"), "dxf", read_dxf, write_dxf, can_open | can_place | one_file | warns_thin | warns_texts},
+    {"ico", tr("Windows icon"), "ico", nullptr, write_ico_file, draws_region},
+    {"icns", tr("Mac icon"), "icns", nullptr, write_icns_file, draws_region},
+    {"favicons", tr("Website icons"), "", nullptr, nullptr, draws_region, 0, write_favicon_set},
+    {"separations", tr("Ink plates"), "pdf", nullptr, write_plates, one_file | first_only | warns_coarse},
+    {"eps", Tr("EPS"), "eps", read_eps, write_eps, can_open | warns_thin, most_pages_bytes},
+    {"qvec", {}, "qvec", nullptr, nullptr, can_open},
 };
 
 }  // namespace

@@ -54,7 +54,8 @@ enum FormatFlags : std::uint16_t {
 };
 
 struct Format {
-    const char *name, *label;
+    const char* name;
+    Tr label;
     const char* endings;  // new files get the first one; none: a folder
     FormatReader read = nullptr;
     FormatWriter write = nullptr;

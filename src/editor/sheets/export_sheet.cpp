@@ -83,7 +83,7 @@ El ExportSheet::also_row() {
     for (const Format& format : formats()) {
         const auto kind = static_cast<ExportKind>(&format - formats().data());
         if (!(format.flags & ::also) || kind == options.kind) continue;
-        boxes.add(CheckBox{.id = std::string("export-also-") + format.label,
+        boxes.add(CheckBox{.id = std::string("export-also-") + format.label.english,
                            .label = format.label,
                            .checked = std::ranges::count(also, kind) != 0,
                            .on_change = bind(&ExportSheet::set_also, kind)});
