@@ -115,7 +115,7 @@ El fill_section(Editor& editor, const Inspected& inspected) {
                           Choices<FillKind>{.id = "fill-kind",
                                             .choices = {{tr("None", "fill"), FillKind::none},
                                                         {tr("Colour"), FillKind::color},
-                                                        {tr("Fade"), FillKind::linear},
+                                                        {tr("Fade", "fill"), FillKind::linear},
                                                         {tr("Circle", "fade"), FillKind::radial}},
                                             .value = kind,
                                             .on_change = on(editor, set_fill_kind)});

@@ -17,7 +17,7 @@ struct Panel {
 constexpr Panel panels[] = {
     {tr("Design"), {}, inspector},
     {tr("Layers"), tr("Drag rows to change the order or move objects to another layer."), {}},
-    {tr("Artboards"), {}, {}},
+    {tr("Artboards", "tab"), {}, {}},
     {tr("History"),
      tr("Every change since the file opened. Click a step to go back to it; later steps stay until you change "
         "something."),
