@@ -98,6 +98,12 @@ TEST_F(WindowTest, FindsCommandsByAnyName) {
     EXPECT_EQ(editor->selection().size(), 3u);
 }
 
+TEST_F(WindowTest, OffersCommandsAtThePointer) {
+    stage.right_click("canvas");
+    stage.click("context-menu-canvas/Select All");
+    EXPECT_EQ(editor->selection().size(), 3u);
+}
+
 TEST_F(WindowTest, FillsTheMenus) {
     const auto menu = [](const char* name) -> const std::vector<gui::MenuItem>& {
         return std::ranges::find(gui::menus(), name, [](const gui::AppMenu& m) { return m.name.english(); })->items;

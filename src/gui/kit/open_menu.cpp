@@ -47,7 +47,9 @@ OpenMenu::OpenMenu(Window& window, const Menu::Fill& fill, Place place)
     focus_watch_ = window.on_focus(focus_, [close = bind(&OpenMenu::close)](bool has_it) {
         if (!has_it) close();
     });
-    active_watch_ = window.on_active(bind(&OpenMenu::close));
+    active_watch_ = window.on_active([this] {
+        if (!window_.active()) close();  // the press that opens it may also bring the window to the front
+    });
 
     const auto& items = levels_[0].menu.items;
     const auto checked = std::ranges::find(items, true, &Menu::Item::is_checked);
