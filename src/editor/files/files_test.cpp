@@ -154,8 +154,17 @@ TEST_F(Files, QuittingAsksAboutEachUnsavedDocument) {
     EXPECT_FALSE(stage.platform().quitted);
     EXPECT_THAT(titles(), ElementsAre("a.qvec", "B", "C*"));
 
+    rename_page(*editor, "C again");
+    switch_document(*editor, 0);
+    rename_page(*editor, "A again");
+    stage.key("ctrl-q");
+    stage.answer("Don’t Save");
+    stage.answer("Cancel");
+    EXPECT_THAT(titles(), ElementsAre("a.qvec*", "B", "C*")) << "nothing is given up before all are settled";
+
     stage.key("ctrl-q");
     stage.key("ctrl-q");
+    stage.answer("Don’t Save");
     stage.answer("Don’t Save");
     EXPECT_TRUE(stage.platform().quitted);
     keep_unsaved_work(*editor);

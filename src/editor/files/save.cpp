@@ -101,17 +101,13 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
 
 // ---- Asking
 
-void ask_save_changes(Editor& editor, std::uint32_t number, const Continue& then) {
+// f(editor, declined) once the changes are saved, or nobody wants them.
+void ask_save_changes(Editor& editor, std::uint32_t number, const gui::Fn<void(Editor&, bool)>& f) {
     const OpenDocument* tab = editor.document(number);
     if (!tab) return;
-    const auto answered = [number, then](Editor& editor, std::size_t answer) {
-        if (answer == 0) return save_document(editor, number, false, then);
-        if (answer != 1) return;
-        if (OpenDocument* tab = editor.document(number)) {
-            tab->declined_revision = tab->history.content_revision;
-            discard_journal(*tab);
-        }
-        then(editor);
+    const auto answered = [number, f](Editor& editor, std::size_t answer) {
+        if (answer == 0) save_document(editor, number, false, [f](Editor& editor) { f(editor, false); });
+        if (answer == 1) f(editor, true);
     };
     editor.window->prompt(
         fill(tr("Save the changes to “{name}” before closing?"), {{"name", tab->title}}), {},
@@ -121,19 +117,26 @@ void ask_save_changes(Editor& editor, std::uint32_t number, const Continue& then
 
 struct Closing {
     Continue then;
-    std::vector<std::uint32_t> settled;  // asked about already
+    std::vector<std::uint32_t> settled, declined;  // documents
 };
 
+// Nothing is given up before all are settled: who cancels may go on with every document.
 void ask_about_next(Editor& editor, const std::shared_ptr<Closing>& closing) {
     for (std::size_t i = 0; i != editor.tabs.size(); ++i) {
         const std::uint32_t number = editor.tabs[i]->number;
         if (!editor.tabs[i]->is_modified() || std::ranges::count(closing->settled, number)) continue;
         switch_document(editor, i);
-        return ask_save_changes(editor, number, [closing, number](Editor& editor) {
+        return ask_save_changes(editor, number, [closing, number](Editor& editor, bool declined) {
             closing->settled.push_back(number);
+            if (declined) closing->declined.push_back(number);
             ask_about_next(editor, closing);
         });
     }
+    for (const std::uint32_t number : closing->declined)
+        if (OpenDocument* tab = editor.document(number)) {
+            tab->declined_revision = tab->history.content_revision;
+            discard_journal(*tab);
+        }
     closing->then(editor);
 }
 
