@@ -157,6 +157,7 @@ std::unique_ptr<CanvasTool> make_tool(Tool tool) {
 }
 
 void set_tool(Editor& editor, Tool tool) {
+    if (!editor.canvas_tool(tool)) return;  // a canvas that answers to nothing would look broken
     if (CanvasTool* former = editor.canvas_tool()) {
         former->finish(editor);
         if (tool != editor.tool) former->leave(editor);
