@@ -8,8 +8,10 @@
 #include "editor/canvas/input.h"
 #include "editor/commands/arrange.h"
 #include "editor/commands/clipboard.h"
+#include "editor/commands/convert.h"
 #include "editor/commands/edit.h"
 #include "editor/commands/select.h"
+#include "editor/commands/transform.h"
 #include "editor/commands/view.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
@@ -151,12 +153,12 @@ constexpr Action actions[] = {
     {"vector::DistributeTop", in::align, tr("Space Top Edges Evenly")},
     {"vector::DistributeVCenter", in::align, tr("Space Centres Evenly Down")},
     {"vector::DistributeBottom", in::align, tr("Space Bottom Edges Evenly")},
-    {"vector::TransformAgain", in::transform, tr("Repeat Last Move"), canvas("ctrl-d"), {46, "Transform Again"}},
+    {"vector::TransformAgain", in::transform, tr("Repeat Last Move"), canvas("ctrl-d"), {46, "Transform Again"}, call<repeat_last_move>},
     {"vector::TransformDialog", in::transform, tr("Move, Rotate and Scale…"), canvas("ctrl-shift-m"), {47, "Move, Rotate, Scale dialog"}},
     line(in::transform),
-    {"vector::FlipHorizontal", in::transform, tr("Flip Left to Right"), {}, {43, "Reflect"}},
-    {"vector::FlipVertical", in::transform, tr("Flip Top to Bottom"), {}, {44, "Reflect"}},
-    {"vector::Rotate90", in::transform, tr("Rotate a Quarter Turn"), {}, {45, "Rotate"}},
+    {"vector::FlipHorizontal", in::transform, tr("Flip Left to Right"), {}, {43, "Reflect"}, call<flip, Axis::x>},
+    {"vector::FlipVertical", in::transform, tr("Flip Top to Bottom"), {}, {44, "Reflect"}, call<flip, Axis::y>},
+    {"vector::Rotate90", in::transform, tr("Rotate a Quarter Turn"), {}, {45, "Rotate"}, call<quarter_turn>},
     line(in::object),
     {"vector::Unite", in::combine_shapes, tr("Join Shapes"), {}, {71, "Unite, Pathfinder"}},
     {"vector::MinusFront", in::combine_shapes, tr("Cut Out"), {}, {72, "Minus Front, Pathfinder"}},
@@ -192,20 +194,20 @@ constexpr Action actions[] = {
     {"vector::MakeClip", in::object, tr("Show Only Inside Top Shape"), canvas("ctrl-7"), {61, "Make Clipping Mask"}},
     {"vector::ReleaseClip", in::object, tr("Undo Show Only Inside"), canvas("ctrl-alt-7"), {62, "Release Clipping Mask"}},
     {"vector::ExpandShape", in::object, tr("Turn into Path"), {}, {52, "Expand Shape"}},
-    {"vector::TurnIntoRect", in::object, tr("Turn into Rectangle")},
-    {"vector::TurnIntoEllipse", in::object, tr("Turn into Ellipse")},
+    {"vector::TurnIntoRect", in::object, tr("Turn into Rectangle"), {}, {}, call<turn_into_rectangle>},
+    {"vector::TurnIntoEllipse", in::object, tr("Turn into Ellipse"), {}, {}, call<turn_into_ellipse>},
     {"vector::ConvertToShape", in::object, tr("Convert to Shape…"), {}, {81, "Convert to Shape"}},
     {"vector::ExpandAppearance", in::object, tr("Turn Effects into Objects")},
     {"vector::TraceImage", in::object, tr("Trace Picture…")},
     {"vector::NewSymbol", in::object, tr("Turn into Symbol"), canvas("f8")},
-    {"vector::MakeBlend", in::object, tr("Make Blend"), canvas("ctrl-alt-b")},
-    {"vector::ReleaseBlend", in::object, tr("Release Blend")},
+    {"vector::MakeBlend", in::object, tr("Make Blend"), canvas("ctrl-alt-b"), {}, call<make_blend>},
+    {"vector::ReleaseBlend", in::object, tr("Release Blend"), {}, {}, call<release_blend>},
     {"vector::BreakSymbol", in::object, tr("Unlink from Symbol")},
     {"vector::ApplyLastEffect", in::object, tr("Add the Last Effect Again")},
     {"vector::RasterizeOptions", in::turn_into_picture, tr("Turn into Picture…"), {}, {82, "Rasterize"}},
-    {"vector::RasterizeScreen", in::turn_into_picture, tr("For screens (72 ppi)")},
-    {"vector::RasterizeMedium", in::turn_into_picture, tr("Medium (150 ppi)")},
-    {"vector::RasterizePrint", in::turn_into_picture, tr("For print (300 ppi)")},
+    {"vector::RasterizeScreen", in::turn_into_picture, tr("For screens (72 ppi)"), {}, {}, call<turn_into_picture, 72>},
+    {"vector::RasterizeMedium", in::turn_into_picture, tr("Medium (150 ppi)"), {}, {}, call<turn_into_picture, 150>},
+    {"vector::RasterizePrint", in::turn_into_picture, tr("For print (300 ppi)"), {}, {}, call<turn_into_picture, 300>},
     {"vector::TrimMarks", in::object, tr("Add crop marks"), {}, {58, "Create Trim Marks"}},
     {"vector::InsertCode", in::object, tr("Barcode or QR Code…"), {}, {59, "Barcode, QR Code, EAN, UPC, Code 128"}},
     {"vector::CleanUp", in::object, tr("Clean up"), {}, {57, "Clean Up"}},

@@ -21,7 +21,7 @@ CombineOp combine_op(CompoundOp op) {
 }
 
 // A group becomes one outline.
-void apply(const CompoundEffect& effect, EffectWork& work) {
+void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext&) {
     const auto* group = std::get_if<Group>(&work.object.kind);
     if (!group) return;
     std::vector<FilledPath> outlines;
@@ -47,10 +47,10 @@ concept Plain = (std::same_as<E, ShadowEffect> || std::same_as<E, RoundCornersEf
                  std::same_as<E, FeatherEffect> || std::same_as<E, PixelateEffect> || std::same_as<E, RoughenEffect> ||
                  std::same_as<E, ZigZagEffect> || std::same_as<E, PuckerBloatEffect> || std::same_as<E, OffsetEffect> ||
                  std::same_as<E, TransformEffect> || std::same_as<E, WarpEffect> || std::same_as<E, BrushEffect> ||
-                 std::same_as<E, RepeatEffect> || std::same_as<E, BlendEffect> || std::same_as<E, ExtrudeEffect> ||
-                 std::same_as<E, EnvelopeEffect> || std::same_as<E, Turn3dEffect>);
+                 std::same_as<E, RepeatEffect> || std::same_as<E, ExtrudeEffect> || std::same_as<E, EnvelopeEffect> ||
+                 std::same_as<E, Turn3dEffect>);
 template <Plain E>
-void apply(const E&, EffectWork&) {}
+void apply(const E&, EffectWork&, ExpandContext&) {}
 
 // One object again: a group, where pieces lie under or over it.
 Node assembled(EffectWork work, const Node& original) {
@@ -81,14 +81,14 @@ Node assembled(EffectWork work, const Node& original) {
 
 }  // namespace
 
-std::optional<Node> apply_effects(const Node& node, ExpandContext&) {
+std::optional<Node> apply_effects(const Node& node, ExpandContext& context) {
     std::vector<Effect> effects = node_effects(node);
     std::erase_if(effects, [](const Effect& effect) { return !effect.on(); });
     if (effects.empty()) return {};
     EffectWork work{node, {}, {}};
     work.object.extra.erase("effects");
     for (const Effect& effect : effects)
-        std::visit([&](const auto& each) { apply(each, work); }, static_cast<const Effect::variant&>(effect));
+        std::visit([&](const auto& each) { apply(each, work, context); }, static_cast<const Effect::variant&>(effect));
     return assembled(std::move(work), node);
 }
 

@@ -24,6 +24,9 @@ struct EffectWork {
 // The object without its effects, as they make it look. None when no effect is on.
 std::optional<Node> apply_effects(const Node& node, ExpandContext& context);
 
+// Kinds of effects that have files of their own.
+void apply(const BlendEffect& effect, EffectWork& work, ExpandContext& context);
+
 // The outlines of an object and of all that it holds, where its parent sees them.
 Path collect_outlines(const Node& node);
 // Of the object, or of the topmost one in it that has any.

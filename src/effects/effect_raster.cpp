@@ -20,7 +20,7 @@ FloatImage as_floats(const raster::Picture::Pixels& pixels) {
 
 }  // namespace
 
-std::optional<EffectRaster> render_node_for_effect(const Node& node, double margin, const RasterRequest& request) {
+std::optional<ObjectPixels> render_node_alone(const Node& node, double margin, const RasterRequest& request) {
     const Document alone = document_for_node(request.source, node);
     const auto content = visible_bounds(alone, Extent::visual);
     if (!content) return {};
@@ -29,8 +29,14 @@ std::optional<EffectRaster> render_node_for_effect(const Node& node, double marg
     const double fitting = longest_side / std::max(rect.width(), rect.height());
     const double scale = std::max(std::fmin(std::fmin(request.scale, affordable), fitting), least_scale);
 
-    const auto pixels = render_region(alone, rect, scale, {.pictures = request.pictures});
+    auto pixels = render_region(alone, rect, scale, {.pictures = request.pictures});
     if (!pixels) return {};
     const Rect covered{rect.x0, rect.y0, rect.x0 + pixels->width / scale, rect.y0 + pixels->height / scale};
-    return EffectRaster{as_floats(*pixels), covered, scale};
+    return ObjectPixels{std::move(*pixels), covered, scale};
+}
+
+std::optional<EffectRaster> render_node_for_effect(const Node& node, double margin, const RasterRequest& request) {
+    const auto rendered = render_node_alone(node, margin, request);
+    if (!rendered) return {};
+    return EffectRaster{as_floats(rendered->pixels), rendered->rect, rendered->scale};
 }

@@ -1,4 +1,4 @@
-// An object alone as pixels, for the effects that work on them.
+// An object alone as pixels: for the effects that work on them, and to become a picture.
 #pragma once
 
 #include <cstddef>
@@ -19,6 +19,12 @@ struct EffectRaster {
     double scale = 1;  // pixels a point
 };
 
+struct ObjectPixels {
+    raster::Picture::Pixels pixels;
+    Rect rect;  // that they cover, in the object's own coordinates
+    double scale = 1;
+};
+
 struct RasterRequest {
     const Document& source;  // has the symbols, patterns and pictures that the object shows
     double scale = 1;        // wanted; large objects get fewer pixels
@@ -28,4 +34,5 @@ struct RasterRequest {
 
 // Without the object's own effects, transform, opacity and mask, and also when it is hidden. None when it takes no
 // room.
+std::optional<ObjectPixels> render_node_alone(const Node& node, double margin, const RasterRequest& request);
 std::optional<EffectRaster> render_node_for_effect(const Node& node, double margin, const RasterRequest& request);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/bounds.h"
 #include "document/create.h"
 #include "document/effects.h"
 #include "document/tree.h"
@@ -59,4 +60,25 @@ TEST(Effects, ReachIntoSymbolsAndMasks) {
     EXPECT_TRUE(std::holds_alternative<PathObject>(expanded.symbols[0]->children[0]->kind));
     const Nodes& objects = *children(*expanded.layers[0]);
     EXPECT_TRUE(std::holds_alternative<PathObject>(objects.back()->mask->node->kind));
+}
+
+TEST(Effects, ABlendGroupShowsStepsOnTheWay) {
+    const struct {
+        BlendEffect effect;
+        std::vector<double> lefts;  // of all objects
+    } cases[] = {
+        {{.steps = 1}, {0, 20, 40}},
+        {{.steps = 3}, {0, 10, 20, 30, 40}},
+        {{.spacing = BlendSpacing::distance, .distance = 20}, {0, 20, 40}},
+        {{.steps = 3, .on = false}, {0, 40}},
+    };
+    for (const auto& c : cases) {
+        Node group{.id = 2, .kind = Group{{square(0, {1, 0, 0, 1}), square(40, {0, 0, 1, 1})}}};
+        set_node_effects(group, {c.effect});
+        const Document expanded = expand_effects(with(group), {});
+        std::vector<double> lefts;
+        for (const auto& object : std::get<Group>(find_node(expanded, 2)->node->kind).children)
+            lefts.push_back(std::round(node_bounds(expanded, *object, {}, Extent::geometric)->x0));
+        EXPECT_EQ(lefts, c.lefts);
+    }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "command.h"
+#include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/files/documents.h"
 #include "editor/menus.h"
@@ -31,8 +32,10 @@ static Result<void> draw_window(const Arguments& arguments) {
     stage.open(gui::make<EditorWindow>(editor));
     editor->window = &stage.window();
     add_document(*editor, std::move(*drawing));
-    std::vector<Id> selected;
-    for (Id id = 2; selected.size() < arguments.option("--select", 0); ++id) selected.push_back(id);
+    std::vector<Id> selected = selectable_ids_in_rect(editor->shown()->drawing);
+    const auto first = static_cast<std::size_t>(arguments.option("--from", 1)) - 1;
+    selected.erase(selected.begin(), selected.begin() + std::min(first, selected.size()));
+    selected.resize(std::min(selected.size(), static_cast<std::size_t>(arguments.option("--select", 0))));
     editor->select(std::move(selected));
 
     const auto given = [&](const char* option) {
@@ -47,7 +50,8 @@ static Result<void> draw_window(const Arguments& arguments) {
     return {};
 }
 
-const Command window_command{"window",
-                             "FILE OUT.png [--dark] [--advanced] [--select N] [--run vector::Group] [--click id] "
-                             "[--hover id] [--width N] [--height N] [--scale N] [--language de]",
-                             "draws the editor's window with a drawing", 2, draw_window};
+const Command window_command{
+    "window",
+    "FILE OUT.png [--dark] [--advanced] [--select N] [--from N] [--run vector::Group] [--click id] "
+    "[--hover id] [--width N] [--height N] [--scale N] [--language de]",
+    "draws the editor's window with a drawing", 2, draw_window};

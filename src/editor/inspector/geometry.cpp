@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "editor/actions.h"
+#include "editor/commands/transform.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
 #include "editor/preferences.h"
@@ -31,25 +32,20 @@ constexpr Transform leading(Transform linear, Point from, Point to) {
     return linear;
 }
 
-void transform(Editor& editor, Text step, const Transform& by) {
-    edit(editor, std::move(step),
-         [&](Edit& e) { transform_selection(e.drawing(), e.selection, by, pattern_preference()); });
-}
-
 void resize(Editor& editor, const Rect& box, double width, double height, Point to) {
     // A line has no box to measure the change by.
     if (!(width > least_size && height > least_size && box.width() > least_size && box.height() > least_size)) return;
     const Transform scaled{width / box.width(), 0, 0, height / box.height()};
-    transform(editor, tr("Resize"), leading(scaled, point_of(box, editor.reference_point), to));
+    const Transform by = leading(scaled, point_of(box, editor.reference_point), to);
+    edit(editor, tr("Resize"),
+         [&](Edit& e) { transform_selection(e.drawing(), e.selection, by, pattern_preference()); });
 }
 
 void transform_in_place(Editor& editor, Text step, const Transform& linear) {
     const auto box = editor.selection_bounds();
     if (!box) return;
     const Point fixed = point_of(*box, editor.reference_point);
-    const Transform by = leading(linear, fixed, fixed);
-    transform(editor, std::move(step), by);
-    editor.last_transform = by;
+    transform_selected(editor, std::move(step), leading(linear, fixed, fixed));
 }
 
 El reference_points(Editor& editor) {
