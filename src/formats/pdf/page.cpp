@@ -15,22 +15,6 @@ constexpr std::size_t most_operands = 64, most_saved = 64;
 constexpr int deepest_form = 12;
 
 float share(double value) { return static_cast<float>(std::clamp(value, 0.0, 1.0)); }
-Color grey(double g) { return {share(g), share(g), share(g), 1}; }
-Color rgb(const std::vector<double>& n) { return {share(n[0]), share(n[1]), share(n[2]), 1}; }
-Color cmyk(const std::vector<double>& n) {
-    const auto light = [&](int ink) { return share((1 - n[ink]) * (1 - n[3])); };
-    return {light(0), light(1), light(2), 1};
-}
-
-std::optional<Color> colour_of(const std::vector<double>& n) {
-    switch (n.size()) {
-        case 0: return {};
-        case 1: return grey(n[0]);
-        case 3: return rgb(n);
-        case 4: return cmyk(n);
-        default: return grey(128.0 / 255);
-    }
-}
 
 }  // namespace
 
@@ -43,7 +27,8 @@ Nodes PdfPageReader::read(std::string_view content, const std::shared_ptr<const 
 
 void PdfPageReader::interpret(std::string_view content, std::shared_ptr<const PdfDictionary> resources, State state,
                               int depth) {
-    Run run{PdfLexer(content), std::move(resources), std::move(state), depth};
+    const Transform home = state.matrix;
+    Run run{PdfLexer(content), std::move(resources), std::move(state), depth, home};
     for (;;) {
         const std::size_t before = run.lexer.at();
         auto token = run.lexer.object();
@@ -65,7 +50,7 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
     State& state = run.state;
     const std::string* name = run.operands.empty() ? nullptr : run.operands.front().name();
 
-    if (build_path(op, n, run) || draw_text_state(op, n, run)) return;
+    if (build_path(op, n, run) || draw_text_state(op, n, run) || choose_ink(op, n, run)) return;
     if (op == "q") {
         if (run.saved.size() < most_saved) run.saved.push_back(state);
     } else if (op == "Q") {
@@ -89,18 +74,8 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
         state.dash_phase = *run.operands[1].number();
     } else if (op == "gs" && name) {
         use_state(*name, run);
-    } else if ((op == "g" && n.size() == 1) || (op == "rg" && n.size() == 3) || (op == "k" && n.size() == 4)) {
-        state.fill = *colour_of(n);
-    } else if ((op == "G" && n.size() == 1) || (op == "RG" && n.size() == 3) || (op == "K" && n.size() == 4)) {
-        state.stroke = *colour_of(n);
-    } else if (op == "cs") {
-        state.fill = {0, 0, 0, 1};
-    } else if (op == "CS") {
-        state.stroke = {0, 0, 0, 1};
-    } else if (op == "sc" || op == "scn") {
-        state.fill = colour_of(n).value_or(state.fill);
-    } else if (op == "SC" || op == "SCN") {
-        state.stroke = colour_of(n).value_or(state.stroke);
+    } else if (op == "sh" && name) {
+        fill_with_gradient(*name, run);
     } else if (op == "Do" && name) {
         draw_external(*name, run);
     } else if (op == "BI") {
@@ -170,11 +145,11 @@ void PdfPageReader::paint(Run& run, bool fill, bool stroke, FillRule rule) {
     transform(path, device);
     if (fill || stroke) {
         PathObject object{path, rule, {}};
-        if (fill) object.appearance.items.push_back(Fill{.paint = Solid{state.fill}, .opacity = state.fill_opacity});
+        if (fill) object.appearance.items.push_back(Fill{.paint = state.fill.paint(), .opacity = state.fill_opacity});
         if (stroke) {
             const double scale = std::sqrt(std::abs(device.determinant()));
             Stroke line;
-            line.paint = Solid{state.stroke};
+            line.paint = state.stroke.paint();
             line.opacity = state.stroke_opacity;
             line.width = std::max(std::max(state.line_width, 0.0) * scale, 0.1);
             line.miter_limit = std::clamp(state.miter_limit, 1.0, 500.0);

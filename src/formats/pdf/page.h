@@ -4,6 +4,7 @@
 #include <map>
 
 #include "document/node.h"
+#include "formats/pdf/colors.h"
 #include "formats/pdf/font.h"
 
 class PdfPageReader {
@@ -16,9 +17,17 @@ public:
 
 private:
     using Clip = std::shared_ptr<const Path>;
+    struct Ink {
+        Color color{0, 0, 0, 1};
+        std::shared_ptr<const PdfSpotInks> spots{};  // that its numbers are of
+        std::shared_ptr<const Paint> pattern{};      // in place of the colour, in the drawing's coordinates
+
+        // For an object that stands here.
+        Paint paint(const Transform& place = {}) const;
+    };
     struct State {
         Transform matrix;
-        Color fill{0, 0, 0, 1}, stroke{0, 0, 0, 1};
+        Ink fill, stroke;
         float fill_opacity = 1, stroke_opacity = 1;
         double line_width = 1, miter_limit = 10, dash_phase = 0;
         std::vector<double> dashes;
@@ -37,6 +46,7 @@ private:
         long size = 0;  // in hundredths of a point
         bool bold = false, italic = false;
         std::uint32_t colour = 0;
+        std::shared_ptr<const Paint> pattern{};
         std::size_t node = 0;
         Point end;
         bool space_pending = false;
@@ -60,10 +70,21 @@ private:
     void add_clip(Run& run, Path path, FillRule rule);
     void add(Node node, const Clip& clip);
     void use_state(std::string_view name, Run& run);
+    bool choose_ink(std::string_view op, const std::vector<double>& numbers, Run& run);
+    std::shared_ptr<const Paint> pattern(const std::string& name, const Color& color, Run& run);
+    std::optional<Paint> load_pattern(const PdfObject& pattern, const Color& color, Run& run);
+    std::optional<Paint> load_tile(const PdfStream& pattern, const Color& color, Run& run);
+    void fill_with_gradient(std::string_view name, Run& run);
     void draw_external(std::string_view name, Run& run);
     void skip_inline_picture(Run& run);
 
-    void show(std::string_view codes, Run& run);
+    struct Words {
+        std::string text;
+        double length = 0;  // along the line
+        bool has_codes = false;
+    };
+    void add_words(std::string_view codes, const PdfFont& font, const State& state, Words& words);
+    void show(const Words& words, const PdfFont& font, Run& run);
     void show_spaced(const PdfArray& parts, Run& run);
     bool continue_text(const std::string& text, const LastText& now, Point start, double size);
     const PdfFont* font(std::string_view name, const PdfDictionary& resources);
@@ -74,11 +95,14 @@ private:
 
     PdfFile& file_;
     Document& document_;
+    // A page, or for a while the tile of a pattern.
     Rect artboard_;
     Transform to_page_;
     std::vector<Node> nodes_;
+    std::optional<LastText> last_text_;
+
     std::size_t tokens_ = 0, clip_points_ = 0;
     std::map<std::string, std::shared_ptr<const PdfFont>> fonts_;
     std::map<std::uint32_t, External> externals_;
-    std::optional<LastText> last_text_;
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::optional<Paint>> patterns_;  // by object and colour
 };

@@ -7,7 +7,8 @@ struct PdfPageReader::Run {
     PdfLexer lexer;
     std::shared_ptr<const PdfDictionary> resources;
     State state;
-    int depth = 0;  // of forms within one another
+    int depth = 0;     // of forms within one another
+    Transform home{};  // the matrix at its start, where patterns lie
 
     std::vector<PdfObject> operands{};
     std::vector<State> saved{};

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "formats/pdf/page_run.h"
+#include "raster/color_code.h"
 #include "text/characters.h"
 
 namespace {
@@ -20,12 +21,6 @@ bool is_blank(std::string_view text) {
         if (!is_white_space(next_character(text, at))) return false;
     return true;
 }
-std::uint32_t packed(const Color& color) {
-    const auto byte = [](float value) {
-        return static_cast<std::uint32_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255));
-    };
-    return byte(color.r) << 24 | byte(color.g) << 16 | byte(color.b) << 8 | byte(color.a);
-}
 
 }  // namespace
 
@@ -37,7 +32,12 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
     };
     const auto show_last = [&] {
         if (run.operands.empty()) return;
-        if (const auto* codes = std::get_if<std::string>(&run.operands.back())) show(*codes, run);
+        const auto* codes = std::get_if<std::string>(&run.operands.back());
+        const PdfFont* used = codes && !codes->empty() ? font(state.font, *run.resources) : nullptr;
+        if (!used) return;
+        Words words;
+        add_words(*codes, *used, state, words);
+        show(words, *used, run);
     };
     if (op == "BT") {
         run.text = run.text_line = {};
@@ -81,62 +81,68 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
 // Wide gaps between the parts are spaces.
 void PdfPageReader::show_spaced(const PdfArray& parts, Run& run) {
     const PdfFont* used = font(run.state.font, *run.resources);
-    std::string codes;
+    if (!used) return;
+    Words words;
     for (const PdfObject& part : parts) {
-        if (const auto* text = std::get_if<std::string>(&part))
-            codes += *text;
-        else if (part.number().value_or(0) < -200 && !codes.ends_with(' ') && !(used && used->two_byte_codes))
-            codes += ' ';
+        if (const auto* codes = std::get_if<std::string>(&part)) add_words(*codes, *used, run.state, words);
+        const double back = part.number().value_or(0);
+        words.length -= back / 1000 * run.state.font_size;
+        if (back < -200 && !words.text.ends_with(' ')) words.text += ' ';
     }
-    show(codes, run);
+    show(words, *used, run);
 }
 
-void PdfPageReader::show(std::string_view codes, Run& run) {
-    const State& state = run.state;
-    if (codes.empty() || state.text_mode == 3 || state.font.empty()) return;
-    const PdfFont* used = font(state.font, *run.resources);
-    if (!used) return;
-
-    std::string text;
-    double advance = 0;
-    const std::size_t step = used->two_byte_codes ? 2 : 1;
+void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const State& state, Words& words) {
+    const std::size_t step = font.two_byte_codes ? 2 : 1;
+    words.has_codes |= !codes.empty();
     for (std::size_t at = 0; at < codes.size(); at += step) {
         std::uint32_t code = static_cast<std::uint8_t>(codes[at]);
         if (step == 2 && at + 1 < codes.size()) code = code << 8 | static_cast<std::uint8_t>(codes[at + 1]);
-        if (const auto found = used->texts.find(code); found != used->texts.end()) text += found->second;
-        advance += used->width(code) / 1000 * state.font_size + state.letter_space;
-        if (step == 1 && code == 32) advance += state.word_space;
+        if (const auto found = font.texts.find(code); found != font.texts.end()) words.text += found->second;
+        words.length += font.width(code) / 1000 * state.font_size + state.letter_space;
+        if (step == 1 && code == 32) words.length += state.word_space;
     }
-    text = without_controls(text);
+}
+
+void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
+    const State& state = run.state;
+    if (state.text_mode == 3) return;
+    const std::string text = without_controls(words.text);
 
     const Transform device = to_page_ * state.matrix;
     const Transform placed = device * run.text;
     const Point start = placed * Point{0, state.rise};
-    run.text = run.text * translation({advance * state.width_percent / 100, 0});
+    run.text = run.text * translation({words.length * state.width_percent / 100, 0});
     const Point end = device * run.text * Point{0, 0};
     const double scale = std::sqrt(std::abs(placed.determinant())), size = state.font_size * std::max(scale, 1e-6);
     if (is_blank(text) || !(size >= 0.5) || size >= 5000) {
         if (last_text_) {
             last_text_->end = end;
-            last_text_->space_pending = true;
+            last_text_->space_pending |= words.text.size() || words.has_codes;
         }
         return;
     }
 
-    LastText now{used->family, std::lround(100 * size), used->bold, used->italic, packed(state.fill), 0, end};
+    LastText now{font.family,
+                 std::lround(100 * size),
+                 font.bold,
+                 font.italic,
+                 colour_to_packed_rgba(state.fill.color),
+                 state.fill.pattern,
+                 0,
+                 end};
     if (continue_text(text, now, start, size)) return;
 
     CharStyle style;
-    style.family = used->family;
-    style.face = used->bold ? used->italic ? "Bold Italic" : "Bold" : used->italic ? "Italic" : "Regular";
+    style.family = font.family;
+    style.face = font.bold ? font.italic ? "Bold Italic" : "Bold" : font.italic ? "Italic" : "Regular";
     style.size = size;
     style.horizontal_scale = static_cast<float>(std::clamp(state.width_percent / 100, 0.1, 10.0));
     TextObject object{.frame = PointFrame{}, .paragraphs = {{.runs = {{text, style}}}}};
-    object.appearance.items.push_back(Fill{.paint = Solid{state.fill}, .opacity = state.fill_opacity});
     const double k = std::max(scale, 1e-9);
-    add({.transform = {placed.a / k, placed.b / k, -placed.c / k, -placed.d / k, start.x, start.y},
-         .kind = std::move(object)},
-        state.clip);
+    const Transform place{placed.a / k, placed.b / k, -placed.c / k, -placed.d / k, start.x, start.y};
+    object.appearance.items.push_back(Fill{.paint = state.fill.paint(place), .opacity = state.fill_opacity});
+    add({.transform = place, .kind = std::move(object)}, state.clip);
     now.node = nodes_.size() - 1;
     last_text_ = std::move(now);
 }
@@ -147,7 +153,7 @@ bool PdfPageReader::continue_text(const std::string& text, const LastText& now, 
     LastText& last = *last_text_;
     const double gap = start.x - last.end.x;
     const bool same_look = last.family == now.family && last.size == now.size && last.bold == now.bold &&
-                           last.italic == now.italic && last.colour == now.colour;
+                           last.italic == now.italic && last.colour == now.colour && last.pattern == now.pattern;
     if (!same_look || last.node >= nodes_.size() || !(std::abs(start.y - last.end.y) < 0.2 * size) ||
         !(gap >= -0.3 * size) || !(gap < 1.5 * size))
         return false;

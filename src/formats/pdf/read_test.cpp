@@ -9,6 +9,7 @@
 #include "document/tree.h"
 #include "formats/editing_data.h"
 #include "formats/pdf/write.h"
+#include "formats/pixels_testing.h"
 #include "geometry/path_bounds.h"
 
 namespace {
@@ -18,7 +19,8 @@ std::string file_with(std::string_view content, std::string_view more = "") {
     return fmt::format(
         "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
         "2 0 obj<</Type/Pages/Kids[3 0 R]/MediaBox[0 0 612 792]"
-        "/Resources<</Font<</F<</Subtype/Type1/BaseFont/ABCDEF+Arial,Bold>>>>/XObject<</X 9 0 R>>>>>>endobj\n"
+        "/Resources<</Font<</F<</Subtype/Type1/BaseFont/ABCDEF+Arial,Bold>>>>/XObject<</X 9 0 R>>"
+        "/Pattern<</P 9 0 R>>/Shading<</S 9 0 R>>/ColorSpace<</C 9 0 R>>>>>>endobj\n"
         "3 0 obj<</Type/Page/Contents 4 0 R>>endobj\n4 0 obj<</Length 5 0 R>>stream\n{}\nendstream endobj\n{}\n"
         "trailer<</Root 1 0 R>>",
         content, more);
@@ -72,6 +74,40 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
     const Nodes text = drawn("BT /F 12 Tf 10 700 Td (a) Tj ET");
     const CharStyle& style = std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
     EXPECT_EQ(style.family + " " + style.face, "Helvetica Bold");
+}
+
+TEST(PdfReader, GradientsPatternsAndSpotInksLookAsTheyShould) {
+    // Red, then blue.
+    const std::string function =
+        "/Function<</FunctionType 3/Domain[0 1]/Bounds[.5]/Encode[0 1 0 1]/Functions["
+        "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[1 0 0]>><</FunctionType 2/Domain[0 1]/N 1/C0[0 0 1]/C1[0 0 "
+        "1]>>]>>";
+    const std::string tile = "/PatternType 1/BBox[0 0 2 1]/XStep 3/YStep 1/Matrix[1 0 0 1 1 0]>>stream\n";
+    const struct {
+        const char *name, *content;
+        std::string object;
+        const char* expected;
+    } cases[] = {
+        {"a linear gradient goes on", "/Pattern cs /P scn 1 791 8 1 re f",
+         "<</PatternType 2/Matrix[2 0 0 2 0 0]/Shading<</ShadingType 2/Coords[2 0 3 0]/Extend[true true]" + function +
+             ">>>>",
+         ".rrrrbbbb."},
+        {"or ends", "1 0 0 1 2 0 cm /S sh", "<</ShadingType 2/Coords[0 0 6 0]" + function + ">>", "..rrrbbb.."},
+        {"between circles", "0 791 10 1 re W n /S sh",
+         "<</ShadingType 3/Coords[0 791 2 0 791 8]/Extend[false true]" + function + ">>", "..rrrbbbbb"},
+        {"a pattern", "/Pattern cs /P scn 0 791 7 1 re f", "<<" + tile + "0 1 0 rg 0 0 1 1 re f\nendstream",
+         ".g..g....."},
+        {"a pattern in a chosen colour", "/Pattern cs 0 0 1 /P scn 0 791 10 1 re f",
+         "<<" + tile + "0 0 1 1 re f\nendstream", ".b..b..b.."},
+        {"a spot ink", "/C cs 1 scn 0 791 2 1 re f 0 scn 2 791 2 1 re f 0 g 4 791 1 1 re f",
+         "[/Separation/Red/DeviceRGB 10 0 R]endobj 10 0 obj<</FunctionType 4/Domain[0 1]/Range[0 1 0 1 0 1]>>stream\n"
+         "{ 0 gt { 0 0 1 3 1 roll } { 0 1 0 } ifelse }\nendstream",
+         "rrggk....."},
+    };
+    for (const auto& c : cases) {
+        const auto document = read_pdf(file_with(c.content, "9 0 obj" + c.object + " endobj"), {});
+        EXPECT_EQ(first_row(*document, {0, 0, 10, 1}), c.expected) << c.name;
+    }
 }
 
 TEST(PdfReader, PicturesHaveTheirSizeOnThePage) {

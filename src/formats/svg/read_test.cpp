@@ -6,8 +6,8 @@
 #include "base/base64.h"
 #include "document/create.h"
 #include "formats/editing_data.h"
+#include "formats/pixels_testing.h"
 #include "pictures/encode.h"
-#include "render/region_image.h"
 
 namespace {
 
@@ -16,24 +16,6 @@ constexpr std::string_view head =
 
 std::string svg(std::string_view content, std::string_view size = R"svg(width="10" height="1")svg") {
     return std::string(head) + std::string(size) + ">" + std::string(content) + "</svg>";
-}
-
-// The pixels of the first row: 'r', 'g', 'b', 'k' for full colours, '.' for nothing, '?' for others.
-std::string row(const Document& document) {
-    const auto image = render_region_image(document, document.artboards[0].rect, {});
-    std::string seen;
-    for (std::size_t i = 0; i != 4 * image->width; i += 4) {
-        const std::uint8_t* p = image->rgba.data() + i;
-        const std::string_view full = p[3] == 0                       ? "."
-                                      : p[3] != 255                   ? "?"
-                                      : p[0] == 255 && !p[1] && !p[2] ? "r"
-                                      : p[1] == 255 && !p[0] && !p[2] ? "g"
-                                      : p[2] == 255 && !p[0] && !p[1] ? "b"
-                                      : !p[0] && !p[1] && !p[2]       ? "k"
-                                                                      : "?";
-        seen += full;
-    }
-    return seen;
 }
 
 std::string png_url() {
@@ -107,7 +89,7 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
     for (const auto& c : cases) {
         const auto document = import_svg(svg(c.content, c.size));
         ASSERT_TRUE(document) << c.name << ": " << document.error().message;
-        EXPECT_EQ(row(*document), c.expected) << c.name;
+        EXPECT_EQ(first_row(*document, document->artboards[0].rect), c.expected) << c.name;
     }
 }
 

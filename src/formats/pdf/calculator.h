@@ -1,0 +1,32 @@
+// Small programs that calculate a function of a PDF file: numbers and operators that work on a stack.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "formats/pdf/syntax.h"
+
+class PdfCalculator {
+public:
+    static std::optional<PdfCalculator> load(std::string_view program);
+
+    // What is on the stack in the end. Mistakes leave too few numbers there.
+    std::vector<double> operator()(std::vector<double> stack) const;
+
+    std::size_t size() const { return size_; }
+
+private:
+    struct Step {
+        std::string_view word;  // empty: the number
+        double number = 0;
+        std::vector<Step> then{}, otherwise{};
+    };
+    using Steps = std::vector<Step>;
+
+    std::optional<Steps> read_steps(PdfLexer& lexer, int depth);
+    static bool run(const Steps& steps, std::vector<double>& stack);
+    static bool arrange(std::string_view word, std::vector<double>& stack);
+
+    Steps steps_;
+    std::size_t size_ = 0;
+};

@@ -1,0 +1,163 @@
+// Colours, gradients and patterns.
+#include <algorithm>
+#include <cmath>
+
+#include "base/overloaded.h"
+#include "formats/pdf/gradient.h"
+#include "formats/pdf/mesh.h"
+#include "formats/pdf/page_run.h"
+#include "geometry/combine.h"
+#include "raster/color_code.h"
+
+namespace {
+
+constexpr int deepest_pattern = 12;
+constexpr Color clear{0, 0, 0, 0};
+
+Paint placed(Paint paint, const Transform& by) {
+    std::visit(overloaded{
+                   [](Solid&) {},
+                   [&](Gradient& gradient) { gradient.transform = by * gradient.transform; },
+                   [&](FreeformGradient& gradient) {
+                       for (FreeformPoint& point : gradient.points) point.position = by * point.position;
+                   },
+                   [&](PatternPaint& pattern) { pattern.transform = by * pattern.transform; },
+               },
+               static_cast<Paint::variant&>(paint));
+    return paint;
+}
+
+Path rectangle(const Rect& r) {
+    return {move_to({r.x0, r.y0}), line_to({r.x1, r.y0}), line_to({r.x1, r.y1}), line_to({r.x0, r.y1}), close_path()};
+}
+
+std::optional<Paint> load_shading(PdfFile& file, const PdfObject& shading, const Color& outside) {
+    if (!shading.dictionary()) return {};
+    if (auto gradient = load_pdf_gradient(file, *shading.dictionary(), outside)) return std::move(*gradient);
+    if (auto mesh = load_pdf_mesh(file, shading)) return std::move(*mesh);
+    return {};
+}
+
+// Meshes end at their outermost points.
+std::optional<Rect> own_area(const Paint& paint) {
+    const auto* mesh = std::get_if<FreeformGradient>(&paint);
+    if (!mesh) return {};
+    Rect area = spanned(mesh->points[0].position, mesh->points[0].position);
+    for (const FreeformPoint& point : mesh->points) area = united(area, spanned(point.position, point.position));
+    return area;
+}
+
+}  // namespace
+
+Paint PdfPageReader::Ink::paint(const Transform& place) const {
+    if (!pattern) return Solid{color};
+    return placed(*pattern, inverse(place).value_or(Transform()));
+}
+
+bool PdfPageReader::choose_ink(std::string_view op, const std::vector<double>& n, Run& run) {
+    const auto is = [&](const char* fill, const char* stroke) { return op == fill || op == stroke; };
+    const bool by_space = is("sc", "SC") || is("scn", "SCN");
+    if (!is("g", "G") && !is("rg", "RG") && !is("k", "K") && !is("cs", "CS") && !by_space) return false;
+    Ink& ink = op[0] >= 'a' ? run.state.fill : run.state.stroke;
+    const std::string* name = run.operands.empty() ? nullptr : run.operands.back().name();
+    if (is("cs", "CS")) {
+        ink = {};
+        if (name) ink.spots = PdfSpotInks::load(file_, resource(*run.resources, "ColorSpace", *name));
+        if (ink.spots) ink.color = ink.spots->full();
+    } else if (!by_space) {
+        if (n.size() == (is("g", "G") ? 1 : is("rg", "RG") ? 3 : 4)) ink = {pdf_color(n)};
+    } else if (name) {
+        const Color color = n.empty() ? ink.color : pdf_color(n);
+        ink.pattern = pattern(*name, color, run);
+    } else if (!n.empty()) {
+        ink.color = ink.spots ? ink.spots->color(n) : pdf_color(n);
+        ink.pattern.reset();
+    }
+    return true;
+}
+
+std::shared_ptr<const Paint> PdfPageReader::pattern(const std::string& name, const Color& color, Run& run) {
+    const PdfObject found = resource(*run.resources, "Pattern", name);
+    const auto* reference = std::get_if<PdfReference>(&found);
+    const std::pair key{reference ? reference->object : 0, colour_to_packed_rgba(color)};
+    std::optional<Paint> paint;
+    if (const auto known = patterns_.find(key); reference && known != patterns_.end()) {
+        paint = known->second;
+    } else {
+        if (reference) patterns_[key] = {};  // a pattern that uses itself has none
+        paint = load_pattern(file_.resolved(found), color, run);
+        if (reference) patterns_[key] = paint;
+    }
+    if (!paint) return nullptr;
+    return std::make_shared<const Paint>(placed(std::move(*paint), to_page_ * run.home));
+}
+
+std::optional<Paint> PdfPageReader::load_pattern(const PdfObject& pattern, const Color& color, Run& run) {
+    const PdfDictionary* about = pattern.dictionary();
+    if (!about) return {};
+    std::optional<Paint> paint;
+    if (const auto* tile = std::get_if<PdfStream>(&pattern)) {
+        paint = load_tile(*tile, color, run);
+    } else {
+        const PdfObject shading = file_.get(*about, "Shading");
+        if (!shading.dictionary()) return {};
+        const std::vector<double> background = pdf_numbers(file_, *shading.dictionary(), "Background");
+        paint = load_shading(file_, shading, background.empty() ? clear : pdf_color(background));
+    }
+    const std::vector<double> n = pdf_numbers(file_, *about, "Matrix");
+    if (!paint || n.size() != 6) return paint;
+    return placed(std::move(*paint), {n[0], n[1], n[2], n[3], n[4], n[5]});
+}
+
+std::optional<Paint> PdfPageReader::load_tile(const PdfStream& pattern, const Color& color, Run& run) {
+    const PdfDictionary& about = *pattern.dictionary;
+    const std::vector<double> box = pdf_numbers(file_, about, "BBox");
+    const auto content = file_.decode(pattern);
+    if (box.size() != 4 || !content || run.depth >= deepest_pattern) return {};
+    const auto step = [&](const char* key, double otherwise) {
+        const double given = std::abs(file_.get(about, key).number().value_or(0));
+        return given > 0 ? given : otherwise;
+    };
+    const Rect shown = spanned({box[0], box[1]}, {box[2], box[3]});
+    const Rect tile{shown.x0, shown.y0, shown.x0 + step("XStep", shown.width()),
+                    shown.y0 + step("YStep", shown.height())};
+    if (!(tile.width() > 0) || !(tile.height() > 0)) return {};
+
+    State state;
+    state.fill.color = state.stroke.color = color;
+    const PdfObject resources = file_.get(about, "Resources");
+    const auto* own = std::get_if<std::shared_ptr<const PdfDictionary>>(&resources);
+    const Rect page = std::exchange(artboard_, tile);
+    const Transform to_page = std::exchange(to_page_, {});
+    std::vector<Node> page_nodes = std::exchange(nodes_, {});
+    std::optional<LastText> page_text = std::exchange(last_text_, {});
+    interpret(*content, own ? *own : run.resources, std::move(state), run.depth + 1);
+    PatternDef made{document_.patterns.size() + 1, {}, tile, {}};
+    for (Node& node : nodes_) made.children.push_back(std::move(node));
+    artboard_ = page;
+    to_page_ = to_page;
+    nodes_ = std::move(page_nodes);
+    last_text_ = std::move(page_text);
+    document_.patterns.push_back(std::move(made));
+    return PatternPaint{document_.patterns.back()->id, {}};
+}
+
+// The gradient fills all that the clip path leaves.
+void PdfPageReader::fill_with_gradient(std::string_view name, Run& run) {
+    const PdfObject shading = file_.resolved(resource(*run.resources, "Shading", name));
+    auto paint = load_shading(file_, shading, clear);
+    if (!paint) return;
+    const Transform place = to_page_ * run.state.matrix;
+    Path area = run.state.clip ? *run.state.clip : rectangle(artboard_);
+    const auto cut = [&](const Rect& box) {
+        const FilledPath both[] = {{area}, {transformed(place, rectangle(box))}};
+        area = boolean_paths(CombineOp::intersect, both);
+    };
+    if (const auto own = own_area(*paint)) cut(*own);
+    if (const std::vector<double> box = pdf_numbers(file_, *shading.dictionary(), "BBox"); box.size() == 4)
+        cut(spanned({box[0], box[1]}, {box[2], box[3]}));
+    if (area.empty()) return;
+    clip_points_ += area.size();
+    const Fill fill{.paint = placed(std::move(*paint), place), .opacity = run.state.fill_opacity};
+    add({.kind = PathObject{std::move(area), FillRule::non_zero, {{fill}}}}, nullptr);
+}
