@@ -66,7 +66,7 @@ struct Areas {
         for (int y = y0; y < y1; ++row) {
             int end = std::min((row + 1) * one, y1);
             add_to_pixel(areas + row * stride + pixel, direction * (end - y), twice_x);
-            mark(touched[row], pixel, pixel + 1);
+            touched[row] |= block(pixel) | block(pixel + 1);
             y = end;
         }
     }
@@ -77,10 +77,10 @@ struct Areas {
         int left = std::min(from, to), right = std::max(from, to);
         int first = whole_part(left), last = whole_part(right);
         int left_part = small_part(left), right_part = small_part(right);
-        mark(touched, first, last + 1);
         std::uint32_t* pixel = row + first;
         int run = one - left_part;
         if (last - first <= 1) [[likely]] {  // one pixel or two, told apart without a jump
+            touched |= block(first) | block(last + 1);
             int two = -(last - first);
             int first_height = height + ((static_cast<int>(height_per_x * static_cast<float>(run)) - height) & two);
             int second_height = height - first_height;
@@ -91,6 +91,7 @@ struct Areas {
             pixel[2] += second_left;
             return;
         }
+        touched |= 2 * block(last + 1) - block(first);
         int done = static_cast<int>(height_per_x * static_cast<float>(run));
         add_to_pixel(pixel, done, left_part + one);
         for (int i = first + 1; i < last; ++i) {
@@ -102,10 +103,7 @@ struct Areas {
         add_to_pixel(pixel + 1, height - done, right_part);
     }
 
-    void mark(std::uint64_t& touched, int from, int to) const {
-        int first = std::min(from >> block_bits, 63), last = std::min(to >> block_bits, 63);
-        touched |= (std::uint64_t{2} << last) - (std::uint64_t{1} << first);
-    }
+    std::uint64_t block(int pixel) const { return std::uint64_t{1} << (pixel >> block_bits); }
 };
 
 }  // namespace
@@ -131,7 +129,7 @@ bool Edges::begin(const Outline& outline, FillRule rule, Box visible) {
     all_ = common(pixels_around(shape), {visible.x0 - 1, visible.y0 - 1, visible.x1 + 1, visible.y1 + 1});
 
     band_.block_bits = 3;
-    while (all_.width() > 64 << band_.block_bits) ++band_.block_bits;
+    while (all_.width() + 2 > 64 << band_.block_bits) ++band_.block_bits;
     int block = 1 << band_.block_bits;
     band_.width = (all_.width() + block - 1) / block * block;
     band_.stride = band_.width + 8;

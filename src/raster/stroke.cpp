@@ -23,7 +23,8 @@ bool keeps_circles(const Transform& t) {
     return std::abs(x - y) <= 1e-9 * (x + y) && std::abs(t.a * t.c + t.b * t.d) <= 1e-9 * (x + y);
 }
 
-double angle_between(Pair a, Pair b) { return std::abs(std::atan2(a[0] * b[1] - a[1] * b[0], dot(a, b))); }
+double length_of(Pair v) { return std::sqrt(dot(v, v)); }
+double angle_between(Pair a, Pair b) { return std::abs(std::atan2(cross(a, b), dot(a, b))); }
 
 }  // namespace
 
@@ -47,7 +48,7 @@ struct Stroker::Tracer {
         moved = true;
         at = end;
         Pair along = end - from;
-        double length = std::sqrt(raster::dot(along, along));
+        double length = length_of(along);
         if (!(length > 0)) return;
         Point normal = normal_of(point(along / length));
         stroker.line_.push_back({point(from), normal, passed});
@@ -76,10 +77,9 @@ struct Stroker::Tracer {
         auto slope = [&](double t) { return (3 * cube * t + 2 * square) * t + linear; };
         double chords = 0;
         auto add_vertex = [&](Pair at, Pair along) {
-            Pair moved = at - last;
-            chords += std::sqrt(raster::dot(moved, moved));
+            if (has_dashes) chords += length_of(at - last);
             last = at;
-            double length = std::sqrt(raster::dot(along, along));
+            double length = length_of(along);
             if (length > 1e-9) stroker.line_.push_back({point(at), normal_of(point(along / length)), chords});
         };
         auto first_not_zero = [](Pair a, Pair b, Pair c) {
@@ -101,7 +101,7 @@ struct Stroker::Tracer {
         for (int part = 0; part < parts; ++part)
             for (int i = 0; i < 3; ++i) {
                 Pair along = slope((part + places[i]) / parts);
-                length += weights[i] * std::sqrt(raster::dot(along, along));
+                length += weights[i] * length_of(along);
             }
         length /= 18 * parts;
         double by = chords > 0 ? length / chords : 0;

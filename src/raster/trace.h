@@ -1,6 +1,7 @@
 // Walks along shapes in pixels.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
 #include "raster/canvas.h"
@@ -15,6 +16,8 @@ inline double dot(Pair a, Pair b) {
     Pair both = a * b;
     return both[0] + both[1];
 }
+
+inline double cross(Pair a, Pair b) { return a[0] * b[1] - a[1] * b[0]; }
 
 // No line leaves its curve by more pixels.
 constexpr double tolerance = 0.1;
@@ -85,13 +88,24 @@ inline bool can_reach(const Rect& near, const Cubic& curve) {
     return low[0] < near.x1 && low[1] < near.y1 && high[0] > near.x0 && high[1] > near.y0;
 }
 
+// How far a curve leaves its lines, but for a factor and the square of their number.
+inline double bend_of(const Cubic& curve) {
+    Pair from = curve.b - curve.a, middle = curve.c - curve.b, to = curve.d - curve.c, whole = curve.d - curve.a;
+    Pair first = middle - from, second = to - middle;
+    double bend = std::sqrt(std::max(dot(first, first), dot(second, second)));
+    // What only speeds the curve up or down leaves no line, which counts where it keeps its course.
+    double sideways =
+        std::max({std::abs(cross(from, middle)), std::abs(cross(from, to)) / 2, std::abs(cross(middle, to))});
+    double ahead = std::min({dot(from, whole), dot(middle, whole), dot(to, whole)});
+    double length = std::sqrt(dot(whole, whole));
+    return sideways * length < bend * ahead ? sideways * length / ahead : bend;
+}
+
 // Cuts a curve until each part needs few lines: `part(curve, lines)`. Parts that cannot reach `near` get one.
 template <class Part>
 void cut_curve(const Cubic& curve, const Rect& near, Part part) {
     auto [a, b, c, d] = curve;
-    Pair first = a - 2 * b + c, second = b - 2 * c + d;
-    double bend = std::sqrt(std::max(dot(first, first), dot(second, second)));
-    double lines = std::sqrt(bend * (0.75 / tolerance));
+    double lines = std::sqrt(bend_of(curve) * (0.75 / tolerance));
     if (lines < 64) return part(curve, static_cast<int>(lines) + 1);
     if (!can_reach(near, curve)) return part(curve, 1);
     Pair ab = (a + b) / 2, bc = (b + c) / 2, cd = (c + d) / 2;
