@@ -12,7 +12,7 @@ namespace {
 template <ButtonKind kind>
 El button(Shown state, Window&) {
     return row().add(Button{.id = "it",
-                            .label = "Übernehmen",
+                            .label = tr("Apply"),
                             .kind = kind,
                             .selected = state == Shown::selected,
                             .disabled = state == Shown::disabled});
@@ -20,7 +20,7 @@ El button(Shown state, Window&) {
 
 El icon_button(Shown state, Window&) {
     return row().add(Button{.id = "it",
-                            .label = "Effekt hinzufügen",
+                            .label = tr("Round corners"),
                             .icon = {"plus"},
                             .kind = ButtonKind::quiet,
                             .selected = state == Shown::selected,
@@ -30,8 +30,8 @@ El icon_button(Shown state, Window&) {
 El menu_button(Shown state, Window&) {
     if (state == Shown::pressed) return {};  // opens the menu
     return row().add(MenuButton{.id = "it",
-                                .label = "Anordnen",
-                                .menu = [](Menu& menu) { menu.item("Nach vorn", [] {}); },
+                                .label = tr("Arrange"),
+                                .menu = [](Menu& menu) { menu.item(tr("Bring to Front"), [] {}); },
                                 .selected = state == Shown::selected,
                                 .disabled = state == Shown::disabled});
 }
@@ -39,12 +39,12 @@ El menu_button(Shown state, Window&) {
 El drop_down(Shown state, Window&) {
     if (state == Shown::selected || state == Shown::pressed) return {};
     return col().w(130).add(DropDown<int>{
-        .id = "it", .choices = {{"Millimeter", 1}, {"Zoll", 2}}, .value = 1, .disabled = state == Shown::disabled});
+        .id = "it", .choices = {{tr("Rounded"), 1}, {tr("Sharp"), 2}}, .value = 1, .disabled = state == Shown::disabled});
 }
 
 El check_box(Shown state, Window&) {
     return row().add(CheckBox{.id = "it",
-                              .label = "Nur gerade Linien",
+                              .label = tr("Transparent background"),
                               .checked = state == Shown::selected,
                               .disabled = state == Shown::disabled});
 }
@@ -56,8 +56,8 @@ El toggle(Shown state, Window&) {
 El text_field(Shown state, Window& window) {
     if (state == Shown::selected) return {};
     const auto input = *window.state<Entity<TextInput>>("input", [] {
-        auto input = make<TextInput>("Name");
-        input->set_text("Hintergrund");
+        auto input = make<TextInput>();
+        input->set_text(tr("Untitled"));
         return input;
     });
     return col().w(140).add(TextField{.input = input, .id = "it", .disabled = state == Shown::disabled});
@@ -65,7 +65,7 @@ El text_field(Shown state, Window& window) {
 
 El number_field(Shown state, Window&) {
     if (state == Shown::selected || state == Shown::disabled) return {};
-    return row().w(140).add(NumField{.id = "it", .value = 12.5, .label = "Breite", .unit = "mm"});
+    return row().w(140).add(NumField{.id = "it", .value = 12.5, .label = tr("Width"), .unit = "mm"});
 }
 
 struct Undo {
@@ -74,33 +74,33 @@ struct Undo {
 };
 
 void fill_menu(Menu& menu) {
-    menu.item("Rückgängig", Undo{});
+    menu.item(tr("Undo"), Undo{});
     menu.separator();
-    menu.heading("Absatzformate");
-    menu.item("Fließtext", [] {}).checked();
-    menu.item("Überschrift", [] {});
-    menu.item("Auswahl als neues Format sichern", [] {}).disabled();
+    menu.heading(tr("Corners"));
+    menu.item(tr("Rounded"), [] {}).checked();
+    menu.item(tr("Sharp"), [] {});
+    menu.item(tr("Turn Stroke into Shape"), [] {}).disabled();
     menu.separator();
-    menu.submenu("Zuletzt benutzt", [](Menu& recent) {
-        recent.item("Plakat.qvec", [] {}).icon("file-text");
+    menu.submenu(tr("Open Recent"), [](Menu& recent) {
+        recent.item("Poster.qvec", [] {}).icon("file-text");
         recent.item("Logo.qvec", [] {}).icon("file-text");
     });
 }
 
 El with_menu(Window&) {
-    return row().cover().pad(16).items(Start).add(MenuButton{.id = "menu", .label = "Fließtext", .menu = fill_menu});
+    return row().cover().pad(16).items(Start).add(MenuButton{.id = "menu", .label = tr("Rounded"), .menu = fill_menu});
 }
 
 void open_menu(Stage& stage) {
     bind_keys({{"ctrl-z", Undo{}}});
     stage.click("menu");
-    stage.hover("menu/Zuletzt benutzt");
+    stage.hover("menu/Open Recent");
     stage.advance(300);
 }
 
 El with_tooltip(Window&) {
     return row().cover().center().add(
-        Button{.id = "undo", .icon = {"undo-2"}, .kind = ButtonKind::quiet, .action = Undo{}, .tooltip = "Rückgängig"});
+        Button{.id = "undo", .icon = {"undo-2"}, .kind = ButtonKind::quiet, .action = Undo{}, .tooltip = tr("Undo")});
 }
 
 void show_tooltip(Stage& stage) {
@@ -110,9 +110,10 @@ void show_tooltip(Stage& stage) {
 }
 
 void ask(Stage& stage) {
-    stage.window().prompt("Änderungen an „Plakat“ vor dem Schließen sichern?",
-                          "Was seit dem letzten Sichern dazukam, geht sonst verloren.",
-                          {"Sichern", "Nicht sichern", "Abbrechen"}, [](std::size_t) {});
+    const auto shown = [](Tr text) { return std::string(text.text()); };
+    stage.window().prompt(fill(tr("Save the changes to “{name}” before closing?"), {{"name", "Poster"}}),
+                          shown(tr("The changes since you last saved are lost, and so are their undo steps.")),
+                          {shown(tr("Save")), shown(tr("Don’t Save")), shown(tr("Cancel"))}, [](std::size_t) {});
 }
 
 struct Sheet final : View {
@@ -122,12 +123,12 @@ struct Sheet final : View {
             return row().items(Center).gap(8).add(text(label).w(88).shrink(0), control);
         };
         return col().gap(12).add(
-            text("Umriss vergrößern").font(18, 24, 600),
-            labelled("Abstand", row().fill().add(NumField{.id = "distance", .value = 10, .unit = "pt"})),
-            labelled("Ecken", col().fill().add(DropDown<int>{.id = "corners", .choices = {{"Rund", 0}, {"Spitz", 1}}})),
-            CheckBox{.id = "straight", .label = "Nur gerade Linien", .checked = straight},
-            row().justify(End).gap(8).add(Button{.id = "cancel", .label = "Abbrechen"},
-                                          Button{.id = "ok", .label = "Anwenden", .kind = ButtonKind::primary}));
+            text(tr("Round corners")).font(18, 24, 600),
+            labelled(tr("Distance"), row().fill().add(NumField{.id = "distance", .value = 10, .unit = "pt"})),
+            labelled(tr("Corners"), col().fill().add(DropDown<int>{.id = "corners", .choices = {{tr("Rounded"), 0}, {tr("Sharp"), 1}}})),
+            CheckBox{.id = "straight", .label = tr("Transparent background"), .checked = straight},
+            row().justify(End).gap(8).add(Button{.id = "cancel", .label = tr("Cancel")},
+                                          Button{.id = "ok", .label = tr("Apply"), .kind = ButtonKind::primary}));
     }
 };
 void open_sheet(Stage& stage) { stage.window().open_dialog(make<Sheet>(), 400); }
@@ -138,9 +139,9 @@ El with_popover(Window& window) {
     if (open)
         swatch.add(Popover{.content =
                                [](Window&) {
-                                   return col().gap(8).w(160).add("Farbe",
+                                   return col().gap(8).w(160).add(tr("Colour").text(),
                                                                   TextField{.input = make<TextInput>("RRGGBB")},
-                                                                  Button{.id = "apply", .label = "Übernehmen"});
+                                                                  Button{.id = "apply", .label = tr("Apply")});
                                },
                            .on_close = [open] { open.set(false); }});
     return row().cover().pad(16).items(Start).add(swatch);

@@ -55,8 +55,8 @@ El compact_segments(Shown state, Window&) {
 }
 
 El title_bar(Window& window) {
-    window.title("Plakat");
-    set_menus({{"Datei", {}}, {"Bearbeiten", {}}});
+    window.title("Poster");
+    set_menus({{tr("File"), {}}, {tr("Edit"), {}}});
     const auto button = [](const char* icon, Text tip) {
         return row().add(IconButton{.id = icon, .icon = {icon}, .tip = {tip}, .on_click = [] {}});
     };
@@ -64,10 +64,10 @@ El title_bar(Window& window) {
         return OverflowChild{button(icon, tip), Menu::Item{.label = tip, .run = [] {}, .symbol = {icon}}};
     };
     return col().cover().add(
-        TitleBar{.leading = {button("house", tr("Start")), button("undo-2", tr("Undo")), button("redo-2", tr("Redo"))},
-                 .trailing = {child("search", "Suchen"), child("component", "Symbole"), child("layers", "Ebenen"),
-                              child("sliders-horizontal", "Eigenschaften")},
-                 .title = row().add(DocTitle{"Plakat für das Sommerfest", "Gesichert", hex("#f2711c"), {"pen-tool"}}),
+        TitleBar{.leading = {button("house", tr("Start screen")), button("undo-2", tr("Undo")), button("redo-2", tr("Redo"))},
+                 .trailing = {child("search", tr("Find a command")), child("group", tr("Group")),
+                              child("layers", tr("Layers")), child("circle-question-mark", tr("Help"))},
+                 .title = row().add(DocTitle{"Poster for the summer party", tr("Saved"), hex("#f2711c"), {"pen-tool"}}),
                  .menu = MenuStrip{window.size().width < 700},
                  .keep_title_width = window.size().width < 700});
 }
@@ -78,8 +78,8 @@ El with_tip(Window&) {
     return row().cover().justify(Center).pad(12).items(Start).add(
         IconButton{.id = "it",
                    .icon = {"group"},
-                   .tip = {"Gruppieren", "Hält die gewählten Objekte zusammen, damit sie sich gemeinsam bewegen.",
-                           "ctrl-g", "Bündeln"}});
+                   .tip = {tr("Group"), tr("Keep the selected shapes together so they move as one."), "ctrl-g",
+                           tr("Merge layers")}});
 }
 void wait_for_tip(Stage& stage) {
     stage.hover("it");
@@ -88,7 +88,7 @@ void wait_for_tip(Stage& stage) {
 
 El with_toast(Window& window) { return row().cover().add(toast_view(window)); }
 void notify(Stage& stage) {
-    show_toast({"Das Bild fehlt. Die Datei wurde verschoben.", Toast::Action{"Suchen …", [] {}}});
+    show_toast({tr("This file can’t be opened. It may be damaged."), Toast::Action{tr("Undo"), [] {}}, true});
     stage.advance(200);
 }
 
@@ -129,8 +129,8 @@ El with_tour(Window& window) {
     const auto tour = *window.state<Entity<Tour>>("tour", [&] {
         const auto tour = make<Tour>();
         defer([tour, &window] {
-            tour->start({{"pen", "Zeichnen", "Mit dem Zeichenstift entstehen Formen aus Geraden und Bögen."},
-                         {"hand", "Verschieben", "Die Hand verschiebt die Zeichenfläche."}},
+            tour->start({{"pen", tr("Pen"), tr("Click for a corner, drag for a curve. Click the first point to close the shape.")},
+                         {"hand", tr("Hand"), {}}},
                         window);
         });
         return tour;
@@ -146,9 +146,9 @@ void wait_for_tour(Stage& stage) { stage.advance(300); }
 El with_checklist(Window&) {
     return row().cover().center().add(
         Checklist{.id = "guide",
-                  .title = "Ihre Visitenkarte",
-                  .steps = {{"Namen eintragen", true}, {"Farbe wählen"}, {"Als PDF exportieren"}},
-                  .hint = "Wählen Sie den Balken und dann eine Farbe rechts.",
+                  .title = tr("Artboards"),
+                  .steps = {{tr("Edit points"), true}, {tr("Fill Colour")}, {tr("Export As")}},
+                  .hint = tr("Click to fill the selection with it. Also called: Color Guide."),
                   .on_close = [] {}});
 }
 
@@ -156,16 +156,16 @@ El with_empty_state(Window&) {
     return row().cover().items(Center).add(
         EmptyState{"none",
                    {"search"},
-                   "Nichts gefunden",
-                   "Versuchen Sie es mit einem anderen Wort oder weniger Buchstaben.",
-                   EmptyState::Action{"Suche leeren", [] {}}});
+                   tr("There is nothing to export there."),
+                   tr("Add, move and resize artboards. Each one exports as its own file."),
+                   EmptyState::Action{tr("New Document…"), [] {}}});
 }
 
 El with_help_section(Window&) {
     return col().cover().add(
         HelpSection{"colours",
-                    "Farben in dieser Datei",
-                    "Klicken Sie, um eine Farbe zu verwenden. Mit Alt ändert sich jede Form, die sie benutzt.",
+                    tr("Fill Colour"),
+                    tr("Click to fill the selection with it. Also called: Color Guide."),
                     {row().gap(6).each(std::array{"#2f7bf6", "#f2711c", "#18181b"},
                                        [](const char* color) { return row().size(20).radius(10).bg(hex(color)); })}});
 }

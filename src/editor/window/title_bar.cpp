@@ -42,15 +42,22 @@ void set_mode(bool advanced) {
     change_preferences([advanced](Preferences& p) { p.advanced = advanced; });
 }
 
-El mode_switch() {
+El mode_switch(Editor& editor) {
     const Tip tip{tr("Simple or Advanced"),
                   tr("Simple shows the essentials with labels. Advanced shows every tool and panel. Your work is the "
                      "same in both.")};
-    return row().add(SegmentedControl{.id = "mode-switch",
-                                      .segments = {{tr("Simple"), {}, tip}, {tr("Advanced"), {}, tip}},
-                                      .selected = preferences().advanced,
-                                      .on_change = [](std::size_t mode) { set_mode(mode == 1); },
-                                      .compact = true});
+    // The arrow keys go on moving the selection, not the switch.
+    const auto back_to_canvas = [](Editor& editor) {
+        editor.focus_canvas = true;
+        editor.notify();
+    };
+    return row()
+        .on_mouse_down(on(editor, back_to_canvas))
+        .add(SegmentedControl{.id = "mode-switch",
+                              .segments = {{tr("Simple"), {}, tip}, {tr("Advanced"), {}, tip}},
+                              .selected = preferences().advanced,
+                              .on_change = [](std::size_t mode) { set_mode(mode == 1); },
+                              .compact = true});
 }
 
 void toggle_help(Editor& editor) {
@@ -74,7 +81,7 @@ TitleBar title_bar(Editor& editor) {
     if (document) add_document(bar, *document);
 
     bar.trailing = {
-        {mode_switch(),
+        {mode_switch(editor),
          Entry{.label = tr("Advanced"), .run = [advanced] { set_mode(!advanced); }, .is_checked = advanced}},
         {icon_command("search", "search", tr("Find a command"), "vector::CommandPalette"),
          Entry{.label = tr("Find a command"), .action = action("vector::CommandPalette"), .symbol = {"search"}}},

@@ -28,7 +28,9 @@ static void take_files(Editor& editor, const DroppedFiles& files) {
 El EditorWindow::render(Window& window) {
     const OpenDocument* document = editor->document();
     window.title(document ? std::string_view(document->title) : app_name);
-    if (std::exchange(editor->focus_canvas, false)) window.focus(document ? editor->canvas_focus : focus);
+    // What nobody else keeps after a press comes here, too.
+    if (std::exchange(editor->focus_canvas, false) || window.focused() == focus)
+        window.focus(document ? editor->canvas_focus : focus);
     const El body = document ? workspace(*editor, window)
                              : col().fill().min_h(0).add(open_documents(*editor), editor->start_screen);
     return col()

@@ -57,6 +57,16 @@ TEST_F(WindowTest, SwitchesBetweenSimpleAndAdvanced) {
     EXPECT_EQ(stage.text("snapping"), "Snapping on");
 }
 
+TEST_F(WindowTest, KeysReachTheCanvasAfterAPressElsewhere) {
+    stage.click("canvas");
+    editor->select({2});
+    for (const char* pressed : {"mode-switch/#1", "mode-switch/#1", "undo", "ctx-flip", "context-bar"}) {
+        stage.click(pressed);
+        stage.settle();
+        EXPECT_EQ(stage.window().focused(), editor->canvas_focus) << pressed;
+    }
+}
+
 TEST_F(WindowTest, ShowsTabsForSeveralDocuments) {
     EXPECT_FALSE(stage.shows("doc-tab#0"));
     add_document(*editor, DocumentTab(DocumentState(new_default_document()), "Poster"));

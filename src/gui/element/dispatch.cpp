@@ -29,6 +29,12 @@ bool hears(const Element& element, Hears kind, TypeId type = nullptr) {
     return false;
 }
 
+// Pressed buttons hand the focus on to what surrounds them, so that the next keys reach what the person works on.
+bool keeps_pressed_focus(const Element* element) {
+    const bool is_button = element->rare->tab_stop && hears(*element, Hears::click) && !hears(*element, Hears::key);
+    return element->rare->focusable && !is_button;
+}
+
 }  // namespace
 
 std::vector<Element*> Input::under(Point point) const {
@@ -180,7 +186,10 @@ void Input::press(Mouse& mouse) {
     }
     if (mouse.prevented) return;
     const auto takes_focus = std::ranges::find_if(elements, [](const Element* e) { return e->rare->focusable; });
-    focus(takes_focus == elements.end() ? Focus{} : (*takes_focus)->rare->focus);
+    const auto keeps_focus = std::find_if(takes_focus, elements.end(), keeps_pressed_focus);
+    const Focus pressed = takes_focus == elements.end() ? Focus{} : (*takes_focus)->rare->focus;
+    focus(keeps_focus == elements.end() ? pressed : (*keeps_focus)->rare->focus);
+    pressed_focus_ = pressed;
 }
 
 void Input::release(Mouse& mouse) {
@@ -382,6 +391,7 @@ bool Input::handles(const AnyAction& action) const {
 }
 
 void Input::focus(Focus focus) {
+    pressed_focus_ = {};
     const bool visible = by_keyboard_ && focus;
     if (focus == focused && visible == focus_visible) return;
     const Focus before = std::exchange(focused, focus);
@@ -425,7 +435,7 @@ void Input::move_focus(int by) {
     };
     collect(collect, *area);
     if (stops.empty()) return;
-    const auto now = std::ranges::find(stops, focused);
+    const auto now = std::ranges::find(stops, pressed_focus_ ? pressed_focus_ : focused);
     const auto count = static_cast<int>(stops.size());
     const int next =
         now == stops.end() ? (by > 0 ? 0 : count - 1) : (static_cast<int>(now - stops.begin()) + by + count) % count;

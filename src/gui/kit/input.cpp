@@ -175,6 +175,7 @@ void TextInput::press(Mouse& mouse) {
     const bool first = !has_focus_;
     pressed_ = true;
     pressed_at_ = mouse.at;
+    marked_ = {};  // what was composed stays
     const std::size_t at = offset_at(mouse.at.x);
     if (mouse.clicks > 2 || (first && select_on_press)) return select_all();
     if (mouse.clicks == 2)

@@ -169,6 +169,7 @@ private:
     Cursor cursor_ = Cursor::arrow;
     Rect caret_{};
     bool takes_text_ = false;
+    TextClient* composing_ = nullptr;  // whose text an input method has not finished
 };
 
 DesktopWindow::DesktopWindow(const WindowOptions& options, WindowEvents& events)
@@ -275,6 +276,7 @@ Qt::Edges DesktopWindow::edges_at(QPointF at) const {
 }
 
 void DesktopWindow::mouse(const QMouseEvent& event, Mouse::Kind kind) {
+    if (kind == Mouse::down && composing_) QGuiApplication::inputMethod()->commit();
     const Qt::Edges edges = edges_at(event.position());
     if (edges && kind == Mouse::down && event.button() == Qt::LeftButton && startSystemResize(edges)) return;
     Mouse mouse;
@@ -356,6 +358,11 @@ void DesktopWindow::drag(QDropEvent& event) {
 void DesktopWindow::text_client_changed() {
     Rect area;
     TextClient* client = events_.text_client(&area);
+    // A press elsewhere ends what was being composed; the input method must hear of it.
+    if (composing_ && (composing_ != client || !client->marked_range())) {
+        composing_ = nullptr;
+        QGuiApplication::inputMethod()->reset();
+    }
     Rect caret = area;
     if (client)
         if (const auto selection = client->selected_range())
@@ -388,8 +395,16 @@ void DesktopWindow::compose(const QInputMethodEvent& event) {
     TextClient* client = events_.text_client(nullptr);
     if (!client) return;
     app().turn([&] {
-        if (!event.commitString().isEmpty()) client->replace_text({}, event.commitString().toStdString());
+        std::optional<TextClient::Range> replaced;  // text before or behind the caret that becomes another
+        if (const auto selected = client->selected_range(); selected && event.replacementLength() > 0) {
+            const auto start = static_cast<std::ptrdiff_t>(selected->start) + event.replacementStart();
+            const auto from = static_cast<std::size_t>(std::max<std::ptrdiff_t>(start, 0));
+            replaced = {from, from + static_cast<std::size_t>(event.replacementLength())};
+        }
+        if (replaced || !event.commitString().isEmpty())
+            client->replace_text(replaced, event.commitString().toStdString());
         const QString composed = event.preeditString();
+        composing_ = composed.isEmpty() ? nullptr : client;
         if (composed.isEmpty() && !client->marked_range()) return;
         std::size_t caret = static_cast<std::size_t>(composed.size());
         for (const QInputMethodEvent::Attribute& attribute : event.attributes())
