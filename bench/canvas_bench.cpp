@@ -1,11 +1,15 @@
-// The canvas with 10,000 varied objects, in a window of 1,920 × 1,080, through the real editor.
+// The canvas with 10,000 varied objects, and some with 100,000, in an editor window of 1,920 × 1,080.
 #include <benchmark/benchmark.h>
 
 #include "document/hits.h"
+#include "editor/canvas/input.h"
 #include "editor/canvas/tiles.h"
-#include "editor/editor_testing.h"
+#include "editor/commands/arrange.h"
+#include "editor/tools/select.h"
+#include "editor/window/window.h"
 #include "gui/element/window_parts.h"
 #include "gui/platform/headless.h"
+#include "gui/test/stage.h"
 #include "varied_drawing.h"
 
 namespace {
@@ -17,7 +21,7 @@ struct Opened {
     explicit Opened(DocumentState drawing) {
         editor->tabs.push_back(std::make_unique<OpenDocument>(DocumentTab(std::move(drawing))));
         editor->active_tab = 0;
-        stage.open(gui::make<CanvasWindow>(editor));
+        stage.open(gui::make<EditorWindow>(editor));
         stage.advance(200);
     }
     // One frame as the display asks for it, without waiting for tiles.
@@ -35,9 +39,11 @@ double thread_time() {
 }
 
 // The median and the slowest of the frames, in milliseconds.
-template <class Change>
-void measure_frames(benchmark::State& state, Change change) {
-    Opened opened(varied_drawing(10'000, 1));
+template <class Change, class Prepare = void (*)(Opened&)>
+void measure_frames(
+    benchmark::State& state, Change change, Prepare prepare = [](Opened&) {}) {
+    Opened opened(varied_drawing(static_cast<std::uint32_t>(state.range()), 1));
+    prepare(opened);
     std::vector<double> times;
     for (auto _ : state) {
         const double start = thread_time();
@@ -50,6 +56,10 @@ void measure_frames(benchmark::State& state, Change change) {
     state.counters["slowest_ms"] = times.back();
 }
 
+void frames(benchmark::internal::Benchmark* benchmark) {
+    benchmark->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(300)->Arg(10'000);
+}
+
 void canvas_pan(benchmark::State& state) {
     int step = 0;
     measure_frames(state, [&](Opened& opened) {
@@ -58,7 +68,7 @@ void canvas_pan(benchmark::State& state) {
         opened.editor->notify();
     });
 }
-BENCHMARK(canvas_pan)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(300);
+BENCHMARK(canvas_pan)->Apply(frames)->Arg(100'000);
 
 void canvas_zoom(benchmark::State& state) {
     int step = 0;
@@ -67,7 +77,51 @@ void canvas_zoom(benchmark::State& state) {
         opened.editor->notify();
     });
 }
-BENCHMARK(canvas_zoom)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(300);
+BENCHMARK(canvas_zoom)->Apply(frames)->Arg(100'000);
+
+// Objects that the pointer drags over the drawing.
+void drag(benchmark::State& state, std::vector<Id> (*choose)(Opened&)) {
+    constexpr Point from{900, 500};
+    int step = 0;
+    measure_frames(
+        state,
+        [&](Opened& opened) {
+            const int along = step++ % 200;
+            const Point by{along < 100 ? 2.0 * along : 400 - 2.0 * along, along / 3.0};
+            gui::Mouse mouse{.kind = gui::Mouse::move, .at = from + by, .held = gui::MouseButton::left};
+            opened.stage.window().parts().mouse(mouse);
+        },
+        [&](Opened& opened) {
+            Editor& editor = *opened.editor;
+            editor.select(choose(opened));
+            editor.drag = move_drag(editor, pointer_at(editor, from - editor.canvas_at));
+        });
+}
+
+std::vector<Id> some_objects(Opened& opened, std::size_t count) {
+    std::vector<Id> ids;
+    for (const Shared<Node>& object : *children(*opened.editor->shown()->drawing.layers[1]))
+        if (ids.size() != count) ids.push_back(object->id);
+    return ids;
+}
+void drag_object(benchmark::State& state) {
+    drag(state, [](Opened& opened) { return some_objects(opened, 1); });
+}
+BENCHMARK(drag_object)->Apply(frames)->Arg(100'000);
+
+void drag_100_objects(benchmark::State& state) {
+    drag(state, [](Opened& opened) { return some_objects(opened, 100); });
+}
+BENCHMARK(drag_100_objects)->Apply(frames);
+
+void drag_group_of_1000(benchmark::State& state) {
+    drag(state, [](Opened& opened) {
+        opened.editor->select(some_objects(opened, 1000));
+        group(*opened.editor);
+        return opened.editor->selection();
+    });
+}
+BENCHMARK(drag_group_of_1000)->Apply(frames);
 
 // From the drawing in memory to its whole picture.
 void canvas_open(benchmark::State& state) {

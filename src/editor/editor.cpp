@@ -40,13 +40,19 @@ void Editor::select(std::vector<Id> ids) {
     notify();
 }
 
+Editor::Resting Editor::resting() const {
+    if (const auto moved = drag ? drag->moved() : std::nullopt) return {document()->history.state().drawing, *moved};
+    return {shown()->drawing, {}};
+}
+
 std::optional<Rect> Editor::selection_bounds() const {
-    const DocumentState* state = shown();
-    if (!state || selection().empty()) return {};
-    const Document& drawing = state->drawing;
+    if (!shown() || selection().empty()) return {};
+    const auto [drawing, offset] = resting();
     if (measured_.selection != selection() || measured_.drawing != drawing)
         measured_ = {drawing, selection(), ::selection_bounds(drawing, selection(), Extent::geometric)};
-    return measured_.bounds;
+    if (!measured_.bounds) return {};
+    const Rect& box = *measured_.bounds;
+    return Rect{box.x0 + offset.x, box.y0 + offset.y, box.x1 + offset.x, box.y1 + offset.y};
 }
 
 const SpatialIndex& Editor::objects() const {

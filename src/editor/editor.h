@@ -16,6 +16,7 @@
 
 class PictureCache;
 class SpatialIndex;
+struct SelectionOutlines;
 class TextEdit;
 class Tiles;
 enum class ColorModel : std::uint8_t;
@@ -68,9 +69,9 @@ struct Editor : gui::Object {
     std::optional<DocumentState> preview;  // shown instead of the current step
 
     std::uint32_t next_document_number = 1;
-    Session session;                // where unsaved work is kept
-    gui::Subscription tick;         // once a second
-    std::weak_ptr<void> closing;    // while people are asked about unsaved changes
+    Session session;              // where unsaved work is kept
+    gui::Subscription tick;       // once a second
+    std::weak_ptr<void> closing;  // while people are asked about unsaved changes
 
     OpenDocument* document();  // the active one, if any
     const OpenDocument* document() const { return const_cast<Editor*>(this)->document(); }
@@ -82,6 +83,13 @@ struct Editor : gui::Object {
     const std::vector<Id>& selection() const;
     void select(std::vector<Id> ids);
     std::optional<Rect> selection_bounds() const;
+    // Where to measure the selected objects: as they are shown, or as they were before they are moved by `offset`. So
+    // they are measured once for a whole drag.
+    struct Resting {
+        const Document& drawing;
+        Point offset;
+    };
+    Resting resting() const;  // only with a document
     std::vector<PointRef> selected_points;
     std::optional<Id> isolated_group;
     std::optional<double> distribute_spacing;  // none: equal gaps
@@ -136,6 +144,8 @@ struct Editor : gui::Object {
     // From the application around the editor.
     gui::Entity<gui::View> start_screen;  // shown without a document
     gui::Entity<gui::View> help_panel;
+
+    mutable std::shared_ptr<const SelectionOutlines> selection_outlines;  // that were last drawn
 
 private:
     static constexpr Color orange{242 / 255.f, 113 / 255.f, 28 / 255.f, 1};

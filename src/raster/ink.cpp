@@ -74,6 +74,20 @@ Source picture_source(const Paint::Pictured& paint, const Transform& to_pixels) 
     return PictureSource{pixels.px.data(), pixels.width, pixels.height, paint.extend, t.a, t.b, t.c, t.d, t.e, t.f};
 }
 
+// Where the picture's pixels fall on whole ones, as a window's usually do, a row is only copied.
+bool copy_row(std::uint32_t* to, int x, int y, int count, const PictureSource& source) {
+    constexpr double near = 1e-6;
+    const auto is_near = [](double value, double whole) { return std::abs(value - whole) < near; };
+    if (!is_near(source.a, 1) || !is_near(source.d, 1) || !is_near(source.b, 0) || !is_near(source.c, 0)) return false;
+    const double left = std::round(source.e), top = std::round(source.f);
+    if (std::abs(left - source.e) > 1e-3 || std::abs(top - source.f) > 1e-3) return false;
+    const double column = x + left, row = y + top;
+    if (!(column >= 0 && row >= 0 && column + count <= source.width && row < source.height)) return false;
+    std::copy_n(source.px + static_cast<std::ptrdiff_t>(row) * source.width + static_cast<std::ptrdiff_t>(column),
+                count, to);
+    return true;
+}
+
 Source source_of(const Paint& paint, float opacity) {
     const Transform& t = paint.to_pixels;
     return std::visit(overloaded{
@@ -117,7 +131,9 @@ void Ink::colours(std::uint32_t* to, int x, int y, int count) const {
                    },
                    [&](const LinearSource& source) { work_.linear(to, x, y, count, source); },
                    [&](const RadialSource& source) { work_.radial(to, x, y, count, source); },
-                   [&](const PictureSource& source) { work_.picture(to, x, y, count, source); },
+                   [&](const PictureSource& source) {
+                       if (!copy_row(to, x, y, count, source)) work_.picture(to, x, y, count, source);
+                   },
                    [&](const PixelSource& source) {
                        const std::uint32_t* row = source.px + static_cast<std::ptrdiff_t>(y - source.y) * source.stride;
                        std::copy_n(row + (x - source.x), count, to);

@@ -33,11 +33,9 @@ void show_view_of_document(Editor& editor) {
     }
 }
 
-CanvasScene scene_of(const Editor& editor, const Document& drawing) {
-    const double pixels_per_point = editor.view.target().zoom * editor.view.scale();
-    CanvasScene scene{.drawing = editor.tiles->drawing.of(drawing, pixels_per_point),
-                      .backdrop = gui::rgb(backdrop_color()),
-                      .outlines = editor.outline_mode};
+// `drawing` is what is shown, `plain` the same without live effects.
+CanvasScene scene_of(const Editor& editor, const Document& drawing, const Document& plain) {
+    CanvasScene scene{.drawing = plain, .backdrop = gui::rgb(backdrop_color()), .outlines = editor.outline_mode};
     scene.transparency_grid = preferences().transparency_grid;
     scene.pixel_preview = preferences().pixel_preview;
     scene.pictures = editor.pictures;
@@ -58,7 +56,10 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
     show_view_of_document(editor);
     if (editor.view.animate(gui::now())) window.refresh();
     if (editor.document()) {
-        editor.tiles->show(scene_of(editor, editor.shown()->drawing));
+        const Document& drawing = editor.shown()->drawing;
+        const double pixels_per_point = editor.view.target().zoom * editor.view.scale();
+        if (const Document* plain = editor.tiles->drawing.of(drawing, pixels_per_point))
+            editor.tiles->show(scene_of(editor, drawing, *plain));
         shown.tiles = editor.tiles->frame(editor.view, editor.canvas_at);
     }
     shown.overlay = build_overlay(editor);

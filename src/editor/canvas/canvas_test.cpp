@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "document/effects.h"
 #include "editor/canvas/snap.h"
 #include "editor/canvas/tiles.h"
 #include "editor/edit.h"
@@ -38,6 +39,24 @@ TEST(Canvas, FollowsEdits) {
     EXPECT_EQ(pixel(editor, 4, 4), white);
     EXPECT_EQ(pixel(editor, 12, 4), 0xffd6d6dc);
     EXPECT_EQ(pixel(editor, 90, 110), red);
+}
+
+TEST(Canvas, ShowsLiveEffects) {
+    Node cut{.kind = Group{{square({100, 100, 300, 250}), square({200, 100, 300, 250})}}};
+    set_node_effects(cut, {CompoundEffect{CompoundOp::minus_front}});
+    TestEditor editor({std::move(cut)});
+    change_preferences([](Preferences& p) { p = {}; });
+    editor.open_canvas();
+    EXPECT_EQ(pixel(editor, 190, 110), red);
+    EXPECT_EQ(pixel(editor, 210, 110), white);
+
+    edit(*editor, tr("Move"), [](Edit& e) { find_node_mut(e.drawing(), 2)->transform = translation({-50, 0}); });
+    editor.stage.settle();
+    EXPECT_EQ(pixel(editor, 60, 110), red);
+    EXPECT_EQ(pixel(editor, 160, 110), white);
+    edit(*editor, tr("Move"), [](Edit& e) { set_node_effects(*find_node_mut(e.drawing(), 2), {}); });
+    editor.stage.settle();
+    EXPECT_EQ(pixel(editor, 160, 110), red);
 }
 
 TEST(Canvas, EachDocumentKeepsItsView) {

@@ -46,21 +46,43 @@ std::optional<Point> overflow_marker(const Node& node, const Transform& world) {
     return {};
 }
 
-void add_selection(const Editor& editor, const Document& drawing, CanvasOverlay& o) {
-    constexpr std::size_t most = 300;  // of more objects, only the box around them all shows
-    if (editor.selection().size() > most) return;
-    for (const Id id : editor.selection()) {
+SelectionOutlines outline_selection(const Document& drawing, const std::vector<Id>& selection, double tolerance) {
+    SelectionOutlines made{drawing, selection, tolerance, {}, {}, {}};
+    for (const Id id : selection) {
         const auto way = drawing.finder.way_to(drawing.layers, id);
         if (way.empty()) continue;
         const auto* layer = std::get_if<Layer>(&way.front().node->kind);
-        std::vector<Polyline> outline = object_outline(drawing, id, o.tolerance);
+        std::vector<Polyline> outline = object_outline(drawing, id, tolerance);
         if (layer)
-            o.tinted_outlines.push_back({std::move(outline), layer->color});
+            made.tinted.push_back({std::move(outline), layer->color});
         else
-            std::ranges::move(outline, std::back_inserter(o.selection_outlines));
+            std::ranges::move(outline, std::back_inserter(made.plain));
         if (const auto marker = overflow_marker(*way.back().node, find_node(drawing, id)->world))
-            o.origin_markers.push_back(*marker);
+            made.overflows.push_back(*marker);
     }
+    return made;
+}
+
+void add_selection(const Editor& editor, CanvasOverlay& o) {
+    constexpr std::size_t most = 300;  // of more objects, only the box around them all shows
+    if (editor.selection().size() > most) return;
+    const auto [drawing, offset] = editor.resting();
+    auto& known = editor.selection_outlines;
+    if (!known || known->tolerance != o.tolerance || known->selection != editor.selection() ||
+        known->drawing != drawing)
+        known = std::make_shared<const SelectionOutlines>(outline_selection(drawing, editor.selection(), o.tolerance));
+
+    o.selection_outlines = known->plain;
+    o.tinted_outlines = known->tinted;
+    o.origin_markers = known->overflows;
+    if (offset == Point{}) return;
+    const auto move = [&](std::vector<Polyline>& outlines) {
+        for (Polyline& outline : outlines)
+            for (Point& point : outline.points) point = point + offset;
+    };
+    move(o.selection_outlines);
+    for (CanvasOverlay::Tinted& tinted : o.tinted_outlines) move(tinted.outlines);
+    for (Point& marker : o.origin_markers) marker = marker + offset;
 }
 
 bool shows_what_it_hits(Tool tool) {
@@ -111,7 +133,7 @@ CanvasOverlay build_overlay(const Editor& editor) {
     const DocumentState* shown = editor.document() ? editor.shown() : nullptr;
     if (!shown) return o;
     add_page(editor, *shown, o);
-    add_selection(editor, shown->drawing, o);
+    add_selection(editor, o);
     add_hover(editor, shown->drawing, o);
     if (const CanvasTool* tool = editor.canvas_tool()) tool->overlay(editor, o);
     if (editor.drag) editor.drag->overlay(editor, o);

@@ -84,5 +84,15 @@ struct CanvasOverlay {
 CanvasOverlay build_overlay(const Editor& editor);
 void paint(const CanvasOverlay& overlay, const CanvasView& view, const Rect& canvas, gui::Painter& painter);
 
+// Of the selected objects.
+struct SelectionOutlines {
+    Document drawing;
+    std::vector<Id> selection;
+    double tolerance = 0;
+    std::vector<Polyline> plain;
+    std::vector<CanvasOverlay::Tinted> tinted;  // in the colours of their layers
+    std::vector<Point> overflows;
+};
+
 // An object's outline on the page, or the box around it where it has none.
 std::vector<Polyline> object_outline(const Document& document, Id id, double tolerance);

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "document/changes.h"
-#include "document/effects.h"
-#include "effects/expand.h"
 #include "render/ready.h"
 #include "render/region.h"
 
@@ -126,22 +124,6 @@ private:
 };
 
 }  // namespace
-
-const Document& ExpandedDrawing::of(const Document& drawing, double pixels_per_point) {
-    constexpr double most_pixels = 4e6;
-    const double scale = std::clamp(std::exp2(std::ceil(std::log2(std::max(pixels_per_point, 1e-3)))), 0.5, 16.0);
-    const bool is_new = scale_ == 0 || drawing_ != drawing;
-    if (is_new) {
-        drawing_ = drawing;
-        depends_on_scale_ = std::ranges::any_of(drawing.layers.begin(), drawing.layers.end(),
-                                                [](const Shared<Node>& layer) { return has_raster_effect(*layer); });
-    }
-    if (is_new || (depends_on_scale_ && scale_ != scale)) {
-        scale_ = scale;
-        expanded_ = expand_effects(drawing, {.scale = scale, .most_pixels = most_pixels});
-    }
-    return expanded_;
-}
 
 void paint(const CanvasScene& scene, const Transform& to_pixels, raster::Pixmap target) {
     const double scale = std::sqrt(std::abs(to_pixels.determinant()));

@@ -18,17 +18,6 @@ struct CanvasScene {
     bool operator==(const CanvasScene&) const = default;
 };
 
-// A drawing with its effects worked out, for as long as it is shown.
-class ExpandedDrawing {
-public:
-    const Document& of(const Document& drawing, double pixels_per_point);
-
-private:
-    Document drawing_, expanded_;
-    double scale_ = 0;  // of effects made of pixels, in powers of two, so that zooming seldom asks for new ones
-    bool depends_on_scale_ = false;
-};
-
 // Any thread may paint.
 void paint(const CanvasScene& scene, const Transform& to_pixels, raster::Pixmap target);
 

@@ -67,7 +67,7 @@ struct Tiles::Painting : std::enable_shared_from_this<Painting> {
     }
 };
 
-Tiles::Tiles(gui::Fn<void()> arrived) : painting_(std::make_shared<Painting>()) {
+Tiles::Tiles(gui::Fn<void()> arrived) : drawing(arrived), painting_(std::make_shared<Painting>()) {
     painting_->arrived = std::move(arrived);
 }
 Tiles::~Tiles() {
@@ -85,6 +85,7 @@ void Tiles::show(CanvasScene scene) {
 }
 
 void Tiles::forget() {
+    drawing.forget();
     tiles_.clear();
     changes_.clear();
     scene_.reset();

@@ -10,6 +10,7 @@
 #include <optional>
 #include <vector>
 
+#include "editor/canvas/expanded.h"
 #include "editor/canvas/scene.h"
 #include "editor/canvas/view.h"
 #include "gui/core/app.h"

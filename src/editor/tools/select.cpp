@@ -50,9 +50,15 @@ struct Move final : CanvasDrag {
     const bool copies;
     const SmartGuides guides;
     SmartGuides::Rest rest;
+    const bool moves_all;
 
     Move(Editor& editor, const Pointer& press)
-        : ids(editor.selection()), start(press.at), copies(press.alt), guides(editor, ids) {}
+        : ids(editor.selection()),
+          start(press.at),
+          copies(press.alt),
+          guides(editor, ids),
+          moves_all(
+              std::ranges::none_of(ids, [&](Id id) { return is_locked_or_hidden(editor.shown()->drawing, id); })) {}
 
     void change(Edit& e) const {
         if (copies)
@@ -72,6 +78,9 @@ struct Move final : CanvasDrag {
         editor.last_transform = translation(rest.offset);
     }
     void overlay(const Editor&, CanvasOverlay& o) const override { o.measurements = rest.lines; }
+    std::optional<Point> moved() const override {
+        return moves_all && !copies ? std::optional(rest.offset) : std::nullopt;
+    }
 };
 
 struct Marquee : CanvasDrag {
