@@ -152,7 +152,11 @@ Result<PictureSize> ico_size(std::string_view bytes) {
 }
 Result<DecodedImage> decode_ico(std::string_view bytes) {
     const std::string_view picture = best_picture(bytes);
-    if (is_png(picture)) return png_format.decode(picture);
+    if (is_png(picture)) {
+        auto file = png_format.decode(picture, Samples::rgba8);
+        if (!file) return fail(file.error());
+        return rgba8_image(std::move(*file));
+    }
     auto bitmap = read_header(picture, 0, 0);
     if (!bitmap) return fail(bitmap.error());
     // The lower half is a mask of one bit a pixel: what it sets is clear.
@@ -175,8 +179,8 @@ Result<DecodedImage> decode_ico(std::string_view bytes) {
 
 }  // namespace
 
-const PictureFormat bmp_format{"image/bmp", 1 << 10, [](std::string_view bytes) { return bytes.starts_with("BM"); },
-                               bmp_size, decode_bmp};
+const PictureFormat bmp_format{1 << 10, [](std::string_view bytes) { return bytes.starts_with("BM"); }, bmp_size,
+                               in_rgba8<decode_bmp>};
 const PictureFormat ico_format{
-    "image/x-icon", 1 << 14, [](std::string_view bytes) { return bytes.starts_with(std::string_view("\0\0\1\0", 4)); },
-    ico_size, decode_ico};
+    1 << 14, [](std::string_view bytes) { return bytes.starts_with(std::string_view("\0\0\1\0", 4)); }, ico_size,
+    in_rgba8<decode_ico>};

@@ -4,9 +4,8 @@
 
 namespace {
 
-constexpr const PictureFormat* formats[] = {&png_format,  &jpeg_format, &webp_format, &gif_format,
-                                            &tiff_format, &bmp_format,  &ico_format,  &pnm_format,
-                                            &hdr_format,  &exr_format,  &psd_format,  &heif_format};
+constexpr const PictureFormat* formats[] = {&png_format, &jpeg_format, &webp_format, &gif_format, &tiff_format,
+                                            &bmp_format, &ico_format,  &pnm_format,  &hdr_format, &exr_format};
 
 Result<const PictureFormat*> format_of(std::string_view bytes) {
     for (const PictureFormat* format : formats)
@@ -27,6 +26,16 @@ Result<PictureSize> checked_size(const PictureFormat& format, std::string_view b
 
 }  // namespace
 
+PictureFile picture_of(std::uint32_t width, std::uint32_t height, SampleKind kind, ColourModel model, bool has_alpha) {
+    PictureFile file{{}, {{kind, {}}, width, height, has_alpha, model}};
+    file.image.samples.bytes.resize(std::size_t{width} * height * file.image.channels() * size_of(kind));
+    return file;
+}
+
+DecodedImage rgba8_image(PictureFile file) {
+    return {file.image.width, file.image.height, std::move(file.image.samples.bytes)};
+}
+
 Result<PictureSize> picture_size(std::string_view bytes) {
     const auto format = format_of(bytes);
     if (!format) return fail(format.error());
@@ -37,7 +46,7 @@ Result<DecodedImage> decode_image(std::string_view bytes) {
     const auto format = format_of(bytes);
     if (!format) return fail(format.error());
     if (const auto size = checked_size(**format, bytes); !size) return fail(size.error());
-    auto image = (*format)->decode(bytes);
-    if (!image) return fail("image: " + image.error().message);
-    return image;
+    auto file = (*format)->decode(bytes, Samples::rgba8);
+    if (!file) return fail("image: " + file.error().message);
+    return rgba8_image(std::move(*file));
 }

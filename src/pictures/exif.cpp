@@ -1,5 +1,6 @@
 #include "pictures/exif.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -59,9 +60,10 @@ private:
     bool little_ = true;
 };
 
-// The EXIF block of a JPEG file; empty when it has none.
-std::string_view jpeg_exif(std::string_view file) {
-    if (!file.starts_with("\xff\xd8")) return {};
+// Gives each block that stands before the pixels of a JPEG file, with its marker, until one is taken.
+template <class Take>
+void visit_jpeg_segments(std::string_view file, Take take) {
+    if (!file.starts_with("\xff\xd8")) return;
     const auto byte = [&](std::size_t at) { return static_cast<std::uint8_t>(file[at]); };
     for (std::size_t at = 2; at + 4 <= file.size() && byte(at) == 0xff;) {
         const int kind = byte(at + 1);
@@ -69,13 +71,23 @@ std::string_view jpeg_exif(std::string_view file) {
             ++at;
             continue;
         }
-        if (kind == 0xda || kind == 0xd9) break;  // the pixels begin
+        if (kind == 0xda || kind == 0xd9) return;  // the pixels begin
         const std::size_t size = byte(at + 2) << 8 | byte(at + 3);
-        const std::string_view segment = file.substr(at + 4, size < 2 ? 0 : size - 2);
-        if (kind == 0xe1 && segment.starts_with(marker)) return segment;
+        if (take(kind, file.substr(at + 4, size < 2 ? 0 : size - 2))) return;
         at += 2 + size;
     }
-    return {};
+}
+
+constexpr int exif_marker = 0xe1;
+
+std::string_view jpeg_exif(std::string_view file) {
+    std::string_view found;
+    visit_jpeg_segments(file, [&](int kind, std::string_view segment) {
+        if (kind != exif_marker || !segment.starts_with(marker)) return false;
+        found = segment;
+        return true;
+    });
+    return found;
 }
 
 }  // namespace
@@ -106,6 +118,43 @@ std::string reset_exif_orientation(std::string_view exif) {
         upright[at + 1] = tiff.is_little() ? 0 : 1;
     }
     return upright;
+}
+
+RasterImage upright(RasterImage stored, Orientation orientation) {
+    if (orientation < 2 || orientation > 8) return stored;
+    const std::size_t width = stored.width, height = stored.height;
+    const bool turned = orientation >= 5;
+    RasterImage image{{stored.samples.kind, std::vector<std::uint8_t>(stored.samples.bytes.size())},
+                      turned ? stored.height : stored.width,
+                      turned ? stored.width : stored.height,
+                      stored.has_alpha,
+                      stored.model};
+    const std::size_t pixel = stored.channels() * size_of(stored.samples.kind);
+    const bool from_right = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
+    const bool from_below = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
+    const std::uint8_t* from = stored.samples.bytes.data();
+    for (std::size_t row = 0; row != height; ++row)
+        for (std::size_t column = 0; column != width; ++column, from += pixel) {
+            const std::size_t x = from_right ? width - 1 - column : column, y = from_below ? height - 1 - row : row;
+            const std::size_t at = turned ? x * height + y : y * width + x;
+            std::copy_n(from, pixel, image.samples.bytes.data() + pixel * at);
+        }
+    return image;
+}
+
+RasterMetadata jpeg_metadata(std::string_view file) {
+    constexpr std::string_view xmp("http://ns.adobe.com/xap/1.0/\0", 29), icc("ICC_PROFILE\0", 12),
+        photoshop("Photoshop 3.0\0", 14);
+    RasterMetadata about;
+    visit_jpeg_segments(file, [&](int kind, std::string_view segment) {
+        if (kind == exif_marker && segment.starts_with(marker) && about.exif.empty()) about.exif = segment;
+        if (kind == exif_marker && segment.starts_with(xmp)) about.xmp = segment.substr(xmp.size());
+        // Long profiles come in several parts, each with its number.
+        if (kind == 0xe2 && segment.starts_with(icc) && segment.size() > 14) about.icc += segment.substr(14);
+        if (kind == 0xed && segment.starts_with(photoshop)) about.iptc = segment.substr(photoshop.size());
+        return false;
+    });
+    return about;
 }
 
 Orientation picture_orientation(std::string_view file) {

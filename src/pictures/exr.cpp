@@ -47,11 +47,14 @@ Result<PictureSize> size(std::string_view bytes) {
     });
 }
 
-Result<DecodedImage> decode(std::string_view bytes) {
-    return reading<DecodedImage>(bytes, [](Imf::RgbaInputFile& file, const Imath::Box2i& box) {
+Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
+    return reading<PictureFile>(bytes, [&](Imf::RgbaInputFile& file, const Imath::Box2i& box) {
         const std::size_t width = box.max.x - box.min.x + 1, height = box.max.y - box.min.y + 1;
-        DecodedImage image{static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height), {}};
-        image.rgba.reserve(4 * width * height);
+        const bool own = wanted == Samples::own;
+        PictureFile picture = picture_of(static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height),
+                                         own ? SampleKind::f32 : SampleKind::u8);
+        SampleBuffer& samples = picture.image.samples;
+        std::size_t at = 0;
         std::vector<Imf::Rgba> row(width);
         for (int y = box.min.y; y <= box.max.y; ++y) {
             file.setFrameBuffer(row.data() - box.min.x, 1, 0);
@@ -59,16 +62,18 @@ Result<DecodedImage> decode(std::string_view bytes) {
             for (const Imf::Rgba& pixel : row) {
                 // Light is multiplied by its alpha.
                 const float alpha = pixel.a, by = alpha > 0 ? 1 / alpha : 1;
-                for (const float light : {float(pixel.r), float(pixel.g), float(pixel.b)})
-                    image.rgba.push_back(screen_byte(light * by));
-                image.rgba.push_back(alpha >= 1 ? 255 : alpha > 0 ? static_cast<std::uint8_t>(alpha * 255 + 0.5f) : 0);
+                for (const float light : {float(pixel.r), float(pixel.g), float(pixel.b)}) {
+                    own ? samples.set(at, light * by) : void(samples.bytes[at] = screen_byte(light * by));
+                    ++at;
+                }
+                samples.set(at++, alpha);
             }
         }
-        return image;
+        return picture;
     });
 }
 
 }  // namespace
 
-const PictureFormat exr_format{
-    "image/x-exr", 1 << 14, [](std::string_view bytes) { return bytes.starts_with("\x76\x2f\x31\x01"); }, size, decode};
+const PictureFormat exr_format{1 << 14, [](std::string_view bytes) { return bytes.starts_with("\x76\x2f\x31\x01"); },
+                               size, decode};

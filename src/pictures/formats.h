@@ -2,14 +2,30 @@
 #pragma once
 
 #include "pictures/decode.h"
+#include "pictures/raster_image.h"
+
+// Pixels as the file holds them, or as eight bits each of red, green, blue and alpha.
+enum class Samples : bool { own, rgba8 };
 
 struct PictureFormat {
-    const char* mime;
     std::uint64_t most_pixels_a_byte;  // that the format can pack: a file that claims more has lost its end, or lies
     bool (*matches)(std::string_view bytes);
     Result<PictureSize> (*size)(std::string_view bytes);
-    Result<DecodedImage> (*decode)(std::string_view bytes);
+    Result<PictureFile> (*decode)(std::string_view bytes, Samples wanted);
 };
 
 extern const PictureFormat png_format, jpeg_format, webp_format, gif_format, tiff_format, bmp_format, ico_format,
-    pnm_format, hdr_format, exr_format, psd_format, heif_format;
+    pnm_format, hdr_format, exr_format, tga_format;
+
+// For formats that have no other samples.
+template <Result<DecodedImage> (*decode)(std::string_view)>
+Result<PictureFile> in_rgba8(std::string_view bytes, Samples) {
+    auto image = decode(bytes);
+    if (!image) return fail(image.error());
+    return PictureFile{{}, {{SampleKind::u8, std::move(image->rgba)}, image->width, image->height, true}};
+}
+
+DecodedImage rgba8_image(PictureFile file);  // that has such samples
+// A picture with room for its samples.
+PictureFile picture_of(std::uint32_t width, std::uint32_t height, SampleKind kind = SampleKind::u8,
+                       ColourModel model = ColourModel::rgb, bool has_alpha = true);

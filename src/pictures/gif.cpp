@@ -85,5 +85,5 @@ Result<DecodedImage> decode(std::string_view bytes) {
 
 }  // namespace
 
-const PictureFormat gif_format{"image/gif", 1 << 14, [](std::string_view bytes) { return bytes.starts_with("GIF8"); },
-                               size, decode};
+const PictureFormat gif_format{1 << 14, [](std::string_view bytes) { return bytes.starts_with("GIF8"); }, size,
+                               in_rgba8<decode>};

@@ -32,12 +32,14 @@ Result<PictureSize> size(std::string_view bytes) {
     return header->size;
 }
 
-Result<DecodedImage> decode(std::string_view bytes) {
+Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
     const auto header = read_header(bytes);
     if (!header) return fail(header.error());
     const auto [width, height] = header->size;
-    DecodedImage image{width, height, {}};
-    image.rgba.reserve(std::size_t{4} * width * height);
+    const bool own = wanted == Samples::own;
+    PictureFile file = picture_of(width, height, own ? SampleKind::f32 : SampleKind::u8, ColourModel::rgb, !own);
+    SampleBuffer& samples = file.image.samples;
+    std::size_t at = 0;
     std::string_view left = header->pixels;
     const auto next = [&] {
         if (left.empty()) return 0;
@@ -70,16 +72,18 @@ Result<DecodedImage> decode(std::string_view bytes) {
         for (std::uint32_t x = 0; x != width; ++x) {
             const std::uint8_t* pixel = row.data() + 4 * x;
             const float scale = std::ldexp(1.0f, pixel[3] - 136);
-            for (int channel = 0; channel != 3; ++channel) image.rgba.push_back(screen_byte(pixel[channel] * scale));
-            image.rgba.push_back(255);
+            for (int channel = 0; channel != 3; ++channel, ++at) {
+                const float light = static_cast<float>(pixel[channel]) * scale;
+                own ? samples.set(at, light) : void(samples.bytes[at] = screen_byte(light));
+            }
+            if (!own) samples.bytes[at++] = 255;
         }
     }
-    return image;
+    return file;
 }
 
 }  // namespace
 
 const PictureFormat hdr_format{
-    "image/vnd.radiance", 64,
-    [](std::string_view bytes) { return bytes.starts_with("#?RADIANCE\n") || bytes.starts_with("#?RGBE\n"); }, size,
+    64, [](std::string_view bytes) { return bytes.starts_with("#?RADIANCE\n") || bytes.starts_with("#?RGBE\n"); }, size,
     decode};

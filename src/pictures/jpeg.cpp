@@ -8,6 +8,7 @@
 
 #include "base/export_error.h"
 #include "pictures/encode.h"
+#include "pictures/exif.h"
 #include "pictures/formats.h"
 
 namespace {
@@ -18,7 +19,7 @@ struct Decoder {
     std::jmp_buf jump{};
     char message[JMSG_LENGTH_MAX] = {};
 
-    explicit Decoder(std::string_view bytes) {
+    Decoder() {
         info.err = jpeg_std_error(&errors);
         info.client_data = this;
         errors.error_exit = [](j_common_ptr common) {
@@ -28,7 +29,6 @@ struct Decoder {
         };
         errors.output_message = [](j_common_ptr) {};
         jpeg_create_decompress(&info);
-        jpeg_mem_src(&info, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
         info.mem->max_memory_to_use = 512 << 20;
         // Pictures that refine themselves thousands of times keep a computer busy for minutes.
         progress.progress_monitor = [](j_common_ptr common) {
@@ -45,22 +45,28 @@ struct Decoder {
     jpeg_progress_mgr progress{};
 };
 
-bool read_header(Decoder& decoder) {
+bool read_header(Decoder& decoder, std::string_view bytes) {
     if (setjmp(decoder.jump)) return false;
+    jpeg_mem_src(&decoder.info, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
     jpeg_read_header(&decoder.info, TRUE);
     return true;
 }
 
 // Everything that may be jumped over lives outside.
-bool read_pixels(Decoder& decoder, DecodedImage& image, std::vector<std::uint8_t>& row) {
+bool read_pixels(Decoder& decoder, Samples wanted, RasterImage& image, std::vector<std::uint8_t>& row) {
     if (setjmp(decoder.jump)) return false;
     jpeg_decompress_struct& info = decoder.info;
     const bool cmyk = info.jpeg_color_space == JCS_CMYK || info.jpeg_color_space == JCS_YCCK;
-    info.out_color_space = cmyk ? JCS_CMYK : JCS_EXT_RGBA;
+    const bool gray = info.jpeg_color_space == JCS_GRAYSCALE && wanted == Samples::own;
+    info.out_color_space = cmyk ? JCS_CMYK : gray ? JCS_GRAYSCALE : wanted == Samples::own ? JCS_RGB : JCS_EXT_RGBA;
+    image = picture_of(info.image_width, info.image_height, SampleKind::u8, gray ? ColourModel::gray : ColourModel::rgb,
+                       cmyk || wanted == Samples::rgba8)
+                .image;
     jpeg_start_decompress(&info);
     row.resize(std::size_t{4} * info.output_width);
     while (info.output_scanline < info.output_height) {
-        std::uint8_t* const to = image.rgba.data() + std::size_t{4} * info.output_width * info.output_scanline;
+        std::uint8_t* const to =
+            image.samples.bytes.data() + std::size_t(image.channels()) * info.output_width * info.output_scanline;
         JSAMPROW target = cmyk ? row.data() : to;
         jpeg_read_scanlines(&info, &target, 1);
         if (!cmyk) continue;
@@ -79,19 +85,19 @@ bool read_pixels(Decoder& decoder, DecodedImage& image, std::vector<std::uint8_t
 }
 
 Result<PictureSize> size(std::string_view bytes) {
-    Decoder decoder(bytes);
-    if (!read_header(decoder)) return fail(decoder.message);
+    Decoder decoder;
+    if (!read_header(decoder, bytes)) return fail(decoder.message);
     return PictureSize{decoder.info.image_width, decoder.info.image_height};
 }
 
-Result<DecodedImage> decode(std::string_view bytes) {
-    Decoder decoder(bytes);
-    if (!read_header(decoder)) return fail(decoder.message);
-    DecodedImage image{decoder.info.image_width, decoder.info.image_height, {}};
-    image.rgba.resize(std::size_t{4} * image.width * image.height);
+Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
+    Decoder decoder;
+    if (!read_header(decoder, bytes)) return fail(decoder.message);
+    PictureFile file;
+    if (wanted == Samples::own) file.about = jpeg_metadata(bytes);
     std::vector<std::uint8_t> row;
-    if (!read_pixels(decoder, image, row)) return fail(decoder.message);
-    return image;
+    if (!read_pixels(decoder, wanted, file.image, row)) return fail(decoder.message);
+    return file;
 }
 
 struct Encoder {
@@ -152,5 +158,5 @@ Result<std::string> encode_jpeg(const DecodedImage& image, int quality) {
     return std::string(reinterpret_cast<const char*>(encoder.bytes), encoder.size);
 }
 
-const PictureFormat jpeg_format{"image/jpeg", 8 * 64,
-                                [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); }, size, decode};
+const PictureFormat jpeg_format{8 * 64, [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); }, size,
+                                decode};

@@ -1,5 +1,6 @@
 #include <png.h>
 
+#include <bit>
 #include <csetjmp>
 #include <cstring>
 
@@ -35,43 +36,67 @@ Result<PictureSize> size(std::string_view bytes) {
     return PictureSize{number(16), number(20)};
 }
 
+// The block that a profile, a camera or an editor left. The library keeps it until the file is closed.
+void read_metadata(png_structp png, png_infop info, RasterMetadata& about) {
+    png_charp name = nullptr;
+    int method = 0;
+    png_bytep bytes = nullptr;
+    png_uint_32 size = 0;
+    if (png_get_iCCP(png, info, &name, &method, &bytes, &size))
+        about.icc.assign(reinterpret_cast<const char*>(bytes), size);
+    if (png_get_eXIf_1(png, info, &size, &bytes)) about.exif.assign(reinterpret_cast<const char*>(bytes), size);
+    png_textp texts = nullptr;
+    const int count = png_get_text(png, info, &texts, nullptr);
+    for (int i = 0; i != count; ++i)
+        if (std::string_view(texts[i].key) == "XML:com.adobe.xmp") about.xmp = texts[i].text;
+}
+
 // Everything that may be jumped over lives outside.
-bool read_pixels(png_structp png, png_infop info, DecodedImage& image, std::vector<png_bytep>& rows) {
+bool read_pixels(png_structp png, png_infop info, Samples wanted, PictureFile& file, std::vector<png_bytep>& rows) {
     if (setjmp(png_jmpbuf(png))) return false;
-    png_set_user_limits(png, longest_picture_side, longest_picture_side);
+    png_set_user_limits(png, DecodeLimits().width, DecodeLimits().height);
     png_set_chunk_malloc_max(png, 64 << 20);
     png_read_info(png, info);
     png_set_expand(png);
-    png_set_scale_16(png);
-    png_set_gray_to_rgb(png);
-    png_set_add_alpha(png, 0xff, PNG_FILLER_AFTER);
+    if (wanted == Samples::rgba8) {
+        png_set_scale_16(png);
+        png_set_gray_to_rgb(png);
+        png_set_add_alpha(png, 0xff, PNG_FILLER_AFTER);
+    } else {
+        read_metadata(png, info, file.about);
+        if constexpr (std::endian::native == std::endian::little) png_set_swap(png);
+    }
     png_set_interlace_handling(png);
     png_read_update_info(png, info);
-    image.width = png_get_image_width(png, info);
-    image.height = png_get_image_height(png, info);
-    image.rgba.resize(std::size_t{4} * image.width * image.height);
-    rows.resize(image.height);
-    for (std::size_t y = 0; y != rows.size(); ++y) rows[y] = image.rgba.data() + 4 * y * image.width;
+    const int color = png_get_color_type(png, info);
+    file.image =
+        picture_of(png_get_image_width(png, info), png_get_image_height(png, info),
+                   png_get_bit_depth(png, info) == 16 ? SampleKind::u16 : SampleKind::u8,
+                   color & PNG_COLOR_MASK_COLOR ? ColourModel::rgb : ColourModel::gray, color & PNG_COLOR_MASK_ALPHA)
+            .image;
+    rows.resize(file.image.height);
+    const std::size_t row = png_get_rowbytes(png, info);
+    for (std::size_t y = 0; y != rows.size(); ++y) rows[y] = file.image.samples.bytes.data() + row * y;
     png_read_image(png, rows.data());
     png_read_end(png, nullptr);
     return true;
 }
 
-Result<DecodedImage> decode(std::string_view bytes) {
+Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
     Source source{bytes};
     png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, &source, on_error, on_warning);
     if (!png) return fail("there is not enough memory");
     png_infop info = png_create_info_struct(png);
     png_set_read_fn(png, &source, read_bytes);
-    DecodedImage image;
+    PictureFile file;
     std::vector<png_bytep> rows;
-    const bool fine = read_pixels(png, info, image, rows);
+    const bool fine = read_pixels(png, info, wanted, file, rows);
     png_destroy_read_struct(&png, &info, nullptr);
     if (!fine) return fail(source.error);
-    return image;
+    return file;
 }
 
 }  // namespace
 
-const PictureFormat png_format{"image/png", 8 * 1032,
-                               [](std::string_view bytes) { return bytes.starts_with(signature); }, size, decode};
+const PictureFormat png_format{8 * 1032, [](std::string_view bytes) { return bytes.starts_with(signature); }, size,
+                               decode};

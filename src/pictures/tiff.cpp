@@ -53,7 +53,7 @@ Result<PictureSize> size(std::string_view bytes) {
     return size;
 }
 
-Result<DecodedImage> decode(std::string_view bytes) {
+Result<DecodedImage> decode_rgba8(std::string_view bytes) {
     const auto size = ::size(bytes);
     if (!size) return fail(size.error());
     Source source{bytes};
@@ -72,9 +72,62 @@ Result<DecodedImage> decode(std::string_view bytes) {
     return image;
 }
 
+// Grey or red, green and blue, in 8, 16 or 32 bits, with or without alpha. None for other kinds.
+std::optional<PictureFile> plain_picture(TIFF* tiff, const PictureSize& size) {
+    std::uint16_t bits = 1, channels = 1, kind = SAMPLEFORMAT_UINT, photometric = 0, planes = 1, orientation = 1;
+    std::uint16_t extra_count = 0, *extra = nullptr;
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_BITSPERSAMPLE, &bits);
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_SAMPLESPERPIXEL, &channels);
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_SAMPLEFORMAT, &kind);
+    TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &photometric);
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_PLANARCONFIG, &planes);
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_ORIENTATION, &orientation);
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_EXTRASAMPLES, &extra_count, &extra);
+    const bool is_gray = photometric == PHOTOMETRIC_MINISBLACK, is_rgb = photometric == PHOTOMETRIC_RGB;
+    const int alpha = channels - (is_gray ? 1 : 3);
+    const bool fits = (is_gray || is_rgb) &&
+                      (alpha == 0 || (alpha == 1 && extra_count == 1 && *extra == EXTRASAMPLE_UNASSALPHA)) &&
+                      planes == PLANARCONFIG_CONTIG && orientation == ORIENTATION_TOPLEFT && !TIFFIsTiled(tiff);
+    const bool is_light = kind == SAMPLEFORMAT_IEEEFP && bits == 32 && is_rgb;
+    if (!fits || !(is_light || (kind == SAMPLEFORMAT_UINT && (bits == 8 || bits == 16)))) return {};
+    PictureFile file = picture_of(size.width, size.height,
+                                  is_light     ? SampleKind::f32
+                                  : bits == 16 ? SampleKind::u16
+                                               : SampleKind::u8,
+                                  is_gray ? ColourModel::gray : ColourModel::rgb, alpha == 1);
+    std::vector<std::uint8_t>& to = file.image.samples.bytes;
+    const std::size_t row = to.size() / size.height;
+    if (static_cast<std::size_t>(TIFFScanlineSize64(tiff)) != row) return {};
+    for (std::uint32_t y = 0; y != size.height; ++y)
+        if (TIFFReadScanline(tiff, to.data() + row * y, y) != 1) return {};
+    return file;
+}
+
+RasterMetadata metadata(TIFF* tiff) {
+    RasterMetadata about;
+    std::uint32_t size = 0;
+    const char* bytes = nullptr;
+    if (TIFFGetField(tiff, TIFFTAG_ICCPROFILE, &size, &bytes)) about.icc.assign(bytes, size);
+    if (TIFFGetField(tiff, TIFFTAG_XMLPACKET, &size, &bytes)) about.xmp.assign(bytes, size);
+    return about;
+}
+
+Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
+    if (wanted == Samples::rgba8) return in_rgba8<decode_rgba8>(bytes, wanted);
+    const auto size = ::size(bytes);
+    if (!size) return fail(size.error());
+    Source source{bytes};
+    const Tiff tiff = open(source);
+    if (!tiff) return fail("the file is damaged");
+    auto plain = plain_picture(tiff.get(), *size);
+    Result<PictureFile> file = plain ? std::move(*plain) : in_rgba8<decode_rgba8>(bytes, wanted);
+    if (file) file->about = metadata(tiff.get());
+    return file;
+}
+
 }  // namespace
 
-const PictureFormat tiff_format{"image/tiff", 1 << 18,
+const PictureFormat tiff_format{1 << 18,
                                 [](std::string_view bytes) {
                                     const std::string_view start = bytes.substr(0, 4);
                                     return start == std::string_view("II*\0", 4) ||
