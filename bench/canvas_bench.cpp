@@ -1,8 +1,11 @@
 // The canvas with 10,000 varied objects, and some with 100,000, in an editor window of 1,920 × 1,080.
 #include <benchmark/benchmark.h>
 
+#include "document/appearance.h"
 #include "document/hits.h"
+#include "document/text_edit.h"
 #include "editor/canvas/input.h"
+#include "editor/canvas/text_edit.h"
 #include "editor/canvas/tiles.h"
 #include "editor/commands/arrange.h"
 #include "editor/tools/select.h"
@@ -144,5 +147,30 @@ void canvas_nudge(benchmark::State& state) {
     for (auto _ : state) opened.stage.key("right");
 }
 BENCHMARK(canvas_nudge)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(50);
+
+// A character at the start of a text of 2,000, until the whole window shows it.
+void canvas_type(benchmark::State& state) {
+    DocumentState drawing = varied_drawing(10'000, 1);
+    TextObject text{AreaFrame{{0, 0, 600, 800}}, {}, false, plain_fill({})};
+    std::string words;
+    while (words.size() < 2000)
+        words += words.size() % 500 < 30 ? "\nWhat people type" : " and read again, word by word";
+    replace_range(text, 0, 0, words.substr(0, 2000));
+    const Id id = add_to_layer(drawing.drawing, 0, {.id = drawing.drawing.next_id++, .kind = std::move(text)});
+    Opened opened(std::move(drawing));
+    edit_text(*opened.editor, id);
+    opened.editor->text_edit->select(0, 0);
+    opened.stage.window().focus(opened.editor->canvas_focus);
+    opened.stage.advance(10'000);  // until nothing else moves
+
+    std::vector<double> times;
+    for (auto _ : state) {
+        const auto start = std::chrono::steady_clock::now();
+        opened.stage.type("a");
+        times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    }
+    state.counters["slowest_ms"] = std::ranges::max(times);
+}
+BENCHMARK(canvas_type)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(100);
 
 }  // namespace

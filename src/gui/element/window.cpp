@@ -212,7 +212,13 @@ std::shared_ptr<void>& Window::own(TypeId type) { return parts_->own[type]; }
 TextClient::TextClient() : alive_(std::make_shared<TextClient*>(this)) {}
 TextClient::~TextClient() = default;
 
-float text_width(std::string_view text, const FontStyle& font) { return Label(text, font, nullptr).width; }
+float text_width(std::string_view text, const FontStyle& font) {
+    // The same few texts are measured in every frame.
+    static Labels labels;
+    static int measured = 0;
+    if (++measured % 1000 == 0) labels.next_frame();
+    return labels.get(text, font).width;
+}
 std::vector<float> caret_places(std::string_view text, const FontStyle& font) {
     return Label(text, font, nullptr).carets();
 }
