@@ -21,6 +21,7 @@
 #include "editor/files/save.h"
 #include "editor/hooks.h"
 #include "editor/preferences.h"
+#include "editor/sheets/arrange_artboards.h"
 #include "editor/sheets/export_sheet.h"
 #include "editor/sheets/new_document.h"
 #include "editor/tools/tool.h"
@@ -264,7 +265,7 @@ constexpr Action actions[] = {
     {"vector::PrevArtboard", in::view, tr("Previous Artboard"), window("ctrl-alt-[", ""), {103, "Previous Artboard"}},
     {"vector::NextArtboard", in::view, tr("Next Artboard"), window("ctrl-alt-]", ""), {104, "Next Artboard"}},
     {"vector::ToArtboards", in::view, tr("Turn Shapes into Artboards")},
-    {"vector::ArrangeBoards", in::view, tr("Rearrange Artboards…")},
+    {"vector::ArrangeBoards", in::view, tr("Rearrange Artboards…"), {}, {}, call<open_arrange_sheet>},
     line(in::view),
     {"vector::ToggleMode", in::view, tr("Advanced"), {}, {106, "Simple, Advanced", "Simple or Advanced"}, {}, &Preferences::advanced},
     {"vector::TogglePanels", in::view, tr("Show or Hide Panels"), canvas("tab"), {105, "Show/Hide Panels"}, call<toggle_panels>},

@@ -1,0 +1,75 @@
+#include "editor/sheets/arrange_artboards.h"
+
+#include <set>
+
+#include "document/selection.h"
+#include "document/transform.h"
+#include "editor/controls/number_field.h"
+#include "editor/controls/rows.h"
+#include "editor/controls/sheet.h"
+#include "editor/edit.h"
+#include "editor/preferences.h"
+
+namespace {
+
+struct ArrangeSheet final : Sheet {
+    std::uint32_t columns;
+    double between = 40;
+    const LengthUnit unit;
+
+    explicit ArrangeSheet(const Editor& editor) : Sheet(tr("Rearrange artboards"), tr("Apply")), unit(editor.units()) {
+        const std::size_t count = editor.shown()->drawing.artboards.size();
+        columns = std::max(1u, static_cast<std::uint32_t>(std::ceil(std::sqrt(count))));
+    }
+
+    gui::El body(gui::Window&) override {
+        gui::NumField space = length_field(*this, "arrange-spacing", between, {0, 100'000}, unit);
+        space.decimals = 1;
+        return gui::col().gap(8).add(
+            labelled_row(tr("Columns"), count_field(*this, "arrange-columns", columns, {1, 100})),
+            labelled_row(tr("Space between"), std::move(space)));
+    }
+    bool apply(Editor& editor) override {
+        line_up_artboards(editor, columns, between);
+        return true;
+    }
+};
+
+Rect upright(const Rect& rect) { return spanned({rect.x0, rect.y0}, {rect.x1, rect.y1}); }
+
+}  // namespace
+
+void open_arrange_sheet(Editor& editor) {
+    if (editor.document()) open_sheet(editor, gui::make<ArrangeSheet>(editor), 400);
+}
+
+void line_up_artboards(Editor& editor, std::size_t columns, double between) {
+    edit(editor, tr("Line Up Artboards"), [&](Edit& e) {
+        e.selection.clear();
+        std::vector<Artboard>& artboards = e.drawing().artboards;
+
+        // Before anything moves. What lies on several artboards goes with the first.
+        std::vector<std::vector<Id>> on_artboard;
+        std::set<Id> taken;
+        for (const Artboard& artboard : artboards) {
+            std::vector<Id> ids = selectable_ids_in_rect(e.drawing(), upright(artboard.rect));
+            std::erase_if(ids, [&](Id id) { return !taken.insert(id).second; });
+            on_artboard.push_back(std::move(ids));
+        }
+
+        Point corner;
+        double row_height = 0;
+        for (std::size_t i = 0; i != artboards.size(); ++i) {
+            if (i > 0 && i % columns == 0) {
+                corner = {0, corner.y + row_height + between};
+                row_height = 0;
+            }
+            const Rect before = upright(artboards[i].rect);
+            const Point by = corner - Point{before.x0, before.y0};
+            transform_selection(e.drawing(), on_artboard[i], translation(by), pattern_preference());
+            artboards[i].rect = {corner.x, corner.y, corner.x + before.width(), corner.y + before.height()};
+            corner.x += before.width() + between;
+            row_height = std::max(row_height, before.height());
+        }
+    });
+}

@@ -1,0 +1,34 @@
+#include "editor/sheets/arrange_artboards.h"
+
+#include <gtest/gtest.h>
+
+#include "document/bounds.h"
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+
+TEST(ArrangeArtboards, RowsTakeTheirObjectsAlong) {
+    const auto square = [](double x, double y) {
+        return Node{.kind = ShapeObject{RectShape{{x, y, x + 10, y + 10}, {}}, {}}};
+    };
+    // On the second artboard, across the second and the third, and on none.
+    TestEditor editor({square(310, 10), square(395, 0), square(900, 900)});
+    edit(*editor, tr("Place"), [](Edit& e) {
+        e.drawing().artboards = {{.rect = {0, 0, 100, 50}}, {.rect = {400, 80, 300, 0}}, {.rect = {400, 0, 460, 60}}};
+    });
+    line_up_artboards(*editor, 2, 20);
+    const auto rect = [&](std::size_t i) { return editor.drawing().artboards[i].rect; };
+    EXPECT_EQ(rect(0), (Rect{0, 0, 100, 50}));
+    EXPECT_EQ(rect(1), (Rect{120, 0, 220, 80}));
+    EXPECT_EQ(rect(2), (Rect{0, 100, 60, 160}));
+    const auto corner = [&](Id id) {
+        const Rect box = *node_world_bounds(editor.drawing(), id, Extent::geometric);
+        return Point{box.x0, box.y0};
+    };
+    EXPECT_EQ(corner(2), (Point{130, 10}));
+    EXPECT_EQ(corner(3), (Point{215, 0}));  // moved once
+    EXPECT_EQ(corner(4), (Point{900, 900}));
+
+    const std::size_t steps = editor->document()->history.steps.size();
+    line_up_artboards(*editor, 2, 20);
+    EXPECT_EQ(editor->document()->history.steps.size(), steps);
+}
