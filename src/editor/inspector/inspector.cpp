@@ -4,6 +4,7 @@
 #include "editor/inspector/color_ideas.h"
 #include "editor/inspector/fill.h"
 #include "editor/inspector/geometry.h"
+#include "editor/inspector/note.h"
 #include "editor/inspector/nothing_selected.h"
 #include "editor/inspector/stroke.h"
 #include "editor/preferences.h"
@@ -19,6 +20,7 @@ bool can_have_holes(const Inspected& inspected) {
     const PathObject* path = inspected.as<PathObject>();
     return path && std::ranges::count(path->path, Verb::move, &PathElement::verb) > 1;
 }
+bool can_have_note(const Inspected& inspected) { return inspected.advanced && inspected.node; }
 bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && inspected.fill(); }
 
 // From top to bottom.
@@ -26,7 +28,7 @@ constexpr Section sections[] = {
     {nothing_selected, new_shapes_section}, {nothing_selected, document_section},
     {has_bounds, geometry_section},         {can_have_holes, overlap_section},
     {is_paintable, fill_section},           {has_color_ideas, color_ideas_section},
-    {is_paintable, stroke_section},
+    {is_paintable, stroke_section},         {can_have_note, note_section},
 };
 
 Inspected inspect(const Editor& editor) {

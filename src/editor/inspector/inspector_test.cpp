@@ -4,6 +4,7 @@
 
 #include "document/bounds.h"
 #include "document/drawing_testing.h"
+#include "editor/commands/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/inspector/nothing_selected.h"
 #include "editor/preferences.h"
@@ -18,6 +19,7 @@ struct InspectorTest : testing::Test {
 
     InspectorTest() {
         editor.stage.open<Described>([this] { return col().w(304).add(inspector(*editor)); });
+        editor->window = &editor.stage.window();
     }
     ~InspectorTest() override {
         change_preferences([](Preferences& p) { p.advanced = false; });
@@ -62,6 +64,31 @@ TEST_F(InspectorTest, GivesWhatWasTypedToTheObjectsThatWereSelected) {
     EXPECT_EQ(node_world_bounds(editor.drawing(), 2, Extent::geometric)->width(), 40);
     EXPECT_EQ(node_world_bounds(editor.drawing(), 3, Extent::geometric)->width(), 100);
     EXPECT_EQ(editor->selection(), std::vector<Id>{3});
+}
+
+TEST_F(InspectorTest, KeepsTheNotesOfObjects) {
+    change_preferences([](Preferences& p) { p.advanced = true; });
+    editor->select({2});
+    editor.stage.settle();
+    type("note#2", "ask the client");
+    editor.stage.key("enter");
+    EXPECT_EQ(editor.node(2).note, "ask the client");
+    EXPECT_EQ(editor.step(), "Note");
+
+    type("note#2", "!");
+    editor->select({3});  // as a click on the canvas does, before the field loses the focus
+    editor.stage.window().focus({});
+    editor.stage.settle();
+    EXPECT_EQ(editor.node(2).note, "ask the client!");
+    EXPECT_EQ(editor.node(3).note, "");
+
+    undo(*editor);
+    editor->select({2});
+    EXPECT_EQ(editor.stage.text("note#2"), "ask the client");
+    type("note#2", "gone");
+    editor.stage.key("escape");
+    editor.stage.window().focus({});
+    EXPECT_EQ(editor.node(2).note, "ask the client");
 }
 
 TEST_F(InspectorTest, SetsTheColoursOfNewShapes) {

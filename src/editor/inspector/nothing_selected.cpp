@@ -56,5 +56,6 @@ El document_section(Editor&, const Inspected&) {
                              .icon = {"image"},
                              .kind = ButtonKind::quiet,
                              .action = action("vector::Place"),
-                             .tooltip = tr("Put a PNG, JPEG, SVG, DXF, PDF or AI file into this document.")}));
+                             .tooltip = tr("Place Image or Drawing…"),
+                             .tooltip_detail = tr("Put a PNG, JPEG, SVG, DXF, PDF or AI file into this document.")}));
 }
