@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/utf8.h"
 #include "text/characters.h"
 
 namespace {
@@ -45,6 +46,20 @@ void append(std::vector<TextRun>& runs, const Paragraph& from, std::size_t start
 }
 
 }  // namespace
+
+std::string typed_text(std::string_view words) {
+    const std::string valid = valid_text(words);
+    std::string kept;
+    for (std::size_t at = 0; at < valid.size();) {
+        char32_t character = next_character(valid, at);
+        if (character == '\r' && valid.substr(at, 1) == "\n") continue;
+        if (character == '\r' || character == '\v' || character == '\f') character = '\n';
+        const bool controls =
+            (character < 0x20 && character != '\t' && character != '\n') || (character >= 0x7f && character < 0xa0);
+        if (!controls) append_utf8(kept, character);
+    }
+    return kept;
+}
 
 std::string plain_text(const TextObject& text) {
     std::string plain;

@@ -10,6 +10,8 @@
 #include "text/layout.h"
 
 std::string plain_text(const TextObject& text);
+// What people type or paste without what cannot be part of a text, and with one kind of line end.
+std::string typed_text(std::string_view words);
 TextPosition position_of_offset(const TextObject& text, std::size_t offset);
 std::size_t offset_of_position(const TextObject& text, TextPosition position);
 

@@ -28,9 +28,7 @@ constexpr Transform upright[] = {
 Result<PlaceableContent> load_picture(const Format& format, const InputFile& file) {
     auto bytes = file.read(0, file.size());
     if (!bytes) return fail(bytes.error());
-    const auto image = decode_image(*bytes);
-    if (!image) return fail(image.error());
-    return PlaceablePicture{std::move(*bytes), std::string("image/") + format.name, image->width, image->height};
+    return placeable_picture(std::move(*bytes), std::string("image/") + format.name);
 }
 
 Node place(Document& document, const PlaceablePicture& picture, Point at) {
@@ -69,6 +67,12 @@ Node place(Document& document, const Document& placed, const std::filesystem::pa
 }
 
 }  // namespace
+
+Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime) {
+    const auto image = decode_image(bytes);
+    if (!image) return fail(image.error());
+    return PlaceablePicture{std::move(bytes), std::move(mime), image->width, image->height};
+}
 
 Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path) {
     const Format* format = format_of(path);

@@ -15,23 +15,6 @@ namespace {
 
 constexpr std::size_t longest_paste = 100'000;  // characters
 
-// Without what cannot be part of a text, and with one kind of line end.
-std::string clean(std::string_view words) {
-    const std::string valid = valid_text(words);
-    std::string kept;
-    for (std::size_t at = 0; at < valid.size();) {
-        char32_t character = next_character(valid, at);
-        if (character == '\r') {
-            if (valid.substr(at, 1) == "\n") continue;
-            character = '\n';
-        }
-        const bool controls =
-            (character < 0x20 && character != '\t' && character != '\n') || (character >= 0x7f && character < 0xa0);
-        if (!controls) append_utf8(kept, character);
-    }
-    return kept;
-}
-
 std::size_t line_start(std::string_view words, std::size_t at) {
     return at == 0 ? 0 : words.rfind('\n', at - 1) + 1;  // npos + 1 is 0
 }
@@ -119,7 +102,7 @@ void TextEdit::replace(std::size_t start, std::size_t end, std::string_view word
     select(behind, behind);
 }
 
-void TextEdit::type(std::string_view words) { replace(anchor, caret, clean(words)); }
+void TextEdit::type(std::string_view words) { replace(anchor, caret, typed_text(words)); }
 
 bool TextEdit::press(const gui::Key& key) {
     const TextObject* edited = object();
@@ -172,7 +155,7 @@ bool TextEdit::command(const gui::Key& key, const std::string& words) {
         gui::clipboard().set_text(std::string_view(words).substr(start, end - start));
         if (key.key == "x") replace(start, end, "");
     } else if (key.key == "v") {
-        if (const std::string pasted = first_chars(clean(gui::clipboard().text()), longest_paste); !pasted.empty())
+        if (const std::string pasted = first_chars(typed_text(gui::clipboard().text()), longest_paste); !pasted.empty())
             replace(start, end, pasted);
     } else if (key.key == "z")
         run(editor_, key.shift ? "vector::Redo" : "vector::Undo");
@@ -231,7 +214,7 @@ void TextEdit::replace_text(std::optional<Range> range, std::string_view words) 
 void TextEdit::replace_and_mark_text(std::optional<Range> range, std::string_view words,
                                      std::optional<Range> selected) {
     replace_text(range, words);
-    const std::string composed = clean(words);
+    const std::string composed = typed_text(words);
     if (composed.empty() || !object()) return;
     marked_ = {caret - composed.size(), caret};
     if (selected) caret = anchor = marked_.start + bytes(composed, selected->start);

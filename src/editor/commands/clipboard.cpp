@@ -12,10 +12,13 @@
 #include "document/create.h"
 #include "document/normalize.h"
 #include "document/selection.h"
+#include "document/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
+#include "editor/tools/new_object.h"
 #include "effects/expand.h"
 #include "formats/pdf/write.h"
+#include "formats/place.h"
 #include "formats/svg/read.h"
 #include "formats/svg/write.h"
 #include "pictures/encode.h"
@@ -97,7 +100,7 @@ bool is_svg(std::string_view text) {
 
 void paste_svg(Editor& editor, std::string_view text) {
     auto svg = import_svg(text);
-    if (!svg) return;
+    if (!svg || !has_editable_layer(editor)) return;
     normalize(*svg);
     Nodes nodes;
     for (const Shared<Node>& layer : svg->layers)
@@ -141,7 +144,7 @@ PasteTarget target_of(const Editor& editor, const Clip& clip, PasteMode mode) {
     return target;
 }
 
-Node text_node(const Editor& editor, std::string_view text) {
+TextObject text_object(const Editor& editor, std::string_view text) {
     TextObject object{.frame = PointFrame{editor.view.to_document(editor.view.size() / 2)}};
     CharStyle style;
     style.family = editor.font_family;
@@ -152,15 +155,23 @@ Node text_node(const Editor& editor, std::string_view text) {
         start = end + 1;
     }
     object.appearance.items.push_back(Fill{.paint = Solid{editor.fill.value_or(Color{0, 0, 0, 1})}});
-    return {.kind = std::move(object)};
+    return object;
 }
 
-std::string_view first_characters(std::string_view text, std::size_t count) {
-    std::size_t end = 0;
-    const auto starts_character = [&](std::size_t at) { return (text[at] & 0xc0) != 0x80; };
-    for (; end != text.size(); ++end)
-        if (starts_character(end) && count-- == 0) break;
-    return text.substr(0, end);
+// On another thread, because it may be large.
+void paste_picture(Editor& editor) {
+    const auto finish = [](Editor& editor, const Result<PlaceableContent>& picture) {
+        if (!picture || !has_editable_layer(editor)) return;
+        edit(editor, tr("Paste"), [&](Edit& e) {
+            const Point middle = editor.view.to_document(editor.view.size() / 2);
+            e.selection = {*add_to_editable_layer(e.drawing(), editor.document()->history.active_layer,
+                                                  place_content_at(e.drawing(), *picture, {}, middle))};
+        });
+    };
+    for (const char* mime : {"image/png", "image/jpeg"})
+        if (auto bytes = gui::clipboard().read(mime); bytes && !bytes->empty())
+            return gui::background([bytes = std::move(*bytes), mime] { return placeable_picture(bytes, mime); })
+                .then(gui::Weak<Editor>(editor), finish);
 }
 
 }  // namespace
@@ -195,28 +206,24 @@ void copy_as_svg(Editor& editor) {
 
 void paste(Editor& editor, PasteMode mode) {
     const std::string text = clipboard_text();
-    if (text.empty() || text.size() > longest_text || !editor.document()) return;
+    if (text.size() > longest_text || !editor.document()) return;
+    if (text.empty()) return paste_picture(editor);
     if (text.contains(marker)) {
         const auto clip = clip_from(text);
         if (!clip) return;
         const PasteTarget target = target_of(editor, *clip, mode);
+        if (target.placement == PastePlacement::in_layer && !has_editable_layer(editor)) return;
         edit(editor, tr("Paste"), [&](Edit& e) { e.selection = paste_nodes(e.drawing(), *clip, target); });
         return;
     }
     if (is_svg(text)) return paste_svg(editor, text);
-    edit(editor, tr("Paste"), [&](Edit& e) {
-        Node node = text_node(editor, first_characters(text, longest_typed_text));
-        const Id id = node.id = e.drawing().next_id++;
-        e.selection.clear();
-        if (add_to_editable_layer(e.drawing(), editor.document()->history.active_layer, std::move(node)))
-            e.selection = {id};
-    });
+    add_new_object(editor, tr("Paste"), text_object(editor, first_chars(typed_text(text), longest_typed_text)));
 }
 
 void paste_all_boards(Editor& editor) {
     const std::string text = clipboard_text();
     const auto clip = text.size() <= longest_text ? read_clipboard_payload(text) : json::Result<Clip>{};
-    if (text.empty() || !clip || !editor.document()) return;
+    if (text.empty() || !clip || !editor.document() || !has_editable_layer(editor)) return;
     const History& history = editor.document()->history;
     edit(editor, tr("Paste on All Artboards"), [&](Edit& e) {
         const std::vector<Artboard> artboards = e.drawing().artboards;

@@ -5,6 +5,7 @@
 #include "document/effects.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "pictures/encode.h"
 
 namespace {
 
@@ -43,7 +44,7 @@ TEST(Clipboard, CopiesLandWhereTheyAreWanted) {
 
 TEST(Clipboard, TextsOfOthersBecomeText) {
     TestEditor editor;
-    gui::clipboard().set_text("two\nlines");
+    gui::clipboard().set_text("two\r\nlines\a");
     paste(*editor, PasteMode::paste);
     const auto& text = std::get<TextObject>(editor.node(editor->selection().at(0)).kind);
     EXPECT_EQ(text.paragraphs.size(), 2u);
@@ -53,6 +54,20 @@ TEST(Clipboard, TextsOfOthersBecomeText) {
     const std::size_t before = objects(editor).size();
     paste(*editor, PasteMode::paste);
     EXPECT_EQ(objects(editor).size(), before);
+}
+
+TEST(Clipboard, PicturesOfOthersBecomePictures) {
+    TestEditor editor;
+    gui::clipboard().write({{"text/html", "<img>"}, {"image/png", *encode_png({2, 1, {9, 9, 9, 255, 9, 9, 9, 255}})}});
+    paste(*editor, PasteMode::paste);
+    editor.stage.settle();
+    ASSERT_EQ(editor->selection().size(), 1u);
+    EXPECT_EQ(std::get<ImageObject>(editor.node(2).kind).pixel_width, 2u);
+
+    gui::clipboard().write({{"image/png", "\x89PNG, cut off"}});
+    paste(*editor, PasteMode::paste);
+    editor.stage.settle();
+    EXPECT_EQ(editor->document()->history.steps.size(), 2u);
 }
 
 TEST(Clipboard, OtherProgramsGetTheSelectionAlone) {
@@ -84,6 +99,19 @@ patternUnits="userSpaceOnUse"><path d="M0 0h2v2z"/></pattern><rect width="30" he
     gui::clipboard().set_text("<svg");
     paste(*editor, PasteMode::paste);
     EXPECT_EQ(objects(editor).size(), before);
+}
+
+TEST(Clipboard, PastingNeedsALayerThatCanBeEdited) {
+    TestEditor editor({square(0)});
+    editor->select({2});
+    copy_selection(*editor, false);
+    edit(*editor, tr("Lock"), [](Edit& e) { e.drawing().layers.edit(0).edit().locked = true; });
+    const std::size_t steps = editor->document()->history.steps.size();
+    paste(*editor, PasteMode::paste);
+    paste_all_boards(*editor);
+    gui::clipboard().set_text("words");
+    paste(*editor, PasteMode::paste);
+    EXPECT_EQ(editor->document()->history.steps.size(), steps);
 }
 
 TEST(Clipboard, PastesOnEveryArtboard) {

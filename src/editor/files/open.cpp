@@ -6,6 +6,7 @@
 #include "editor/files/documents.h"
 #include "editor/files/recent.h"
 #include "editor/hooks.h"
+#include "editor/tools/new_object.h"
 #include "formats/formats.h"
 #include "formats/place.h"
 #include "ui/toast.h"
@@ -29,11 +30,11 @@ void open_file(Editor& editor, const fs::path& path) {
 void place_file(Editor& editor, const fs::path& path) {
     const auto finish = [path](Editor& editor, const Result<PlaceableContent>& content) {
         if (!content) return show_toast({.message = content.error().message, .sticky = true});
+        if (!has_editable_layer(editor)) return;
         edit(editor, tr("Place"), [&](Edit& e) {
             const Point middle = editor.view.to_document(editor.view.size() / 2);
-            const auto placed = add_to_editable_layer(e.drawing(), editor.document()->history.active_layer,
-                                                      place_content_at(e.drawing(), *content, path, middle));
-            if (placed) e.selection = {*placed};
+            e.selection = {*add_to_editable_layer(e.drawing(), editor.document()->history.active_layer,
+                                                  place_content_at(e.drawing(), *content, path, middle))};
         });
     };
     gui::background([path] { return load_placeable_file(path); }).then(gui::Weak<Editor>(editor), finish);

@@ -25,22 +25,24 @@ Appearance new_line_look(const Editor& editor) {
     return {{std::move(stroke)}};
 }
 
+bool has_editable_layer(const Editor& editor) {
+    const OpenDocument* document = editor.document();
+    if (document && editable_layer(document->history.state().drawing, document->history.active_layer)) return true;
+    show_toast({.message = tr("The layer is locked or hidden. Unlock it in Layers to draw on it."), .sticky = true});
+    return false;
+}
+
 std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind, std::optional<Id> replaced) {
-    if (!editor.document()) return {};
-    const std::size_t layer = editor.document()->history.active_layer;
+    if (!editor.document() || !has_editable_layer(editor)) return {};
     std::optional<Id> added;
     edit(editor, step, [&](Edit& e) {
         Document& drawing = e.drawing();
-        if (!editable_layer(drawing, layer)) return;
         Node object{.kind = std::move(kind)};
         if (Nodes* inside = children(object)) inside->edit_each([&](Node& child) { child.id = drawing.next_id++; });
         object.id = drawing.next_id++;
-        added = add_to_editable_layer(drawing, layer, std::move(object));
+        added = add_to_editable_layer(drawing, editor.document()->history.active_layer, std::move(object));
         if (replaced) remove_nodes(drawing, {&*replaced, 1});
         e.selection = {*added};
     });
-    if (!added)
-        show_toast(
-            {.message = tr("The layer is locked or hidden. Unlock it in Layers to draw on it."), .sticky = true});
     return added;
 }

@@ -13,6 +13,9 @@ Appearance new_object_look(const Editor& editor);
 // One round stroke, also where only a fill is chosen.
 Appearance new_line_look(const Editor& editor);
 
-// Adds the object to the active layer, or to another that can take it, and selects it. Where there is none, it says so.
+// Whether a layer can take new objects. Where there is none, it says so.
+bool has_editable_layer(const Editor& editor);
+
+// Adds the object to the active layer, or to another that can take it, and selects it.
 // Another object can give way to it.
 std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind, std::optional<Id> replaced = {});
