@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "document/appearance.h"
+#include "document/create.h"
 #include "document/hits.h"
 #include "document/text_edit.h"
 #include "editor/canvas/input.h"
