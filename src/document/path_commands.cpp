@@ -33,8 +33,12 @@ PathObject* path_object(Node& node) {
 
 Outline editable_outline(const Node& node) {
     Outline outline;
-    if (const ShapeObject* shape = std::get_if<ShapeObject>(&node.kind))
+    if (const ShapeObject* shape = std::get_if<ShapeObject>(&node.kind)) {
         outline = anchors_from_path(shape_path(shape->shape));
+        // An ellipse ends where it starts, without closing. Whoever drags that point must not tear it open.
+        if (std::holds_alternative<EllipseShape>(shape->shape))
+            for (AnchorPath& subpath : outline) close(subpath);
+    }
     if (const PathObject* object = std::get_if<PathObject>(&node.kind)) outline = anchors_from_path(object->path);
     // Paths give a corner beside a curve a handle without length, which nobody could take hold of.
     for (AnchorPath& subpath : outline)
@@ -49,6 +53,10 @@ void edit_outline(Node& node, const std::function<void(Outline&)>& change) {
     Outline outline = before;
     change(outline);
     if (outline != before) path_object(node)->path = path_from_anchors(outline);
+}
+
+void remove_points(Outline& outline, std::vector<AnchorRef> points) {
+    outline = anchors_from_path(remove_anchors(path_from_anchors(outline), std::move(points)));
 }
 
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids) {

@@ -13,6 +13,7 @@ using Outline = std::vector<AnchorPath>;
 Outline editable_outline(const Node& node);
 // A shape becomes a path, unless nothing changes.
 void edit_outline(Node& node, const std::function<void(Outline&)>& change);
+void remove_points(Outline& outline, std::vector<AnchorRef> points);  // two of each subpath stay
 
 // Shapes become paths, and open outlines are closed.
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids);

@@ -11,6 +11,8 @@
 #include <set>
 #include <unordered_map>
 
+#include "text/characters.h"
+
 class FontCollection {
 public:
     explicit FontCollection(FcConfig* taken) : config(taken) {}
@@ -241,5 +243,7 @@ std::vector<std::string> font_family_names(const FontCollection& fonts) {
                 names.insert(reinterpret_cast<char*>(family));
         }
     }
-    return {names.begin(), names.end()};
+    std::vector<std::string> sorted(names.begin(), names.end());
+    std::ranges::stable_sort(sorted, {}, [](const std::string& name) { return lower_case(name); });
+    return sorted;
 }

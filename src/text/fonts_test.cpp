@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "text/character_sets.h"
+#include "text/characters.h"
 #include "text/shape.h"
 
 namespace {
@@ -68,7 +69,7 @@ TEST(Fonts, offer_their_characters) {
     EXPECT_THAT(non_whitespace_chars("← →\u00a0"), testing::ElementsAre(U'←', U'→'));
     std::vector<std::string> families = font_family_names();
     EXPECT_THAT(families, testing::IsSupersetOf({"Inter", "Liberation Sans", "Noto Sans CJK JP"}));
-    EXPECT_TRUE(std::ranges::is_sorted(families));
+    EXPECT_TRUE(std::ranges::is_sorted(families, {}, [](const std::string& name) { return lower_case(name); }));
 }
 
 TEST(Fonts, may_be_damaged_or_missing) {

@@ -50,6 +50,15 @@ struct Shown {
     CanvasOverlay overlay;
 };
 
+// Only fields keep the keys to themselves. Else they choose tools and move objects, wherever the last press was.
+void take_keys(Editor& editor, gui::Window& window) {
+    gui::defer([editor = gui::Weak(editor), &window] {
+        const auto alive = editor.lock();
+        if (alive && alive->document() && !window.focus_in_field() && !window.focus_in_modal())
+            window.focus(alive->canvas_focus);
+    });
+}
+
 void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) {
     editor.canvas_at = {at.x0, at.y0};
     editor.view.resize({at.width(), at.height()}, window.scale());
@@ -65,6 +74,7 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
     shown.overlay = build_overlay(editor);
     if (editor.text_edit && window.focused() == editor.canvas_focus) window.accept_text(at, *editor.text_edit);
     window.listen(gui::Phase::bubble, on(editor, [](Editor& editor, gui::Mouse& mouse, gui::Window& window) {
+                      if (mouse.kind == gui::Mouse::down) take_keys(editor, window);
                       const bool goes_on = editor.drag || editor.pan_from;
                       if (mouse.kind == gui::Mouse::move && (goes_on || editor.pointer))
                           move_on_canvas(editor, mouse, window);

@@ -65,7 +65,10 @@ void move_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window
     }
     const Pointer p = pointer(editor, mouse, window);
     editor.pointer = p.at;
-    if (editor.drag) editor.drag->move(editor, p);
+    if (editor.drag)
+        editor.drag->move(editor, p);
+    else if (CanvasTool* tool = editor.canvas_tool())
+        tool->hover(editor, p);
     editor.notify();
 }
 
@@ -102,14 +105,17 @@ void press_key(Editor& editor, gui::Key& key) {
         if (!std::exchange(editor.space_held, true)) editor.notify();
         return;
     }
-    const double far = preferences().nudge * (key.shift ? 10 : 1);
-    const struct {
+    constexpr struct {
         std::string_view key;
-        Point by;
-    } arrows[] = {{"up", {0, -far}}, {"down", {0, far}}, {"left", {-far, 0}}, {"right", {far, 0}}};
+        Point towards;
+    } arrows[] = {{"up", {0, -1}}, {"down", {0, 1}}, {"left", {-1, 0}}, {"right", {1, 0}}};
     const auto arrow = std::ranges::find(arrows, key.key, [](const auto& each) { return each.key; });
     if (arrow == std::end(arrows) || key.ctrl || key.meta) return;
-    nudge(editor, arrow->by);
+    if (editor.drag)
+        editor.drag->arrow(editor, arrow->towards);
+    else
+        nudge(editor, preferences().nudge * (key.shift ? 10 : 1) * arrow->towards);
+    editor.notify();
     key.stop();
 }
 

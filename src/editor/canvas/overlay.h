@@ -54,8 +54,7 @@ struct CanvasOverlay {
         Color color;
     };
     std::vector<Tinted> tinted_outlines;
-    std::optional<Line> rubber_band;  // faint
-    std::optional<Line> handle_line;  // with a handle at each end
+    std::vector<Polyline> rubber_band;  // faint: what the next press adds
 
     // Boxes and handles
     std::optional<Rect> box;  // around the selection

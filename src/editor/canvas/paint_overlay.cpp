@@ -34,11 +34,7 @@ public:
             lines(tinted.outlines, 1, gui::hsla(color));
         }
         lines(o.extra_outlines, 1, accent_);
-        if (o.rubber_band) line((*o.rubber_band)[0], (*o.rubber_band)[1], 1, accent_.alpha(0.6f));
-        if (o.handle_line) {
-            line((*o.handle_line)[0], (*o.handle_line)[1], 1.5, accent_);
-            for (const Point end : *o.handle_line) handle(end);
-        }
+        lines(o.rubber_band, 1, accent_.alpha(0.6f));
         if (o.box) {
             outline(*o.box, accent_);
             if (o.box_handles) handles(*o.box);

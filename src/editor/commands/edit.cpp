@@ -3,13 +3,12 @@
 #include <fmt/format.h>
 
 #include "document/arrange.h"
-#include "document/bounds.h"
+#include "document/path_commands.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
-#include "geometry/anchors.h"
 #include "ui/toast.h"
 
 namespace {
@@ -23,15 +22,6 @@ void move_in_history(Editor& editor, bool (History::*step)(Time)) {
     editor.notify();
 }
 
-// Shapes become paths. An outline of which nothing would be left stays.
-void remove_points(Node& node, std::vector<AnchorRef> points) {
-    const auto outline = node_local_path(node);
-    if (!outline || !appearance(node)) return;
-    Path rest = remove_anchors(outline->path, std::move(points));
-    if (rest.empty()) rest = outline->path;
-    node.kind = PathObject{std::move(rest), outline->rule, *appearance(node)};
-}
-
 void delete_points(Editor& editor) {
     const std::vector<PointRef> points = std::exchange(editor.selected_points, {});
     edit(editor, tr("Delete points"), [&](Edit& e) {
@@ -39,7 +29,7 @@ void delete_points(Editor& editor) {
             std::vector<AnchorRef> own;
             for (const PointRef& point : points)
                 if (point.node == node->id) own.push_back({point.subpath, point.point});
-            if (!own.empty()) remove_points(*node, std::move(own));
+            edit_outline(*node, [&](Outline& outline) { remove_points(outline, std::move(own)); });
         }
     });
     editor.notify();
@@ -47,10 +37,18 @@ void delete_points(Editor& editor) {
 
 }  // namespace
 
-void undo(Editor& editor) { move_in_history(editor, &History::undo); }
-void redo(Editor& editor) { move_in_history(editor, &History::redo); }
+// While a path is drawn, its points come before all else: none is lost by a step too far.
+void undo(Editor& editor) {
+    CanvasTool* tool = editor.drag ? nullptr : editor.canvas_tool();
+    if (!tool || !tool->step_back(editor)) move_in_history(editor, &History::undo);
+}
+void redo(Editor& editor) {
+    const CanvasTool* tool = editor.canvas_tool();
+    if (!tool || !tool->has_begun()) move_in_history(editor, &History::redo);
+}
 
 void delete_selected(Editor& editor) {
+    if (CanvasTool* tool = editor.canvas_tool(); tool && tool->step_back(editor)) return;
     if (editor.tool == Tool::direct && !editor.selected_points.empty()) return delete_points(editor);
     const std::string count = std::to_string(editor.selection().size());
     const bool deleted = edit(editor, tr("Delete"), [](Edit& e) {

@@ -1,10 +1,15 @@
 // The pen: corners by clicks, curves by drags. It closes a path at its first point and continues open ones.
 #pragma once
 
+#include <optional>
+
 #include "editor/tools/tool.h"
 
 std::unique_ptr<CanvasTool> make_pen();
 
+// Where a press sets a point: near others it snaps; Shift keeps to steps of 45° from the last one.
+Point next_point(const Editor& editor, const Pointer& p, std::optional<Point> last);
+
 // What the context bar offers for the pen and the tools for single points.
-void add_pen_options(Editor& editor, ContextBar& bar);
+void add_pen_options(ContextBar& bar);
 void add_finish_button(ContextBar& bar);

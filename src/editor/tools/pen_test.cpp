@@ -72,6 +72,32 @@ TEST(Pen, ContinuesOpenPaths) {
     EXPECT_EQ(editor->document()->history.steps.size(), steps);
 }
 
+TEST(Pen, KeysHelpWhileDrawing) {
+    Canvas editor(Tool::pen);
+    const gui::Modifiers shift{.shift = true}, alt{.alt = true};
+    editor.click({100, 200});
+    editor.stage.press({200, 209}, gui::MouseButton::left, shift);  // level with the last point
+    editor.stage.move({200, 250}, shift);
+    editor.stage.move({240, 300}, alt);  // turns one handle alone
+    editor.stage.release(alt);
+    editor.click({300, 300});
+    run(*editor, "vector::Undo");  // takes back the last point, not the last step
+    run(*editor, "vector::FinishTool");
+    const std::string turned = editor.path(2);
+    EXPECT_TRUE(turned.starts_with("M100,200 C100,200 20")) << turned;
+
+    editor.stage.drag({400, 400}, {450, 400});
+    editor.click({400, 400});  // goes on without a curve
+    editor.click({500, 500});
+    run(*editor, "vector::FinishTool");
+    EXPECT_EQ(editor.path(3), "M400,400 L500,500");
+
+    editor.click({100, 500});
+    run(*editor, "vector::Delete");  // the point, not what is selected
+    run(*editor, "vector::FinishTool");
+    EXPECT_EQ(editor.drawing().next_id, 4u);
+}
+
 TEST(CurvePen, FlowsThroughPoints) {
     Canvas editor(Tool::curvature);
     editor.click({100, 200});

@@ -4,6 +4,7 @@
 
 #include "document/hits.h"
 #include "editor/canvas/overlay.h"
+#include "editor/tools/select.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ Anchor* anchor_at(Outline& outline, const PointRef& point) {
 
 std::optional<Id> object_under(const Editor& editor, const Pointer& p, double pixels) {
     const auto hit = editor.objects().query_point(p.at, pixels / p.zoom);
-    return hit ? std::optional(hit->owner) : std::nullopt;
+    return hit ? std::optional(picked(editor, *hit)) : std::nullopt;
 }
 
 std::optional<PointHit> hit_point_or_handle(const Editor& editor, const Pointer& p) {

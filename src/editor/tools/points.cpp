@@ -25,7 +25,7 @@ bool change_outline(Editor& editor, Text step, Id id, const std::function<void(O
 
 struct PointTool : CanvasTool {
     void overlay(const Editor& editor, CanvasOverlay& o) const override { show_points(editor, o); }
-    void options(Editor& editor, ContextBar& bar) const override { add_pen_options(editor, bar); }
+    void options(Editor&, ContextBar& bar) const override { add_pen_options(bar); }
 };
 
 struct AddPoint final : PointTool {
@@ -47,7 +47,7 @@ struct DeletePoint final : PointTool {
         const auto hit = hit_anchor(editor, p, candidates(editor, p));
         if (!hit) return {};
         change_outline(editor, tr("Delete points"), hit->node, [&](Outline& outline) {
-            outline = anchors_from_path(remove_anchors(path_from_anchors(outline), {{hit->subpath, hit->point}}));
+            remove_points(outline, {{hit->subpath, hit->point}});
         });
         editor.selected_points.clear();
         return {};

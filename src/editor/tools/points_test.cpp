@@ -51,6 +51,14 @@ TEST(Points, AreRemoved) {
     EXPECT_EQ(editor.steps(), 2u);
 }
 
+TEST(Points, KeepEllipsesWhole) {
+    Canvas editor(Tool::direct, ShapeObject{EllipseShape{{100, 100, 200, 200}, {}}, {}});
+    editor.drag({200, 150}, {250, 150});  // where the outline starts and ends
+    EXPECT_TRUE(editor.path().starts_with("M250,150") && editor.path().ends_with("Z")) << editor.path();
+    run(*editor, "vector::Delete");
+    EXPECT_TRUE(editor.path().ends_with("Z")) << editor.path();
+}
+
 TEST(Points, AreConverted) {
     Canvas editor(Tool::convert_point, hill);
     editor.click({200, 100});

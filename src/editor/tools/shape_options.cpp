@@ -1,5 +1,4 @@
 #include "editor/editor.h"
-#include "editor/tools/memory.h"
 #include "editor/tools/shapes.h"
 #include "editor/window/context_bar.h"
 #include "gui/kit/controls.h"
@@ -18,10 +17,7 @@ constexpr std::pair<Tr, ShapeKind> more_kinds[] = {
     {tr("Round grid"), ShapeKind::polar_grid},
 };
 
-void choose_kind(Editor& editor, ShapeKind kind) {
-    set_tool(editor, tool_of(kind));
-    remember_tools(editor);
-}
+void choose_kind(Editor& editor, ShapeKind kind) { set_tool(editor, tool_of(kind)); }
 
 void fill_more_kinds(Editor& editor, gui::Menu& menu) {
     for (const auto& [label, kind] : more_kinds)

@@ -32,7 +32,10 @@ std::optional<TextFrame> frame_of(const Document& drawing, Id id) {
     auto outline = node_local_path(*found->node);
     if (!outline || outline->path.empty()) return {};
     Path path = transformed(found->world, std::move(outline->path));
-    if (path.back().verb == Verb::close) return ShapeFrame{std::move(path)};
+    // The outline of an ellipse ends where it starts, without closing.
+    const auto* shape = std::get_if<ShapeObject>(&found->node->kind);
+    const bool is_ellipse = shape && std::holds_alternative<EllipseShape>(shape->shape);
+    if (is_ellipse || is_closed(path)) return ShapeFrame{std::move(path)};
     return OnPathFrame{std::move(path)};
 }
 
@@ -79,12 +82,19 @@ struct SelectCharacters final : CanvasDrag {
     }
 };
 
+std::string shown_family(const Editor& editor) {
+    const auto style = shown_text_style(editor);
+    return style ? style->family : editor.font_family;
+}
+
 void fill_font_menu(Editor& editor, gui::Menu& menu) {
     constexpr std::size_t most = 400;
     menu.max_height = 420;
+    const std::string chosen = shown_family(editor);
     std::vector<std::string> families = font_family_names();
     families.resize(std::min(families.size(), most));
-    for (const std::string& family : families) menu.item(family, on(editor, set_font_family, family));
+    for (const std::string& family : families)
+        menu.item(family, on(editor, set_font_family, family)).checked(family == chosen);
 }
 
 struct TextTool final : CanvasTool {
@@ -112,8 +122,7 @@ struct TextTool final : CanvasTool {
     void finish(Editor& editor) override { end_text_edit(editor); }
     void options(Editor& editor, ContextBar& bar) const override {
         const auto style = shown_text_style(editor);
-        bar.add(gui::MenuButton{
-            .id = "ctx-font", .label = style ? style->family : editor.font_family, .menu = on(editor, fill_font_menu)});
+        bar.add(gui::MenuButton{.id = "ctx-font", .label = shown_family(editor), .menu = on(editor, fill_font_menu)});
         bar.add(gui::NumField{.id = "ctx-font-size",
                               .value = style ? style->size : editor.font_size,
                               .unit = "pt",

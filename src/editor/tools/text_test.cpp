@@ -44,20 +44,25 @@ TEST(TextTool, WritesAtAPoint) {
 }
 
 TEST(TextTool, WritesInBoxesInShapesAndAlongPaths) {
-    Canvas editor({square({300, 300, 400, 400}), {.kind = PathObject{path_of("M50,500 L250,500"), {}, {}}}});
+    Canvas editor({square({300, 300, 400, 400}),
+                   {.kind = PathObject{path_of("M50,500 L250,500"), {}, {}}},
+                   {.kind = ShapeObject{EllipseShape{{500, 300, 600, 400}, {}}, {}}}});
     editor.stage.drag({100, 100}, {180, 140});
-    EXPECT_EQ(std::get<AreaFrame>(editor.text(4).frame), (AreaFrame{{100, 100, 180, 140}, 1, 12}));
+    EXPECT_EQ(std::get<AreaFrame>(editor.text(5).frame), (AreaFrame{{100, 100, 180, 140}, 1, 12}));
     editor.stage.type("a");
 
     editor.click({350, 350});
     editor.stage.type("b");
-    EXPECT_EQ(text_of(std::get<ShapeFrame>(editor.text(5).frame).path), "M300,300 L400,300 L400,400 L300,400 Z");
+    EXPECT_EQ(text_of(std::get<ShapeFrame>(editor.text(6).frame).path), "M300,300 L400,300 L400,400 L300,400 Z");
     EXPECT_FALSE(find_node(editor.drawing(), 2));
 
     editor.click({100, 502});
     editor.stage.type("c");
-    EXPECT_EQ(text_of(std::get<OnPathFrame>(editor.text(6).frame).path), "M50,500 L250,500");
+    EXPECT_EQ(text_of(std::get<OnPathFrame>(editor.text(7).frame).path), "M50,500 L250,500");
     EXPECT_FALSE(find_node(editor.drawing(), 3));
+
+    editor.click({500, 350});
+    EXPECT_TRUE(std::holds_alternative<ShapeFrame>(editor.text(8).frame));
 }
 
 TEST(TextTool, ADragOnAShapeDrawsABoxOverIt) {

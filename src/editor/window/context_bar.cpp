@@ -1,5 +1,7 @@
 #include "editor/window/context_bar.h"
 
+#include <algorithm>
+
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
@@ -8,6 +10,7 @@
 #include "gui/kit/menu.h"
 #include "gui/kit/theme.h"
 #include "ui/colors.h"
+#include "ui/tip.h"
 
 using namespace gui;
 
@@ -80,6 +83,13 @@ void ContextBar::add_setting(NumField field, Length width) {
         if (const auto alive = editor.lock()) remember_tools(*alive);
     };
     add(std::move(field), width);
+}
+
+void ContextBar::add_tools(const char* id, std::span<const RelatedTool> tools) {
+    Choices<Tool> choices{.id = id, .value = editor.tool, .on_change = on(editor, set_tool), .full_width = false};
+    for (const RelatedTool& related : tools) choices.choices.push_back({related.label, related.tool});
+    const RelatedTool& chosen = *std::ranges::find(tools, editor.tool, &RelatedTool::tool);
+    add(row().id(std::string(id) + "-tip").tooltip(Tip{chosen.title, chosen.detail}).add(choices));
 }
 
 std::vector<El> context_bar(Editor& editor) {

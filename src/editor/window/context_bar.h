@@ -1,10 +1,17 @@
 // The bar above the canvas: what is selected or which tool is at work, and its options.
 #pragma once
 
+#include <span>
+
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
+#include "editor/tools/tool.h"
 
-struct Editor;
+// One of the tools that share a button of the rail.
+struct RelatedTool {
+    Tool tool;
+    Tr label, title, detail;
+};
 
 // What tools add their options to (CanvasTool::options), from left to right.
 struct ContextBar {
@@ -16,6 +23,8 @@ struct ContextBar {
     }
     // The field's value is a setting of the tool, which the next run remembers.
     void add_setting(gui::NumField field, gui::Length width = {});
+    // To switch between them; the tool at work is one of them.
+    void add_tools(const char* id, std::span<const RelatedTool> tools);
 
     Editor& editor;
     std::vector<gui::El> controls;

@@ -23,14 +23,33 @@ std::string keys_shown(const Action& command) {
 }
 
 struct CommandSearch final : Sheet {
-    CommandSearch() : Sheet({}) {}
+    Entity<TextInput> input = make<TextInput>(tr("Type what you want to do, for example “round corners”"));
+    Subscription typing = subscribe<InputEvent>(input, bind(&CommandSearch::heard));
+    std::size_t marked = 0;  // the row that Enter runs
+
+    CommandSearch() : Sheet({}) { mark(0, 1); }
+
+    std::vector<const Action*> found() const {
+        constexpr std::size_t most = 12;
+        std::vector<const Action*> commands = find_commands(input->text());
+        commands.resize(std::min(commands.size(), most));
+        return commands;
+    }
+    // The next row from there on that can run.
+    void mark(std::size_t from, int step) {
+        const std::vector<const Action*> commands = found();
+        for (std::size_t i = from; i < commands.size(); i += static_cast<std::size_t>(step))
+            if (is_allowed(EditorAction{commands[i]})) return marked = i, notify();
+    }
 
     El body(Window&) override {
-        constexpr std::size_t most = 12;
         El rows = col().gap(2);
-        const std::vector<const Action*> found = find_commands(input->text());
-        for (std::size_t i = 0; i < std::min(found.size(), most); ++i) rows.add(row_of(*found[i], i));
-        return col().gap(8).add(TextField{.input = input, .id = "palette-input"}, rows);
+        const std::vector<const Action*> commands = found();
+        for (std::size_t i = 0; i < commands.size(); ++i) rows.add(row_of(*commands[i], i));
+        return col()
+            .gap(8)
+            .on_key(bind(&CommandSearch::press))
+            .add(TextField{.input = input, .id = "palette-input"}, rows);
     }
 
     El row_of(const Action& command, std::size_t index) {
@@ -49,7 +68,7 @@ struct CommandSearch final : Sheet {
             line.add(text(command.find.words).min_w(0).font(12, 16).color(t.muted_foreground).ellipsis());
         if (const std::string keys = keys_shown(command); !keys.empty()) line.add(Kbd{keys});
         if (!is_allowed(EditorAction{&command})) return line.opacity(0.45);
-        if (index == 0) line.bg(t.foreground.alpha(0.06f));  // what Enter runs
+        if (index == marked) line.bg(t.foreground.alpha(0.06f));
         return on_press(
             line.cursor(Cursor::hand).hover(look().bg(t.foreground.alpha(0.08f))).focus_ring(keyboard_ring()),
             bind(&CommandSearch::choose, &command));
@@ -62,14 +81,21 @@ struct CommandSearch final : Sheet {
         run(*alive, *command);
     }
 
-    void heard(InputEvent event) {
-        if (event == InputEvent::changed) notify();
-        if (event != InputEvent::submitted) return;
-        if (const auto found = find_commands(input->text()); !found.empty()) choose(found[0]);
+    void press(Key& key) {
+        if (key.key == "down") mark(marked + 1, 1);
+        if (key.key == "up") mark(marked - 1, -1);
     }
 
-    Entity<TextInput> input = make<TextInput>(tr("Type what you want to do, for example “round corners”"));
-    Subscription typing = subscribe<InputEvent>(input, bind(&CommandSearch::heard));
+    void heard(InputEvent event) {
+        if (event == InputEvent::changed) {
+            marked = 0;
+            mark(0, 1);
+            notify();
+        }
+        const std::vector<const Action*> commands = found();
+        if (event == InputEvent::submitted && marked < commands.size() && is_allowed(EditorAction{commands[marked]}))
+            choose(commands[marked]);
+    }
 };
 
 struct Shortcuts final : Sheet {

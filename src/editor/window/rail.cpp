@@ -7,6 +7,7 @@
 #include "gui/kit/theme.h"
 #include "ui/icon_button.h"
 #include "ui/looks.h"
+#include "ui/tour.h"
 
 using namespace gui;
 
@@ -29,6 +30,7 @@ El tool_button(Editor& editor, const ToolRow& tool, bool advanced) {
                     .checked(lit)
                     .tooltip(Tip{tool.name, tool.description, keys_of(action(tool.action))})
                     .add(icon(tool.icon, 20));
+    button = tour_target(button, std::string("tool: ") + tool.id);
     if (!advanced) button.add(text(tool.label).max_w(full).font(12, 14).ellipsis());
     if (!editor.canvas_tool(chosen)) return button.opacity(0.45);
     if (lit)

@@ -24,15 +24,18 @@ El icon_command(const char* id, const char* icon, Text title, const char* name, 
         IconButton{.id = id, .icon = {icon}, .tip = {std::move(title)}, .action = action(name), .disabled = disabled});
 }
 
-void add_document(TitleBar& bar, const OpenDocument& document) {
+void add_document(TitleBar& bar, const Editor& editor) {
+    const OpenDocument& document = *editor.document();
     const History& history = document.history;
     const auto with_step = [&](Tr text, std::size_t step) { return fill(text, {{"step", history.steps[step].label}}); };
-    const bool can_undo = history.current > 0, can_redo = history.current + 1 < history.steps.size();
+    const CanvasTool* tool = editor.canvas_tool();
+    const bool draws = tool && tool->has_begun();  // then the points of the path are undone first
+    const bool can_undo = history.current > 0, can_redo = history.current + 1 < history.steps.size() && !draws;
     bar.leading.push_back(
         row().min_w(0).add(DocTitle{document.title, save_state(document), hex("#f2711c"), {"pen-tool"}}));
-    bar.leading.push_back(icon_command("undo", "undo-2",
-                                       can_undo ? Text(with_step(tr("Undo {step}"), history.current)) : tr("Undo"),
-                                       "vector::Undo", !can_undo));
+    bar.leading.push_back(icon_command(
+        "undo", "undo-2", can_undo && !draws ? Text(with_step(tr("Undo {step}"), history.current)) : tr("Undo"),
+        "vector::Undo", !can_undo && !draws));
     bar.leading.push_back(icon_command("redo", "redo-2",
                                        can_redo ? Text(with_step(tr("Redo {step}"), history.current + 1)) : tr("Redo"),
                                        "vector::Redo", !can_redo));
@@ -42,22 +45,15 @@ void set_mode(bool advanced) {
     change_preferences([advanced](Preferences& p) { p.advanced = advanced; });
 }
 
-El mode_switch(Editor& editor) {
+El mode_switch() {
     const Tip tip{tr("Simple or Advanced"),
                   tr("Simple shows the essentials with labels. Advanced shows every tool and panel. Your work is the "
                      "same in both.")};
-    // The arrow keys go on moving the selection, not the switch.
-    const auto back_to_canvas = [](Editor& editor) {
-        editor.focus_canvas = true;
-        editor.notify();
-    };
-    return row()
-        .on_mouse_down(on(editor, back_to_canvas))
-        .add(SegmentedControl{.id = "mode-switch",
-                              .segments = {{tr("Simple"), {}, tip}, {tr("Advanced"), {}, tip}},
-                              .selected = preferences().advanced,
-                              .on_change = [](std::size_t mode) { set_mode(mode == 1); },
-                              .compact = true});
+    return row().add(SegmentedControl{.id = "mode-switch",
+                                      .segments = {{tr("Simple"), {}, tip}, {tr("Advanced"), {}, tip}},
+                                      .selected = preferences().advanced,
+                                      .on_change = [](std::size_t mode) { set_mode(mode == 1); },
+                                      .compact = true});
 }
 
 void toggle_help(Editor& editor) {
@@ -78,10 +74,10 @@ TitleBar title_bar(Editor& editor) {
                                                .tip = {tr("Start screen")},
                                                .action = action("vector::ShowStart"),
                                                .selected = !document}));
-    if (document) add_document(bar, *document);
+    if (document) add_document(bar, editor);
 
     bar.trailing = {
-        {mode_switch(editor),
+        {mode_switch(),
          Entry{.label = tr("Advanced"), .run = [advanced] { set_mode(!advanced); }, .is_checked = advanced}},
         {icon_command("search", "search", tr("Find a command"), "vector::CommandPalette"),
          Entry{.label = tr("Find a command"), .action = action("vector::CommandPalette"), .symbol = {"search"}}},

@@ -25,12 +25,16 @@ static void take_files(Editor& editor, const DroppedFiles& files) {
     }
 }
 
+// Enter and Escape give the keys back to the canvas.
+static void after_key(Editor& editor, const Key& key, Window& window) {
+    if (key.key != "enter" && key.key != "escape") return;
+    if (editor.document() && window.focus_in_field() && !window.focus_in_modal()) window.focus(editor.canvas_focus);
+}
+
 El EditorWindow::render(Window& window) {
     const OpenDocument* document = editor->document();
     window.title(document ? std::string_view(document->title) : app_name);
-    // What nobody else keeps after a press comes here, too.
-    if (std::exchange(editor->focus_canvas, false) || window.focused() == focus)
-        window.focus(document ? editor->canvas_focus : focus);
+    if (std::exchange(editor->focus_canvas, false)) window.focus(document ? editor->canvas_focus : focus);
     const El body = document ? workspace(*editor, window)
                              : col().fill().min_h(0).add(open_documents(*editor), editor->start_screen);
     return col()
@@ -41,6 +45,7 @@ El EditorWindow::render(Window& window) {
         .key_context("VectorEditor")
         .focusable(focus, false)
         .on<EditorAction>(on(*editor, run_action))
+        .on_key(on(*editor, after_key))
         .on_drop<DroppedFiles>(on(*editor, take_files))
         .add(title_bar(*editor), body, toast_view(window));
 }

@@ -57,7 +57,7 @@ TEST_F(WindowTest, SwitchesBetweenSimpleAndAdvanced) {
     EXPECT_EQ(stage.text("snapping"), "Snapping on");
 }
 
-TEST_F(WindowTest, KeysReachTheCanvasAfterAPressElsewhere) {
+TEST_F(WindowTest, KeysReachTheCanvasFromEverywhereButFields) {
     stage.click("canvas");
     editor->select({2});
     for (const char* pressed : {"mode-switch/#1", "mode-switch/#1", "undo", "ctx-flip", "context-bar"}) {
@@ -65,6 +65,16 @@ TEST_F(WindowTest, KeysReachTheCanvasAfterAPressElsewhere) {
         stage.settle();
         EXPECT_EQ(stage.window().focused(), editor->canvas_focus) << pressed;
     }
+    stage.click("geo-w");
+    stage.type("40v");
+    stage.key("backspace");
+    stage.key("enter");
+    stage.key("m");
+    EXPECT_EQ(editor->tool, Tool::rect);
+    stage.key("v");
+    stage.click("ctx-arrange");
+    stage.key("down");
+    EXPECT_TRUE(stage.shows("ctx-arrange/Bring to Front"));
 }
 
 TEST_F(WindowTest, ShowsTabsForSeveralDocuments) {

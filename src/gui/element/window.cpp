@@ -168,6 +168,17 @@ bool Window::focus_inside(Focus focus) const {
         if (element->rare && element->rare->focusable && element->rare->focus == focus) return true;
     return focus && focus == focused();
 }
+bool Window::focus_in_field() const {
+    const Element* element = parts_->frame.find_focus(focused());
+    return element && element->rare->accessible.role == Role::text_field;
+}
+bool Window::focus_in_modal() const {
+    const Element* element = parts_->frame.find_focus(focused());
+    if (!element) return bool(focused());  // a menu takes it before it is drawn
+    for (; element; element = element->parent)
+        if (element->rare && element->rare->modal) return true;
+    return false;
+}
 bool Window::shows_focus(Focus focus) const { return parts_->input.focus_visible && focus == focused(); }
 Subscription Window::on_focus(Focus focus, Fn<void(bool)> f) {
     auto callback = std::make_shared<Subscription::Callback>(

@@ -59,6 +59,8 @@ public:
     void focus(Focus focus);
     bool focus_inside(Focus focus) const;                  // on the element or one inside it
     bool shows_focus(Focus focus) const;                   // it has the focus, and by keyboard
+    bool focus_in_field() const;                           // keys type into a text field
+    bool focus_in_modal() const;                           // a popover or dialog has it
     Subscription on_focus(Focus focus, Fn<void(bool)> f);  // at once when it comes (true) or goes
     void focus_next();
     void focus_previous();
