@@ -14,6 +14,13 @@ auto find_first(Appearance& appearance) {
                                 [](const PaintItem& item) { return std::holds_alternative<Item>(item); });
 }
 
+template <class Item>
+const Item* first_visible(const Appearance& appearance) {
+    for (const PaintItem& item : appearance.items)
+        if (const Item* found = std::get_if<Item>(&item); found && found->visible) return found;
+    return nullptr;
+}
+
 Paint& paint_of(PaintItem& item) {
     return std::visit([](auto& fill_or_stroke) -> Paint& { return fill_or_stroke.paint; }, item);
 }
@@ -59,11 +66,8 @@ Appearance plain_stroke(const Color& colour) {
     return {{std::move(stroke)}};
 }
 
-const Fill* first_visible_fill(const Appearance& appearance) {
-    for (const PaintItem& item : appearance.items)
-        if (const Fill* fill = std::get_if<Fill>(&item); fill && fill->visible) return fill;
-    return nullptr;
-}
+const Fill* first_visible_fill(const Appearance& appearance) { return first_visible<Fill>(appearance); }
+const Stroke* first_visible_stroke(const Appearance& appearance) { return first_visible<Stroke>(appearance); }
 
 void set_fill(Appearance& appearance, std::optional<Paint> paint) {
     const auto fill = find_first<Fill>(appearance);
@@ -75,6 +79,23 @@ void set_fill(Appearance& appearance, std::optional<Paint> paint) {
     } else {
         appearance.items.erase(fill);
     }
+}
+
+void swap_fill_and_stroke(Appearance& appearance) {
+    std::optional<Paint> fill, stroke;
+    if (const Fill* shown = first_visible_fill(appearance)) fill = shown->paint;
+    if (const Stroke* shown = first_visible_stroke(appearance)) stroke = shown->paint;
+
+    set_fill(appearance, std::move(stroke));
+    auto outline = find_first<Stroke>(appearance);
+    if (!fill) {
+        if (outline != appearance.items.end()) appearance.items.erase(outline);
+        return;
+    }
+    if (outline == appearance.items.end()) outline = appearance.items.insert(outline, Stroke());
+    Stroke plain;
+    plain.paint = std::move(*fill);
+    *outline = std::move(plain);
 }
 
 void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& colour) {

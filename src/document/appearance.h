@@ -16,10 +16,13 @@ void update_node_appearance(Document& document, Id id, const std::function<void(
 Appearance plain_fill(const Color& colour);
 Appearance plain_stroke(const Color& colour);
 
-// The lowest fill that can be seen, or null.
+// The lowest one that can be seen, or null.
 const Fill* first_visible_fill(const Appearance& appearance);
+const Stroke* first_visible_stroke(const Appearance& appearance);
 // The lowest fill gets the paint and is shown. None removes it.
 void set_fill(Appearance& appearance, std::optional<Paint> paint);
+// Swaps their paints. The new stroke is a plain one.
+void swap_fill_and_stroke(Appearance& appearance);
 
 // These also change locked and hidden objects.
 void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& colour);

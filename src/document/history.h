@@ -41,6 +41,8 @@ struct History {
     // Edits of one kind that follow each other quickly become one step. The selection stays.
     bool commit_merging(int key, Text label, DocumentState edited, Time now);
 
+    void end_merging() { merge_time.reset(); }  // the next edit is a step of its own
+
     bool undo(Time now);
     bool redo(Time now);
 

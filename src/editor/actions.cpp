@@ -8,6 +8,7 @@
 #include "editor/canvas/input.h"
 #include "editor/commands/arrange.h"
 #include "editor/commands/clipboard.h"
+#include "editor/commands/colors.h"
 #include "editor/commands/convert.h"
 #include "editor/commands/edit.h"
 #include "editor/commands/select.h"
@@ -20,6 +21,7 @@
 #include "editor/files/recent.h"
 #include "editor/files/save.h"
 #include "editor/hooks.h"
+#include "editor/inspector/fill.h"
 #include "editor/preferences.h"
 #include "editor/sheets/arrange_artboards.h"
 #include "editor/sheets/export_sheet.h"
@@ -279,29 +281,29 @@ constexpr Action actions[] = {
     {"vector::ToolDirect", in::tools, tr("Edit points"), canvas("a"), {113, "Direct Selection Tool"}, call<set_tool, Tool::direct>},
     {"vector::ToolPen", in::tools, tr("Pen"), canvas("p"), {114, "Pen Tool"}, call<set_tool, Tool::pen>},
     {"vector::ToolCurvature", in::tools, tr("Curve pen"), canvas("shift-`", "Shift+~"), {115, "Curvature Tool"}, call<set_tool, Tool::curvature>},
-    {"vector::ToolPencil", in::tools, tr("Pencil"), canvas("n"), {116, "Pencil Tool"}, call<set_tool, Tool::pencil>},
-    {"vector::ToolBrush", in::tools, tr("Brush"), canvas("b"), {117, "Paintbrush Tool"}, call<set_tool, Tool::brush>},
+    {"vector::ToolPencil", in::tools, tr("Pencil"), canvas("n"), {116, "Pencil Tool"}},
+    {"vector::ToolBrush", in::tools, tr("Brush"), canvas("b"), {117, "Paintbrush Tool"}},
     {"vector::ToolRect", in::tools, tr("Shapes"), canvas("m"), {118, "Rectangle Tool", "Rectangle"}, call<set_tool, Tool::rect>},
     again("vector::ToolText", in::tools),
-    {"vector::ToolShapeBuilder", in::tools, tr("Combine shapes"), canvas("shift-m"), {131, "Shape Builder Tool"}, call<set_tool, Tool::shape_builder>},
-    {"vector::ToolScissors", in::tools, tr("Scissors"), canvas("c"), {130, "Scissors Tool"}, call<set_tool, Tool::scissors>},
-    {"vector::ToolEraser", in::tools, tr("Eraser"), canvas("shift-e"), {132, "Eraser Tool"}, call<set_tool, Tool::eraser>},
+    {"vector::ToolShapeBuilder", in::tools, tr("Combine shapes"), canvas("shift-m"), {131, "Shape Builder Tool"}},
+    {"vector::ToolScissors", in::tools, tr("Scissors"), canvas("c"), {130, "Scissors Tool"}},
+    {"vector::ToolEraser", in::tools, tr("Eraser"), canvas("shift-e"), {132, "Eraser Tool"}},
     {"vector::ToolRotate", in::tools, tr("Rotate"), canvas("r"), {133, "Rotate Tool"}, call<set_tool, Tool::rotate>},
     {"vector::ToolScale", in::tools, tr("Scale"), canvas("s"), {134, "Scale Tool"}, call<set_tool, Tool::scale>},
-    {"vector::ToolGradient", in::tools, tr("Gradient"), canvas("g"), {135, "Gradient Tool"}, call<set_tool, Tool::gradient>},
-    {"vector::ToolEyedropper", in::tools, tr("Colour picker"), canvas("i"), {125, "Eyedropper Tool"}, call<set_tool, Tool::eyedropper>},
-    {"vector::ToolMagicWand", in::tools, tr("Same colour select"), canvas("y"), {126, "Magic Wand Tool"}, call<set_tool, Tool::magic_wand>},
-    {"vector::ToolPathFix", in::tools, tr("Fix paths"), {}, {}, call<set_tool, Tool::path_fix>},
-    {"vector::ToolBucket", in::tools, tr("Paint bucket"), canvas("k"), {6, "Live Paint Bucket, Paint Bucket"}, call<set_tool, Tool::bucket>},
-    {"vector::ToolBlobBrush", in::tools, tr("Blob brush"), canvas("shift-b"), {7, "Blob Brush"}, call<set_tool, Tool::blob_brush>},
-    {"vector::ToolDistort", in::tools, tr("Distort tool"), canvas("e"), {8, "Free Transform, Free Distort, Perspective Distort"}, call<set_tool, Tool::distort>},
-    {"vector::ToolWidth", in::tools, tr("Line thickness tool"), canvas("shift-w"), {2, "Width Tool, Variable Width"}, call<set_tool, Tool::width>},
-    {"vector::ToolReshape", in::tools, tr("Reshape brush"), canvas("shift-r"), {}, call<set_tool, Tool::reshape>},
-    {"vector::ToolBlend", in::tools, tr("Blend"), canvas("w"), {}, call<set_tool, Tool::blend>},
+    {"vector::ToolGradient", in::tools, tr("Gradient"), canvas("g"), {135, "Gradient Tool"}},
+    {"vector::ToolEyedropper", in::tools, tr("Colour picker"), canvas("i"), {125, "Eyedropper Tool"}},
+    {"vector::ToolMagicWand", in::tools, tr("Same colour select"), canvas("y"), {126, "Magic Wand Tool"}},
+    {"vector::ToolPathFix", in::tools, tr("Fix paths")},
+    {"vector::ToolBucket", in::tools, tr("Paint bucket"), canvas("k"), {6, "Live Paint Bucket, Paint Bucket"}},
+    {"vector::ToolBlobBrush", in::tools, tr("Blob brush"), canvas("shift-b"), {7, "Blob Brush"}},
+    {"vector::ToolDistort", in::tools, tr("Distort tool"), canvas("e"), {8, "Free Transform, Free Distort, Perspective Distort"}},
+    {"vector::ToolWidth", in::tools, tr("Line thickness tool"), canvas("shift-w"), {2, "Width Tool, Variable Width"}},
+    {"vector::ToolReshape", in::tools, tr("Reshape brush"), canvas("shift-r")},
+    {"vector::ToolBlend", in::tools, tr("Blend"), canvas("w")},
     {"vector::ToolGroupSelect", in::tools, tr("Select inside groups"), {}, {}, call<set_tool, Tool::group_select>},
     {"vector::ToolLasso", in::tools, tr("Loop select"), canvas("q"), {}, call<set_tool, Tool::lasso>},
     {"vector::ToolMeasure", in::tools, tr("Measure"), {}, {}, call<set_tool, Tool::measure>},
-    {"vector::ToolArtboard", in::tools, tr("Artboards"), canvas("shift-o"), {129, "Artboard Tool"}, call<set_tool, Tool::artboard>},
+    {"vector::ToolArtboard", in::tools, tr("Artboards"), canvas("shift-o"), {129, "Artboard Tool"}},
     {"vector::ToolHand", in::tools, tr("Hand"), canvas("h"), {127, "Hand Tool"}, call<set_tool, Tool::hand>},
     {"vector::ToolZoom", in::tools, tr("Zoom"), canvas("z"), {128, "Zoom Tool"}, call<set_tool, Tool::zoom>},
     line(in::tools),
@@ -322,11 +324,11 @@ constexpr Action actions[] = {
     {"vector::ToolPolarGrid", in::no_menu, {}, {}, {}, call<set_tool, Tool::polar_grid>},
     {"vector::QuickTrace", in::no_menu},
     {"vector::RemoveWhite", in::no_menu},
-    {"vector::SwapFillStroke", in::no_menu, tr("Swap Fill and Stroke"), canvas("shift-x"), {107, "Swap Fill and Stroke"}},
-    {"vector::DefaultColors", in::no_menu, tr("White Fill, Black Stroke"), canvas("d"), {108, "Default Fill and Stroke"}},
-    {"vector::FillColour", in::no_menu, tr("Fill with Colour"), canvas(","), {110, "Color"}},
-    {"vector::FillGradient", in::no_menu, tr("Fill with Gradient"), canvas("."), {111, "Gradient"}},
-    {"vector::NoFill", in::no_menu, tr("No Fill"), canvas("/"), {109, "None"}},
+    {"vector::SwapFillStroke", in::no_menu, tr("Swap Fill and Stroke"), canvas("shift-x"), {107, "Swap Fill and Stroke"}, call<swap_colors>},
+    {"vector::DefaultColors", in::no_menu, tr("White Fill, Black Stroke"), canvas("d"), {108, "Default Fill and Stroke"}, call<use_default_colors>},
+    {"vector::FillColour", in::no_menu, tr("Fill with Colour"), canvas(","), {110, "Color"}, call<fill_with_color>},
+    {"vector::FillGradient", in::no_menu, tr("Fill with Gradient"), canvas("."), {111, "Gradient"}, call<set_fill_kind, FillKind::linear>},
+    {"vector::NoFill", in::no_menu, tr("No Fill"), canvas("/"), {109, "None"}, call<use_no_fill>},
     {"vector::ToolRoundRect", in::no_menu, tr("Rounded"), {}, {119, "Rounded Rectangle Tool"}, call<set_tool, Tool::round_rect>},
     {"vector::ToolEllipse", in::no_menu, tr("Ellipse"), canvas("l"), {120, "Ellipse Tool"}, call<set_tool, Tool::ellipse>},
     {"vector::ToolPolygon", in::no_menu, tr("Polygon"), {}, {121, "Polygon Tool"}, call<set_tool, Tool::polygon>},
@@ -337,7 +339,7 @@ constexpr Action actions[] = {
     {"vector::ToolConvertPoint", in::no_menu, {}, canvas("shift-c"), {}, call<set_tool, Tool::convert_point>},
     {"vector::ToolReflect", in::no_menu, {}, canvas("o"), {}, call<set_tool, Tool::reflect>},
     {"vector::ToolShear", in::no_menu, {}, {}, {}, call<set_tool, Tool::shear>},
-    {"vector::ToolKnife", in::no_menu, {}, {}, {}, call<set_tool, Tool::knife>},
+    {"vector::ToolKnife", in::no_menu},
     {"vector::CancelTool", in::no_menu, {}, canvas("escape"), {}, call<cancel_tool>},
     {"vector::FinishTool", in::no_menu, {}, canvas("enter"), {}, call<finish_tool>},
 

@@ -47,12 +47,18 @@ void add_appearances(Items& items, const Action& row) {
     }
 }
 
+// AI Connect is offered only where it can be switched on. Other commands keep their place, disabled.
+bool is_offered(const Action& place) {
+    if (std::string_view(place.menu.names[1].english) == "AI Connect") return gui::is_allowed(EditorAction{&place});
+    return *place.menu.names[0].english;
+}
+
 }  // namespace
 
 std::vector<gui::AppMenu> app_menus() {
     std::vector<gui::AppMenu> menus;
     for (const Action& place : all_actions()) {
-        if (!*place.menu.names[0].english) continue;
+        if (!is_offered(place)) continue;
         Items& items = items_of(menus, place.menu);
         const std::string_view name = place.name;
         if (name.empty()) {
@@ -71,6 +77,8 @@ std::vector<gui::AppMenu> app_menus() {
                                      : Text(fill(row.label, {{"app", app_name}})),
                                  row.flips && preferences().*row.flips));
     }
+    for (gui::AppMenu& menu : menus)
+        if (menu.items.back().kind == MenuItem::Kind::separator) menu.items.pop_back();
     return menus;
 }
 

@@ -13,6 +13,7 @@ using namespace gui;
 namespace {
 
 constexpr double inset = 2, between = 2;
+constexpr std::uint16_t label_weight = 500;
 
 // Where a key leads to; the same place where it leads nowhere.
 std::size_t moved(std::size_t selected, std::size_t count, std::string_view key) {
@@ -41,16 +42,32 @@ double SegmentedControl::least_width() const {
     return (wrap ? widest : sum) + 2 * inset;
 }
 
-El SegmentedControl::segment(std::size_t index, Focus focus) const {
+double SegmentedControl::whole_width(const Segment& segment) const {
+    TypeStyle style = compact ? type::small : type::body_medium;
+    style.weight = label_weight;
+    const double estimated = segment.label.empty() ? 0 : 24;
+    return least_width(segment) - estimated + measure_text_width(segment.label, style);
+}
+
+// As the last frame has measured the track.
+bool SegmentedControl::has_room_for_labels(Window& window, El& track) const {
+    const auto room = window.state<double>(id + "-room");
+    track.add(canvas([room](Rect at, Window&) { room.set(at.width()); }).cover());
+    double needed = 2 * inset + between * double(segments.size() - 1);
+    for (const Segment& segment : segments) needed += whole_width(segment);
+    return needed <= *room;
+}
+
+El SegmentedControl::segment(std::size_t index, Focus focus, bool whole_label) const {
     const UiColors& c = colors();
     const Segment& s = segments[index];
     const bool chosen = index == selected;
     El segment = with_type_style(row(), compact ? type::small : type::body_medium)
-                     .weight(500)
+                     .weight(label_weight)
                      .id(index)
                      .h(compact ? 24 : 28)
                      .pad_x(full_width ? 4 : compact ? 9 : 12)
-                     .min_w(least_width(s))
+                     .min_w(whole_label ? whole_width(s) : least_width(s))
                      .center()
                      .gap(6)
                      .radius(6)
@@ -72,10 +89,10 @@ El SegmentedControl::segment(std::size_t index, Focus focus) const {
         segment.add(row().min_w(0).add(FitLabel{{"segment-label", index}, s.label}));
     if (!s.label.empty() && !s.tip.title.empty()) segment.add(text(s.label).min_w(0).ellipsis());
     if (!s.tip.title.empty()) segment.tooltip(s.tip);
-    return segment.on_mouse_down([focus, index, chosen, change = on_change](Mouse& mouse, Window& window) {
+    return segment.on_mouse_down([focus, index, tells = !chosen || repeats, change = on_change](Mouse& mouse, Window& window) {
         mouse.prevent_default();
         window.focus(focus);
-        if (!chosen && change) change(index, window);
+        if (tells && change) change(index, window);
     });
 }
 
@@ -101,6 +118,7 @@ El SegmentedControl::render(Window& window) const {
                    .on_key(press_key);
     if (full_width) track.w(full);
     if (wrap) track.wrap();
-    for (std::size_t i = 0; i < segments.size(); ++i) track.add(segment(i, focus));
+    const bool whole_labels = lends_room && has_room_for_labels(window, track);
+    for (std::size_t i = 0; i < segments.size(); ++i) track.add(segment(i, focus, whole_labels));
     return track;
 }

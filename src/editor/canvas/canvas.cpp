@@ -116,6 +116,7 @@ El canvas_element(Editor& editor, gui::Window& window) {
         .cursor(cursor(editor))
         .on_mouse_down(on(editor, press_canvas))
         .on_mouse_down(gui::MouseButton::middle, on(editor, start_pan))
+        .on_mouse_down(gui::MouseButton::right, on(editor, select_for_menu))
         .on_hover(on(editor,
                      [](Editor& editor, bool inside, gui::Window& window) {
                          editor.pointer.reset();

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "document/hits.h"
 #include "document/transform.h"
 #include "editor/canvas/guides.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
+#include "editor/tools/select.h"
 
 namespace {
 
@@ -44,6 +46,7 @@ Pointer pointer_at(const Editor& editor, Point canvas) {
 
 void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
     if (!editor.document()) return;
+    editor.document()->history.end_merging();
     if (editor.space_held || editor.tool == Tool::hand) return start_pan(editor, mouse);
     const Pointer p = pointer(editor, mouse, window);
     editor.pointer = p.at;
@@ -51,6 +54,16 @@ void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) 
     CanvasTool* tool = editor.canvas_tool();
     if (!editor.drag && tool) editor.drag = tool->press(editor, p);
     editor.notify();
+}
+
+void select_for_menu(Editor& editor, const gui::Mouse& mouse) {
+    if (!editor.document() || editor.tool != Tool::select || editor.drag) return;
+    const Pointer p = pointer_at(editor, mouse.at - editor.canvas_at);
+    const auto hit = editor.objects().query_point(p.at, p.hit_tolerance());
+    if (!hit) return;
+    const Id id = picked(editor, *hit);
+    const std::vector<Id>& selected = editor.selection();
+    if (std::ranges::find(selected, id) == selected.end()) editor.select({id});
 }
 
 void start_pan(Editor& editor, const gui::Mouse& mouse) {

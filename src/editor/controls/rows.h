@@ -16,7 +16,8 @@ gui::El labelled_row(const Text& label, C control) {
     return labelled_row(label, gui::row().fill().items(gui::Center).add(std::move(control)));
 }
 
-// One of a few values, side by side. None is chosen while the value is none of them.
+// One of a few values, side by side. None is chosen while the value is none of them. A click on the chosen one counts as
+// well: other selected objects may differ.
 template <class T>
 struct Choices {
     gui::ElementId id;
@@ -26,7 +27,12 @@ struct Choices {
     bool full_width = true;  // in equal shares; else as wide as the words
 
     gui::El render(gui::Window& window) const {
-        SegmentedControl control{.id = id, .selected = choices.size(), .compact = true, .full_width = full_width};
+        SegmentedControl control{.id = id,
+                                 .selected = choices.size(),
+                                 .compact = true,
+                                 .full_width = full_width,
+                                 .lends_room = full_width,
+                                 .repeats = true};
         for (const auto& [label, choice] : choices) {
             if (value == choice) control.selected = control.segments.size();
             control.segments.push_back({.label = label});

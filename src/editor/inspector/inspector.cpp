@@ -48,12 +48,7 @@ Inspected inspect(const Editor& editor) {
 
 const Fill* Inspected::fill() const { return look ? first_visible_fill(*look) : nullptr; }
 
-const Stroke* Inspected::stroke() const {
-    if (!look) return nullptr;
-    for (const PaintItem& item : look->items)
-        if (const Stroke* stroke = std::get_if<Stroke>(&item); stroke && stroke->visible) return stroke;
-    return nullptr;
-}
+const Stroke* Inspected::stroke() const { return look ? first_visible_stroke(*look) : nullptr; }
 
 El inspector(Editor& editor) {
     const Inspected inspected = inspect(editor);

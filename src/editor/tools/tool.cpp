@@ -169,6 +169,7 @@ void set_tool(Editor& editor, Tool tool) {
     }
     editor.tool = tool;
     if (tool != Tool::direct) editor.selected_points.clear();
+    if (tool == Tool::artboard) editor.side_tab = 2;  // lists the artboards
 
     const Tool button = rail_tool(tool);
     if (std::ranges::find(editor.used_tools, button) == editor.used_tools.end()) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/appearance.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -22,6 +23,14 @@ struct WindowTest : testing::Test {
         use_menus();
         stage.open(gui::make<EditorWindow>(editor.entity));
         editor->window = &stage.window();
+    }
+    Id add_square(Rect at) {
+        edit(*editor, tr("Move"), [&](Edit& e) {
+            const Id id = e.drawing().next_id++;
+            add_to_layer(e.drawing(), 0, {.id = id, .kind = ShapeObject{RectShape{at, {}}, plain_fill({1, 0, 0, 1})}});
+            e.selection = {id};
+        });
+        return editor->selection()[0];
     }
 };
 
@@ -119,9 +128,22 @@ TEST_F(WindowTest, FindsCommandsByAnyName) {
 }
 
 TEST_F(WindowTest, OffersCommandsAtThePointer) {
-    stage.right_click("canvas");
+    const Id square = add_square({250, 250, 350, 350}), other = add_square({400, 250, 500, 350});
+    const auto right_click = [&](Point at) {
+        stage.press(editor->canvas_at + editor->view.to_screen(at), gui::MouseButton::right);
+        stage.release();
+    };
+    editor->select({other});
+    right_click({300, 300});  // the menu is about what lies there
+    stage.click("context-menu-canvas/Delete");
+    EXPECT_FALSE(find_node(editor.drawing(), square));
+    EXPECT_TRUE(find_node(editor.drawing(), other));
+
+    editor->select({other});
+    right_click({300, 300});
+    EXPECT_EQ(editor->selection(), std::vector<Id>{other});
     stage.click("context-menu-canvas/Select All");
-    EXPECT_EQ(editor->selection().size(), 3u);
+    EXPECT_EQ(editor->selection().size(), 4u);
 }
 
 TEST_F(WindowTest, FillsTheMenus) {
@@ -134,6 +156,9 @@ TEST_F(WindowTest, FillsTheMenus) {
     EXPECT_EQ(menu("File").size(), 25u);
     EXPECT_EQ(menu("Object").size(), 33u);
     EXPECT_EQ(menu("View").size(), 32u);
+    EXPECT_EQ(menu("Tools").size(), 29u);
+    EXPECT_FALSE(menu("Tools")[2].disabled);  // the pen
+    EXPECT_TRUE(menu("Tools")[4].disabled);   // a pencil is not there yet
     EXPECT_EQ(menu("File")[4].items.size(), 1u);  // no recent files, no line before "Clear Menu"
     EXPECT_EQ(std::string_view(menu("File").back().label), "Quit Vorm Illustration");
     EXPECT_FALSE(menu("View")[12].checked);
