@@ -94,6 +94,8 @@ gui::Cursor cursor(Editor& editor) {
 
 El canvas_element(Editor& editor, gui::Window& window) {
     editor.window = &window;
+    // Another window or control may have got the key's release.
+    if (!window.active() || window.focused() != editor.canvas_focus) editor.space_held = false;
     if (!editor.tiles) {
         editor.tiles = std::make_unique<Tiles>(on(editor, [](Editor& editor) { editor.notify(); }));
         editor.pictures = std::make_shared<PictureCache>();

@@ -26,7 +26,8 @@ struct GuideDrag final : CanvasDrag {
         removes = on_ruler(p);
         editor.notify();
     }
-    void release(Editor& editor, const Pointer&) override {
+    void release(Editor& editor, const Pointer& p) override {
+        if (!index) removes = on_ruler(p);  // also when it was never moved
         edit(editor, removes ? tr("Clear Guides") : tr("Guides"), [this](Edit& e) {
             std::vector<Guide>& guides = e.state.settings.edit().guides;
             if (index && *index >= guides.size()) return;

@@ -69,28 +69,38 @@ private:
         for (const Point at : all) box = united(box, {at.x, at.y, at.x, at.y});
         return box;
     }
-    // Thin straight lines are sharp only on whole pixels.
     double on_pixel(double at) const { return std::round(at * view_.scale()) / view_.scale(); }
     Rect on_pixels(const Rect& r) const { return {on_pixel(r.x0), on_pixel(r.y0), on_pixel(r.x1), on_pixel(r.y1)}; }
 
-    // Along the middle of pixels, so that upright lines between them are as sharp as they can be.
-    Point on_line(Point at) const { return on_screen(at) + Point{0.5, 0.5} / view_.scale(); }
+    // Thin straight lines are sharp only on whole pixels. Gives where one begins that lies nearest to `at`.
+    double line_start(double at) const {
+        constexpr double whole = 0.5 + 1e-6;  // what should lie on a pixel's edge may lie just before it
+        return std::floor((at - 0.5) * view_.scale() + whole) / view_.scale();
+    }
+    // Upright and level lines cover the pixels through which they go.
+    void line(std::vector<Point> points, double width, Hsla color, bool closed = false) {
+        const std::vector<Point> exact = points;
+        for (std::size_t i = 0; i + (closed ? 0 : 1) < points.size(); ++i) {
+            const std::size_t next = i + 1 == points.size() ? 0 : i + 1;
+            const Point way = exact[next] - exact[i];
+            if (std::abs(way.x) < 0.01) points[i].x = points[next].x = line_start(exact[i].x) + 0.5;
+            if (std::abs(way.y) < 0.01) points[i].y = points[next].y = line_start(exact[i].y) + 0.5;
+        }
+        painter_.line(points, width, color, closed);
+    }
     void line(Point from, Point to, double width, Hsla color) {
-        const Point ends[] = {on_line(from), on_line(to)};
-        painter_.line(ends, width, color);
+        line(std::vector{on_screen(from), on_screen(to)}, width, color);
     }
     void lines(std::span<const Polyline> all, double width, Hsla color) {
-        std::vector<Point> points;
         for (const Polyline& each : all) {
-            points.clear();
-            for (const Point at : each.points) points.push_back(on_line(at));
-            painter_.line(points, width, color, each.closed);
+            std::vector<Point> points;
+            for (const Point at : each.points) points.push_back(on_screen(at));
+            line(std::move(points), width, color, each.closed);
         }
     }
     void outline(const Rect& rect, Hsla color) {
-        if (view_.rotation() != 0) return painter_.line(corners(rect), 1, color, true);
-        const Rect at = on_pixels(box_on_screen(rect));
-        painter_.box({.at = {at.x0, at.y0, at.x1 + 1, at.y1 + 1}, .border = 1, .border_color = color});
+        const auto around = corners(rect);
+        line({around.begin(), around.end()}, 1, color, true);
     }
     void dot(Point at, double size, gui::Painter::Box look) {
         const Point middle = on_screen(at);
@@ -126,12 +136,12 @@ private:
         };
         int left = 2000;
         for (double x = std::floor(page.x0 / step) * step; x <= page.x1 && left-- > 0; x += step) {
-            const double at = on_pixel(on_screen(Point{x, 0}).x);
+            const double at = line_start(on_screen(Point{x, 0}).x);
             add(x, {at, canvas_.y0, at + 1, canvas_.y1});
         }
         left = 4000;
         for (double y = std::floor(page.y0 / step) * step; y <= page.y1 && left-- > 0; y += step) {
-            const double at = on_pixel(on_screen(Point{0, y}).y);
+            const double at = line_start(on_screen(Point{0, y}).y);
             add(y, {canvas_.x0, at, canvas_.x1, at + 1});
         }
         painter_.boxes(minor_lines, ui_.text.alpha(0.05f));
@@ -170,7 +180,7 @@ private:
         const Hsla color = ui_.is_dark ? gui::hex("#2ec5c0") : gui::hex("#0e9f9a");
         const bool vertical = guide.axis == GuideAxis::vertical;
         const Point at = on_screen(vertical ? Point{guide.at, 0} : Point{0, guide.at});
-        const double x = on_pixel(at.x), y = on_pixel(at.y);
+        const double x = line_start(at.x), y = line_start(at.y);
         painter_.box({.at = vertical ? Rect{x, canvas_.y0, x + 1, canvas_.y1} : Rect{canvas_.x0, y, canvas_.x1, y + 1},
                       .fill = color});
     }
@@ -223,12 +233,12 @@ private:
         painter_.box({.at = {c.x0, c.y0, c.x0 + ruler_size, c.y1}, .fill = ui_.background_alt});
         std::vector<Rect> ticks;
         for (const RulerTick& tick : ruler_ticks(start.x, each, c.width())) {
-            const double x = on_pixel(c.x0 + tick.at), long_ = tick.major ? ruler_size : 0.3 * ruler_size;
+            const double x = line_start(c.x0 + tick.at), long_ = tick.major ? ruler_size : 0.3 * ruler_size;
             ticks.push_back({x, c.y0 + ruler_size - long_, x + 1, c.y0 + ruler_size});
             if (tick.major) painter_.text(tick.label, {x + 3, c.y0 + 2}, ruler_font, ui_.text_muted);
         }
         for (const RulerTick& tick : ruler_ticks(start.y, each, c.height())) {
-            const double y = on_pixel(c.y0 + tick.at), long_ = tick.major ? ruler_size : 0.3 * ruler_size;
+            const double y = line_start(c.y0 + tick.at), long_ = tick.major ? ruler_size : 0.3 * ruler_size;
             ticks.push_back({c.x0 + ruler_size - long_, y, c.x0 + ruler_size, y + 1});
         }
         painter_.boxes(ticks, tick_color);

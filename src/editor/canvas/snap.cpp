@@ -44,11 +44,12 @@ void add_points(const Nodes& nodes, const Transform& parent, const Rect& near, s
                 Nearest& nearest) {
     for (const Shared<Node>& node : nodes) {
         if (!node.kept<ReadyNode>().room.transformed(parent).touches(near)) continue;
+        if (std::ranges::find(without, node->id) != without.end()) continue;
         const Transform world = parent * node->transform;
         if (const Nodes* inside = children(*node)) add_points(*inside, world, near, without, nearest);
         const bool has_points =
             std::holds_alternative<PathObject>(node->kind) || std::holds_alternative<ShapeObject>(node->kind);
-        if (!has_points || !node->visible || std::ranges::find(without, node->id) != without.end()) continue;
+        if (!has_points || !node->visible) continue;
         const Path path = node_local_path(*node)->path;
         if (path.empty()) continue;
         for (const PathElement& element : path)
@@ -111,7 +112,7 @@ SmartGuides::SmartGuides(const Editor& editor, std::span<const Id> moved) {
     }
 }
 
-SmartGuides::Rest SmartGuides::rest(const Editor& editor, Point offset) const {
+SmartGuides::Rest SmartGuides::rest(const Editor& editor, Point offset, Free free) const {
     Rest rest{offset, {}};
     if (!moved_) return rest;
 
@@ -139,7 +140,8 @@ SmartGuides::Rest SmartGuides::rest(const Editor& editor, Point offset) const {
         return between > 0 ? format_decimal(between / unit, 1) : std::string();
     };
 
-    const Line upright = nearest(&Rect::x0, &Rect::x1, offset.x), level = nearest(&Rect::y0, &Rect::y1, offset.y);
+    const Line upright = free.across ? nearest(&Rect::x0, &Rect::x1, offset.x) : Line();
+    const Line level = free.down ? nearest(&Rect::y0, &Rect::y1, offset.y) : Line();
     rest.offset = offset + Point{upright.by, level.by};
     if (const Rect* other = upright.other) {
         const double top = moved_->y0 + offset.y, bottom = moved_->y1 + offset.y;

@@ -12,7 +12,7 @@
 struct Editor;
 
 // The nearest point of another object, an artboard, the grid, the pixels or a guide, as the person prefers. The objects
-// named are left out: those that are dragged.
+// named are left out with all that they hold: those that are dragged.
 Point snap_point(const Editor& editor, Point point, std::span<const Id> without = {});
 
 // A measured line on the canvas.
@@ -31,7 +31,10 @@ public:
         Point offset;  // by which to move the objects
         std::vector<MeasuredLine> lines;
     };
-    Rest rest(const Editor& editor, Point offset) const;
+    struct Free {  // the ways in which the objects may still be moved
+        bool across = true, down = true;
+    };
+    Rest rest(const Editor& editor, Point offset, Free free = {true, true}) const;
 
 private:
     std::optional<Rect> moved_;

@@ -77,18 +77,18 @@ Tiles::~Tiles() {
 }
 
 void Tiles::show(CanvasScene scene) {
-    if (scene_ && *scene_ == scene) return;
-    changes_.push_back(scene_ ? changed_areas(*scene_, scene) : std::nullopt);
+    if (latest_.scene && *latest_.scene == scene) return;
+    changes_.push_back(latest_.scene ? changed_areas(*latest_.scene, scene) : std::nullopt);
     if (changes_.size() > most_changes) changes_.pop_front();
-    scene_ = std::make_shared<const CanvasScene>(std::move(scene));
-    ++version_;
+    latest_ = {std::make_shared<const CanvasScene>(std::move(scene)), latest_.number + 1};
 }
 
 void Tiles::forget() {
     drawing.forget();
     tiles_.clear();
+    on_screen_.clear();
     changes_.clear();
-    scene_.reset();
+    latest_.scene.reset();
     scale_ = last_zoom_ = 0;
     const std::lock_guard held(painting_->lock);
     painting_->wanted.clear();
@@ -145,13 +145,14 @@ Transform Tiles::to_pixels(const Key& key) const {
 }
 
 Tiles::PixelBox Tiles::changed_part(const Key& key, std::uint64_t since) const {
-    const std::uint64_t count = version_ - since;
-    if (count > changes_.size()) return {};
+    const std::uint64_t first = latest_.number - since, end = latest_.number - aim_.number;
+    if (first > changes_.size()) return {};
     PixelBox part{side, side, 0, 0};
     const Transform placed = to_pixels(key);
-    for (auto change = changes_.end() - static_cast<std::ptrdiff_t>(count); change != changes_.end(); ++change) {
-        if (!*change) return {};
-        for (const Rect& rect : **change) {
+    for (std::uint64_t back = first; back > end; --back) {
+        const auto& change = changes_[changes_.size() - back];
+        if (!change) return {};
+        for (const Rect& rect : *change) {
             const Rect there = grown(transformed(placed, rect), 2);
             if (!overlap(there, {0, 0, side, side})) continue;
             part.x0 = std::min(part.x0, static_cast<int>(std::max(std::floor(there.x0), 0.0)));
@@ -177,16 +178,30 @@ void Tiles::take_painted() {
     }
 }
 
+void Tiles::take_aim(const std::vector<Key>& shown) {
+    constexpr double patience = 200;  // milliseconds; then tiles change one by one
+    const double now = gui::now();
+    const bool is_there = std::ranges::all_of(shown, [&](const Key& key) {
+        const auto known = tiles_.find(key);
+        return known == tiles_.end() || known->second.version == aim_.number;
+    });
+    if (!is_there && now - aimed_at_ < patience) return;
+    on_screen_.clear();
+    for (const Key& key : shown)
+        if (const auto known = tiles_.find(key); known != tiles_.end()) on_screen_[key] = known->second.picture;
+    if (is_there && aim_.number != latest_.number) aim_ = latest_, aimed_at_ = now;
+}
+
 void Tiles::ask_for(const std::vector<Key>& keys) {
     std::deque<Painting::Job> jobs;
     for (const Key& key : keys) {
-        Painting::Job job{key, to_pixels(key), scene_, version_};
+        Painting::Job job{key, to_pixels(key), aim_.scene, aim_.number};
         if (const auto known = tiles_.find(key); known != tiles_.end()) {
             Tile& tile = known->second;
             tile.used = frame_;
             job.part = changed_part(key, tile.version);
             if (job.part.empty()) {
-                tile.version = version_;
+                tile.version = aim_.number;
                 continue;
             }
             job.before = tile.picture;
@@ -227,49 +242,48 @@ std::vector<double> Tiles::stand_ins() const {
 }
 
 std::vector<Tiles::Placed> Tiles::frame(const CanvasView& view, Point origin) {
-    if (!scene_) return {};
+    if (!latest_.scene) return {};
     ++frame_;
-    if (std::exchange(rotation_, view.rotation()) != view.rotation()) tiles_.clear();
+    if (std::exchange(rotation_, view.rotation()) != view.rotation()) tiles_.clear(), on_screen_.clear();
     take_painted();
     choose_scale(view);
+    const ViewPosition at{view.pan(), view.zoom(), view.rotation()};
+    std::vector<Key> shown;
+    const Range there = range(at, view.size(), scale_);
+    for (int row = there.y0; row < there.y1; ++row)
+        for (int column = there.x0; column < there.x1; ++column) shown.push_back({scale_, column, row});
+    take_aim(shown);
     ask_for(wanted(view));
     make_room();
 
     std::vector<Placed> placed;
-    const ViewPosition at{view.pan(), view.zoom(), view.rotation()};
-    const auto place = [&](const Key& key, const Tile& tile) {
+    const auto place = [&](const Key& key, const gui::Image& picture) {
         const double each = side * at.zoom / key.scale, device = view.scale();
         const auto edge = [&](double start, int index) { return std::round((start + index * each) * device) / device; };
         const Point start = origin + at.pan;
         const Rect there{edge(start.x, key.column), edge(start.y, key.row), edge(start.x, key.column + 1),
                          edge(start.y, key.row + 1)};
         const Rect canvas{origin.x, origin.y, origin.x + view.size().x, origin.y + view.size().y};
-        if (overlap(there, canvas)) placed.push_back({tile.picture, there});
+        if (overlap(there, canvas)) placed.push_back({picture, there});
     };
 
-    const Range shown = range(at, view.size(), scale_);
-    std::vector<std::pair<Key, const Tile*>> sharp;
-    bool covered = true;
+    std::vector<std::pair<Key, gui::Image>> sharp;
     complete_ = at == view.target() && scale_ == at.zoom * view.scale();
-    for (int row = shown.y0; row < shown.y1; ++row)
-        for (int column = shown.x0; column < shown.x1; ++column) {
-            const Key key{scale_, column, row};
-            const auto known = tiles_.find(key);
-            if (known == tiles_.end()) {
-                covered = complete_ = false;
-                continue;
-            }
-            if (known->second.version != version_) complete_ = false;
-            sharp.emplace_back(key, &known->second);
-        }
-    if (!covered) {
+    for (const Key& key : shown) {
+        const auto known = tiles_.find(key);
+        if (known == tiles_.end() || known->second.version != latest_.number) complete_ = false;
+        if (known == tiles_.end()) continue;
+        const auto before = on_screen_.find(key);
+        sharp.emplace_back(key, before == on_screen_.end() ? known->second.picture : before->second);
+    }
+    if (sharp.size() != shown.size()) {
         const std::vector<double> scales = stand_ins();
         for (auto& [key, tile] : tiles_) {
             if (std::ranges::find(scales, key.scale) == scales.end()) continue;
             tile.used = frame_;
-            place(key, tile);
+            place(key, tile.picture);
         }
     }
-    for (const auto& [key, tile] : sharp) place(key, *tile);
+    for (const auto& [key, picture] : sharp) place(key, picture);
     return placed;
 }

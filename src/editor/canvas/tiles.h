@@ -1,7 +1,8 @@
 // The canvas's picture of the drawing: square tiles, painted on other threads and kept while there is room for them.
 //
 // Tiles are painted for the very zoom at which the view comes to rest, so they are sharp. Until they are there, those
-// of other zooms stand in for them. After an edit, only the parts of tiles that it changed are painted again.
+// of other zooms stand in for them. After an edit, only the parts of tiles that it changed are painted again, and all
+// of them change on the screen at once: an object that is dragged over their borders never shows in pieces.
 #pragma once
 
 #include <deque>
@@ -62,15 +63,22 @@ private:
     static Range range(const ViewPosition& at, Point size, double scale);
     std::vector<Key> wanted(const CanvasView& view) const;
     Transform to_pixels(const Key& key) const;
-    PixelBox changed_part(const Key& key, std::uint64_t since) const;
+    PixelBox changed_part(const Key& key, std::uint64_t since) const;  // up to the aim
     void take_painted();
+    void take_aim(const std::vector<Key>& shown);
     void ask_for(const std::vector<Key>& keys);
     void make_room();
     std::vector<double> stand_ins() const;
 
     std::shared_ptr<Painting> painting_;  // shared with the threads
-    std::shared_ptr<const CanvasScene> scene_;
-    std::uint64_t version_ = 0;
+    struct Version {
+        std::shared_ptr<const CanvasScene> scene;
+        std::uint64_t number = 0;
+    };
+    Version latest_;
+    Version aim_;  // for which tiles are painted; the next one waits until all that is shown has come there
+    double aimed_at_ = 0;
+    std::map<Key, gui::Image> on_screen_;  // until then
     // Where each of the latest versions differs from the one before, newest last; none: everywhere.
     std::deque<std::optional<std::vector<Rect>>> changes_;
 

@@ -113,6 +113,25 @@ TEST(Select, DragsMoveScaleAndTurn) {
     }
 }
 
+TEST(Select, SnappingNeverHoldsBackWhatIsDragged) {
+    Canvas c;
+    change_preferences([](Preferences& p) { p = {}; });
+    c->select({4});
+    c.stage.press({200, 400});
+    for (const double by : {2., 4., 6., 8.}) {
+        c.stage.move({200 + by, 400 + by});
+        EXPECT_EQ(c->selection_bounds()->x1, 200 + by);  // its own corners are no place to rest
+    }
+    c.stage.release();
+
+    c->select({3});
+    for (int i = 0; i != 3; ++i) c.stage.key("down");  // nearly level with the other square
+    c.stage.press({350, 150});
+    c.stage.move({500, 152}, {.shift = true});
+    c.stage.release();
+    EXPECT_EQ(c.box(3).y0, 103);
+}
+
 TEST(Select, AltCopiesAndUndoTakesTheCopyBack) {
     Canvas c;
     c.drag({150, 150}, {150, 250}, {.alt = true});
@@ -204,4 +223,6 @@ TEST(Guides, ComeFromRulersAndGoBack) {
     c.drag({500, 300}, {500, 5});
     EXPECT_TRUE(guides().empty());
     EXPECT_EQ(c.step(), "Clear Guides");
+    c.click({500, 10});
+    EXPECT_TRUE(guides().empty());
 }

@@ -22,6 +22,9 @@ namespace {
 
 constexpr double degree = std::numbers::pi / 180;
 
+// In the order of the sheet's modes, which count from 1.
+constexpr Tool pivot_tools[] = {Tool::rotate, Tool::scale, Tool::reflect, Tool::shear};
+
 double direction(Point from, Point to) { return std::atan2(to.y - from.y, to.x - from.x); }
 
 // Transforms the selected objects, again from where they were at each move.
@@ -49,7 +52,7 @@ struct TransformDrag : CanvasDrag {
         if (by && is_meant(p)) {
             edit(editor, step(), [this](Edit& e) { change(e); });
             editor.last_transform = by;
-        } else if (editor.tool != Tool::select && p.pixels(start, p.at) < 3) {
+        } else if (std::ranges::find(pivot_tools, editor.tool) != std::end(pivot_tools) && p.pixels(start, p.at) < 3) {
             editor.pivot = Pivot{ids, start};
         }
     }
@@ -177,8 +180,7 @@ struct TransformTool final : CanvasTool {
         if (editor.selection().empty()) return pick(editor, p);
         if (p.alt) {
             editor.pivot = Pivot{editor.selection(), p.at};
-            constexpr Tool modes[] = {Tool::rotate, Tool::scale, Tool::reflect, Tool::shear};
-            run(editor, "vector::TransformDialog", 1 + (std::ranges::find(modes, tool) - modes));
+            run(editor, "vector::TransformDialog", 1 + (std::ranges::find(pivot_tools, tool) - pivot_tools));
             return {};
         }
         const auto pivot = pivot_of(editor);
