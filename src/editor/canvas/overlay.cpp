@@ -129,7 +129,7 @@ std::vector<Polyline> object_outline(const Document& drawing, Id id, double tole
 
 CanvasOverlay build_overlay(const Editor& editor) {
     CanvasOverlay o;
-    o.tolerance = 0.3 / std::max(editor.view.zoom(), 1e-6);
+    o.tolerance = 0.1 / std::max(editor.view.zoom() * editor.view.scale(), 1e-6);  // pixels
     const DocumentState* shown = editor.document() ? editor.shown() : nullptr;
     if (!shown) return o;
     add_page(editor, *shown, o);
