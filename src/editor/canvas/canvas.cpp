@@ -84,7 +84,7 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
 
 gui::Cursor cursor(Editor& editor) {
     if (editor.pan_from) return gui::Cursor::closed_hand;
-    if (editor.space_held) return gui::Cursor::open_hand;
+    if (editor.space_held && !editor.drag) return gui::Cursor::open_hand;
     const CanvasTool* tool = editor.canvas_tool();
     const Point pointer = editor.pointer ? editor.view.to_screen(*editor.pointer) : Point{-1, -1};
     return tool ? tool->cursor(editor, pointer_at(editor, pointer)) : gui::Cursor::arrow;

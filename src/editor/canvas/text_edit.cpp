@@ -275,6 +275,8 @@ void TextEdit::overlay(CanvasOverlay& overlay) const {
     overlay.caret = caret_line(caret);
     if (const AreaFrame* area = std::get_if<AreaFrame>(&edited.frame))
         overlay.path(transformed(world, shape_path(RectShape{area->rect, {}})));
+    else if (const ShapeFrame* shape = std::get_if<ShapeFrame>(&edited.frame))
+        overlay.path(transformed(world, shape->path));
     else if (const auto bounds = node_world_bounds(drawing, text, Extent::geometric))
         overlay.rect(*bounds);
 }

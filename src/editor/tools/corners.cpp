@@ -1,8 +1,12 @@
 #include "editor/tools/corners.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "document/tree.h"
+#include "editor/canvas/overlay.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 
@@ -44,6 +48,11 @@ struct CornerRadius final : CanvasDrag {
         const Point in = *from_page * p.at - corners_of(rect)[corner];
         radius = std::clamp(dot(in, inwards[corner]) / 2, 0.0, largest_radius(rect));
         preview(editor, [this](Edit& e) { change(e); });
+    }
+    void overlay(const Editor& editor, CanvasOverlay& o) const override {
+        const LengthUnit unit = editor.units();
+        if (radius && editor.pointer)
+            o.label(fmt::format("{} {}", format_decimal(*radius / points_in(unit), 2), sign(unit)), *editor.pointer);
     }
     void release(Editor& editor, const Pointer&) override {
         if (radius) edit(editor, tr("Corners"), [this](Edit& e) { change(e); });

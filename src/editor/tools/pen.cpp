@@ -88,7 +88,7 @@ struct Pen final : CanvasTool {
         } else if (closes_at(p)) {
             path.closed = true;
             return finish(editor), nullptr;
-        } else if (p.pixels(path.anchors.back().point, p.at) <= reach) {
+        } else if (is_near(path.anchors.back(), p)) {
             path.anchors.back().out.reset();  // the curve may end here in a corner
             return std::make_unique<PullHandles>(path, true);
         }
@@ -99,9 +99,8 @@ struct Pen final : CanvasTool {
         next = has_begun() ? std::optional(next_point(editor, p, path.anchors.back().point)) : std::nullopt;
     }
 
-    bool closes_at(const Pointer& p) const {
-        return path.anchors.size() > 1 && p.pixels(path.anchors.front().point, p.at) <= reach;
-    }
+    static bool is_near(const Anchor& anchor, const Pointer& p) { return p.pixels(anchor.point, p.at) <= 7.5; }
+    bool closes_at(const Pointer& p) const { return path.anchors.size() > 1 && is_near(path.anchors.front(), p); }
 
     bool has_begun() const override { return !path.anchors.empty(); }
     void abandon(Editor&) override { path = {}, continues = {}; }
@@ -161,7 +160,7 @@ struct Pen final : CanvasTool {
         }
         if (!hovers) return;
         const bool closes = closes_at(p);
-        o.anchors.front().selected = closes;
+        (closes ? o.anchors.front() : o.anchors.back()).selected = closes || is_near(path.anchors.back(), p);
         const AnchorPath ahead{{path.anchors.back(), closes ? path.anchors.front() : Anchor{.point = p.at}}};
         o.rubber_band = flatten(path_from_anchors({&ahead, 1}), o.tolerance);
     }
@@ -169,9 +168,6 @@ struct Pen final : CanvasTool {
         add_pen_options(bar);
         if (has_begun()) add_finish_button(bar);
     }
-
-private:
-    static constexpr double reach = 7.5;  // pixels
 };
 
 }  // namespace

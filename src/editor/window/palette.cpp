@@ -26,11 +26,11 @@ struct CommandSearch final : Sheet {
     Entity<TextInput> input = make<TextInput>(tr("Type what you want to do, for example “round corners”"));
     Subscription typing = subscribe<InputEvent>(input, bind(&CommandSearch::heard));
     std::size_t marked = 0;  // the row that Enter runs
+    static constexpr std::size_t most = 12;
 
     CommandSearch() : Sheet({}) { mark(0, 1); }
 
     std::vector<const Action*> found() const {
-        constexpr std::size_t most = 12;
         std::vector<const Action*> commands = find_commands(input->text());
         commands.resize(std::min(commands.size(), most));
         return commands;
@@ -43,7 +43,8 @@ struct CommandSearch final : Sheet {
     }
 
     El body(Window&) override {
-        El rows = col().gap(2);
+        constexpr double row_height = 34, gap = 2;
+        El rows = col().gap(gap).min_h(most * (row_height + gap));  // so that nothing jumps while one types
         const std::vector<const Action*> commands = found();
         for (std::size_t i = 0; i < commands.size(); ++i) rows.add(row_of(*commands[i], i));
         return col()

@@ -20,8 +20,10 @@ static El document_tab(Editor& editor, std::size_t index) {
                  .gap(6)
                  .radius(8, 8, 0, 0)
                  .font(13, 18, active ? 500 : 400)
+                 .shrink(active ? 0 : 1)  // of many, this one keeps its name
                  .cursor(Cursor::hand)
                  .role(Role::tab, document.title)
+                 .tooltip(document.title)
                  .on_click(on(editor, switch_document, index))
                  .add(text(document.title).max_w(180).ellipsis());
     if (active)
