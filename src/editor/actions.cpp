@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "editor/canvas/input.h"
+#include "editor/commands/align.h"
 #include "editor/commands/arrange.h"
 #include "editor/commands/clipboard.h"
 #include "editor/commands/colors.h"
@@ -139,23 +140,23 @@ constexpr Action actions[] = {
     {"vector::BringForward", in::arrange, tr("Bring Forward"), canvas("ctrl-]"), {40, "Bring Forward"}, call<arrange, ArrangeOrder::forward>},
     {"vector::SendBackward", in::arrange, tr("Send Backward"), canvas("ctrl-["), {41, "Send Backward"}, call<arrange, ArrangeOrder::backward>},
     {"vector::SendToBack", in::arrange, tr("Send to Back"), canvas("ctrl-shift-["), {42, "Send to Back"}, call<arrange, ArrangeOrder::back>},
-    {"vector::AlignLeft", in::align, tr("Align left"), {}, {77, "Horizontal Align Left"}},
-    {"vector::AlignHCenter", in::align, tr("Centre horizontally"), {}, {78, "Horizontal Align Center"}},
-    {"vector::AlignRight", in::align, tr("Align right"), {}, {84, "Horizontal Align Right"}},
-    {"vector::AlignTop", in::align, tr("Align top"), {}, {85, "Vertical Align Top"}},
-    {"vector::AlignVCenter", in::align, tr("Centre vertically"), {}, {86, "Vertical Align Center"}},
-    {"vector::AlignBottom", in::align, tr("Align bottom"), {}, {87, "Vertical Align Bottom"}},
-    {"vector::CenterObject", in::align, tr("Centre on Artboard"), {}, {79, "Center Object, Centre on Artboard"}},
+    {"vector::AlignLeft", in::align, tr("Align left"), {}, {77, "Horizontal Align Left"}, call<align, AlignEdge::left>},
+    {"vector::AlignHCenter", in::align, tr("Centre horizontally"), {}, {78, "Horizontal Align Center"}, call<align, AlignEdge::horizontal_center>},
+    {"vector::AlignRight", in::align, tr("Align right"), {}, {84, "Horizontal Align Right"}, call<align, AlignEdge::right>},
+    {"vector::AlignTop", in::align, tr("Align top"), {}, {85, "Vertical Align Top"}, call<align, AlignEdge::top>},
+    {"vector::AlignVCenter", in::align, tr("Centre vertically"), {}, {86, "Vertical Align Center"}, call<align, AlignEdge::vertical_center>},
+    {"vector::AlignBottom", in::align, tr("Align bottom"), {}, {87, "Vertical Align Bottom"}, call<align, AlignEdge::bottom>},
+    {"vector::CenterObject", in::align, tr("Centre on Artboard"), {}, {79, "Center Object, Centre on Artboard"}, call<center_on_artboard>},
     line(in::align),
-    {"vector::DistributeH", in::align, tr("Even gaps across"), {}, {88, "Distribute Spacing"}},
-    {"vector::DistributeV", in::align, tr("Even gaps down"), {}, {89, "Distribute Spacing"}},
+    {"vector::DistributeH", in::align, tr("Even gaps across"), {}, {88, "Distribute Spacing"}, call<distribute_evenly, Axis::x>},
+    {"vector::DistributeV", in::align, tr("Even gaps down"), {}, {89, "Distribute Spacing"}, call<distribute_evenly, Axis::y>},
     line(in::align),
-    {"vector::DistributeLeft", in::align, tr("Space Left Edges Evenly")},
-    {"vector::DistributeHCenter", in::align, tr("Space Centres Evenly Across")},
-    {"vector::DistributeRight", in::align, tr("Space Right Edges Evenly")},
-    {"vector::DistributeTop", in::align, tr("Space Top Edges Evenly")},
-    {"vector::DistributeVCenter", in::align, tr("Space Centres Evenly Down")},
-    {"vector::DistributeBottom", in::align, tr("Space Bottom Edges Evenly")},
+    {"vector::DistributeLeft", in::align, tr("Space Left Edges Evenly"), {}, {}, call<distribute, AlignEdge::left>},
+    {"vector::DistributeHCenter", in::align, tr("Space Centres Evenly Across"), {}, {}, call<distribute, AlignEdge::horizontal_center>},
+    {"vector::DistributeRight", in::align, tr("Space Right Edges Evenly"), {}, {}, call<distribute, AlignEdge::right>},
+    {"vector::DistributeTop", in::align, tr("Space Top Edges Evenly"), {}, {}, call<distribute, AlignEdge::top>},
+    {"vector::DistributeVCenter", in::align, tr("Space Centres Evenly Down"), {}, {}, call<distribute, AlignEdge::vertical_center>},
+    {"vector::DistributeBottom", in::align, tr("Space Bottom Edges Evenly"), {}, {}, call<distribute, AlignEdge::bottom>},
     {"vector::TransformAgain", in::transform, tr("Repeat Last Move"), canvas("ctrl-d"), {46, "Transform Again"}, call<repeat_last_move>},
     {"vector::TransformDialog", in::transform, tr("Move, Rotate and Scale…"), canvas("ctrl-shift-m"), {47, "Move, Rotate, Scale dialog"}},
     line(in::transform),

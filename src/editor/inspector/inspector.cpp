@@ -1,6 +1,7 @@
 #include "editor/inspector/inspector.h"
 
 #include "document/appearance.h"
+#include "editor/inspector/align.h"
 #include "editor/inspector/color_ideas.h"
 #include "editor/inspector/fill.h"
 #include "editor/inspector/geometry.h"
@@ -14,6 +15,7 @@ using namespace gui;
 namespace {
 
 bool nothing_selected(const Inspected& inspected) { return inspected.selection.empty(); }
+bool something_selected(const Inspected& inspected) { return !inspected.selection.empty(); }
 bool has_bounds(const Inspected& inspected) { return inspected.bounds.has_value(); }
 bool is_paintable(const Inspected& inspected) { return inspected.look || inspected.as<Group>(); }
 bool can_have_holes(const Inspected& inspected) {
@@ -25,10 +27,9 @@ bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && 
 
 // From top to bottom.
 constexpr Section sections[] = {
-    {nothing_selected, new_shapes_section}, {nothing_selected, document_section},
-    {has_bounds, geometry_section},         {can_have_holes, overlap_section},
-    {is_paintable, fill_section},           {has_color_ideas, color_ideas_section},
-    {is_paintable, stroke_section},         {can_have_note, note_section},
+    {nothing_selected, new_shapes_section}, {nothing_selected, document_section}, {something_selected, align_section},
+    {has_bounds, geometry_section},         {can_have_holes, overlap_section},    {is_paintable, fill_section},
+    {has_color_ideas, color_ideas_section}, {is_paintable, stroke_section},       {can_have_note, note_section},
 };
 
 Inspected inspect(const Editor& editor) {

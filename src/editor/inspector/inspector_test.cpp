@@ -68,27 +68,27 @@ TEST_F(InspectorTest, GivesWhatWasTypedToTheObjectsThatWereSelected) {
 
 TEST_F(InspectorTest, KeepsTheNotesOfObjects) {
     change_preferences([](Preferences& p) { p.advanced = true; });
-    editor->select({2});
+    editor->select({4});
     editor.stage.settle();
-    type("note#2", "ask the client");
+    type("note#4", "ask the client");
     editor.stage.key("enter");
-    EXPECT_EQ(editor.node(2).note, "ask the client");
+    EXPECT_EQ(editor.node(4).note, "ask the client");
     EXPECT_EQ(editor.step(), "Note");
 
-    type("note#2", "!");
+    type("note#4", "!");
     editor->select({3});  // as a click on the canvas does, before the field loses the focus
     editor.stage.window().focus({});
     editor.stage.settle();
-    EXPECT_EQ(editor.node(2).note, "ask the client!");
+    EXPECT_EQ(editor.node(4).note, "ask the client!");
     EXPECT_EQ(editor.node(3).note, "");
 
     undo(*editor);
-    editor->select({2});
-    EXPECT_EQ(editor.stage.text("note#2"), "ask the client");
-    type("note#2", "gone");
+    editor->select({4});
+    EXPECT_EQ(editor.stage.text("note#4"), "ask the client");
+    type("note#4", "gone");
     editor.stage.key("escape");
     editor.stage.window().focus({});
-    EXPECT_EQ(editor.node(2).note, "ask the client");
+    EXPECT_EQ(editor.node(4).note, "ask the client");
 }
 
 TEST_F(InspectorTest, SetsTheColoursOfNewShapes) {
