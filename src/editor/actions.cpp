@@ -19,6 +19,7 @@
 #include "editor/files/documents.h"
 #include "editor/files/export.h"
 #include "editor/files/open.h"
+#include "editor/files/print.h"
 #include "editor/files/recent.h"
 #include "editor/files/save.h"
 #include "editor/hooks.h"
@@ -103,7 +104,7 @@ constexpr Action actions[] = {
     {"vector::ExportPdf", in::export_as, tr("PDF for Print…"), {}, {17, "PDF"}, call<export_as, ExportKind::pdf>},
     {"vector::ExportAi", in::export_as, tr("Illustrator File (AI)…"), {}, {18, "AI, Adobe Illustrator"}, call<export_as, ExportKind::ai>},
     {"vector::ExportDxf", in::export_as, tr("DXF for Cutters and CAD…"), {}, {}, call<export_as, ExportKind::dxf>},
-    {"vector::Print", in::file, tr("Print…"), window("ctrl-p"), {10, "Print"}},
+    {"vector::Print", in::file, tr("Print…"), window("ctrl-p"), {10, "Print"}, call<print>},
     line(in::file),
     {"vector::DocumentSetup", in::file, tr("Document Setup…"), window("ctrl-alt-p"), {22, "Document Setup"}},
     line(in::file),

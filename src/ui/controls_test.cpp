@@ -89,6 +89,30 @@ TEST(SegmentedControl, MovesWithinItsEnds) {
     EXPECT_GE(t.bounds("look").width(), 3 * 48 + 2 * 2 + 4);
 }
 
+TEST(SegmentedControl, LendsLongLabelsTheRoomThatShortOnesSpare) {
+    Stage t({600, 60});
+    double width = 0;
+    const auto view = t.open<Described>([&] {
+        return row().items(Start).add(row().w(width).add(SegmentedControl{
+            .id = "ends",
+            .segments = {{tr("Cut")}, {tr("A label of some length")}, {tr("Cut")}},
+            .compact = true,
+            .full_width = true,
+            .lends_room = true}));
+    });
+    const struct {
+        double width;
+        bool shares_equally;
+    } cases[] = {{590, true}, {240, false}, {150, true}};  // at last, nothing is left to lend
+    for (const auto& c : cases) {
+        width = c.width;
+        view->notify();
+        t.settle();
+        EXPECT_EQ(std::abs(t.bounds("ends/#0").width() - t.bounds("ends/#1").width()) < 1, c.shares_equally) << c.width;
+        EXPECT_NEAR(t.bounds("ends").width(), c.width, 1e-3);
+    }
+}
+
 TEST(FitLabel, ExplainsWhatItCutsOff) {
     double width = 300;
     bool has_tip = false;

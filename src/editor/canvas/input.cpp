@@ -57,7 +57,8 @@ void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) 
 }
 
 void select_for_menu(Editor& editor, const gui::Mouse& mouse) {
-    if (!editor.document() || editor.tool != Tool::select || editor.drag) return;
+    const CanvasTool* tool = editor.canvas_tool();
+    if (!editor.document() || editor.text_edit || editor.drag || (tool && tool->has_begun())) return;
     const Pointer p = pointer_at(editor, mouse.at - editor.canvas_at);
     const auto hit = editor.objects().query_point(p.at, p.hit_tolerance());
     if (!hit) return;

@@ -12,11 +12,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string name_of(const OpenDocument& tab) {
-    const std::string stem = fs::path(tab.title).stem().string();
-    return stem.empty() ? std::string(tr("Untitled").text()) : stem;
-}
-
 // The ending of new files, with its dot; empty for folders.
 std::string ending_of(ExportKind kind) {
     const std::string_view endings = format_of(kind).endings;
@@ -135,6 +130,11 @@ std::vector<PlannedFile> plan_folder_export(const Editor& editor, const fs::path
 }
 
 }  // namespace
+
+std::string name_of(const OpenDocument& tab) {
+    const std::string stem = fs::path(tab.title).stem().string();
+    return stem.empty() ? std::string(tr("Untitled").text()) : stem;
+}
 
 void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
     const OpenDocument* tab = editor.document();

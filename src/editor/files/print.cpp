@@ -1,0 +1,81 @@
+#include "editor/files/print.h"
+
+#include <atomic>
+
+#include "base/utf8.h"
+#include "base/version.h"
+#include "editor/editor.h"
+#include "editor/files/export.h"
+#include "platform/system.h"
+#include "text/characters.h"
+#include "ui/toast.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The printing program reads a copy after we have handed it over, so that only a later print can remove it.
+void remove_old_copies(const fs::path& copies) {
+    const auto yesterday = fs::file_time_type::clock::now() - std::chrono::hours(24);
+    std::error_code error;
+    for (fs::directory_iterator copy(copies, error), end; !error && copy != end; copy.increment(error)) {
+        std::error_code ignored;
+        const auto written = copy->last_write_time(ignored);
+        if (!ignored && written < yesterday) fs::remove_all(copy->path(), ignored);
+    }
+}
+
+std::string file_name(const std::string& title) {
+    constexpr std::size_t longest = 80;
+    const std::string kept = first_chars(title, longest);
+    std::string name;
+    for (std::size_t at = 0; at < kept.size();) {
+        const std::size_t start = at;
+        const char32_t c = next_character(kept, at);
+        name += is_letter_or_digit(c) || c == ' ' || c == '-' ? kept.substr(start, at - start) : "_";
+    }
+    return (trim_white_space(name).empty() ? "print" : name) + ".pdf";
+}
+
+Result<fs::path> new_folder(const fs::path& copies) {
+    static std::atomic<int> number = 0;
+    const std::string now = std::to_string(std::chrono::system_clock::now().time_since_epoch().count());
+    std::error_code error;
+    for (int attempt = 0; attempt < 100 && !error; ++attempt)
+        if (const fs::path folder = copies / (now + "-" + std::to_string(number++)); fs::create_directory(folder, error))
+            return folder;
+    return fail(error ? error.message() : "no place for the print copy");
+}
+
+Result<void> print_copy(const Document& drawing, const std::string& title) {
+    const auto folders = platform::folders(std::string(app_id));
+    if (!folders) return fail("no place for the print copy");
+    const fs::path copies = folders->temp / "print-copies";
+    std::error_code ignored;
+    fs::create_directory(copies, ignored);
+    remove_old_copies(copies);
+    const auto folder = new_folder(copies);
+    if (!folder) return fail(folder.error());
+
+    const fs::path copy = *folder / file_name(title);
+    const auto written =
+        export_document(drawing, nullptr, {.scope = ExportScope::all_artboards, .kind = ExportKind::pdf}, copy);
+    if (written && platform::print(copy)) return {};
+    fs::remove_all(*folder, ignored);
+    return fail(written ? "no program to print PDF files was found" : written.error().message);
+}
+
+}  // namespace
+
+void print(Editor& editor) {
+    const OpenDocument* tab = editor.document();
+    if (!tab) return;
+    const auto finish = [](Editor&, const Result<void>& printed) {
+        if (!printed)
+            show_toast({.message = fill(tr("Printing did not start: {reason}"), {{"reason", printed.error().message}}),
+                        .sticky = true});
+    };
+    gui::background([drawing = tab->history.state().drawing, title = name_of(*tab)] {
+        return print_copy(drawing, title);
+    }).then(gui::Weak<Editor>(editor), finish);
+}

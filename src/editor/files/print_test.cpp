@@ -1,0 +1,53 @@
+#include "editor/files/print.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "base/read_file.h"
+#include "base/temporary_folder.h"
+#include "editor/editor_testing.h"
+#include "editor/window/window.h"
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+namespace {
+
+// Stands for the system's program for printing.
+void make_printer(const fs::path& folder) {
+    const fs::path printer = folder / "lp";
+    std::ofstream(printer) << "#!/bin/sh\ncd " << folder << "\n/bin/cp \"$2\" half\n/bin/mv half paper.pdf\n";
+    fs::permissions(printer, fs::perms::owner_all);
+}
+
+}  // namespace
+
+TEST(Print, HandsOverACopyAndKeepsItForADay) {
+    TemporaryFolder folder;
+    setenv("XDG_CACHE_HOME", folder.path.c_str(), 1);
+    const std::string paths = getenv("PATH");
+    TestEditor editor;
+    editor.stage.open(gui::make<EditorWindow>(editor.entity));
+    editor->document()->title = "Plan: Q3 Été.qvec";
+
+    setenv("PATH", (folder.path / "nothing").c_str(), 1);
+    print(*editor);
+    editor.stage.settle();
+    EXPECT_THAT(editor.stage.text("toast"), HasSubstr("Printing did not start: no program to print PDF files was found"));
+
+    const fs::path copies = folder.path / "org.vorm.illustration/print-copies", old = copies / "old";
+    EXPECT_TRUE(fs::is_empty(copies));
+    fs::create_directory(old);
+    fs::last_write_time(old, fs::file_time_type::clock::now() - std::chrono::hours(25));
+    make_printer(folder.path);
+    setenv("PATH", folder.path.c_str(), 1);
+    print(*editor);
+    editor.stage.settle();
+    const fs::path paper = folder.path / "paper.pdf";
+    for (int waited = 0; waited < 500 && !fs::exists(paper); ++waited) usleep(10'000);
+    setenv("PATH", paths.c_str(), 1);
+    EXPECT_THAT(read_file(paper).value_or(""), HasSubstr("%PDF"));
+    EXPECT_FALSE(fs::exists(old));
+    for (const auto& copy : fs::directory_iterator(copies)) EXPECT_TRUE(fs::exists(copy.path() / "Plan_ Q3 Été.pdf"));
+}
