@@ -7,6 +7,7 @@
 #include <new>
 #include <string>
 
+#include "base/memory.h"
 #include "base/result.h"
 
 // `fill` writes at most `size` bytes to the place it is given, and gives their number. Sizes come from files, so
@@ -16,6 +17,7 @@ Result<std::string> make_bytes(std::uint64_t size, Fill fill) {
     std::string bytes;
     if (size > bytes.max_size()) return fail("does not fit in memory");
     try {
+        make_room(bytes, size);
         bytes.resize_and_overwrite(size, [&](char* at, std::size_t) { return fill(at); });
     } catch (const std::bad_alloc&) {
         return fail("does not fit in memory");

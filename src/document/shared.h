@@ -6,6 +6,7 @@
 #include <memory>
 #include <utility>
 
+#include "base/lazy.h"
 #include "json/values.h"
 
 // What somebody worked out from a value and keeps beside it.
@@ -30,19 +31,14 @@ public:
         else
             std::atomic_thread_fence(std::memory_order_acquire);  // the last other holder may have been a thread
         held_->equals_itself = Known::no_answer;
-        delete held_->kept.exchange(nullptr, std::memory_order_relaxed);
+        held_->kept.reset();
         return held_->value;
     }
 
     // Made when it is first asked for, forgotten when the value changes. One type for each T; any thread may ask.
     template <std::derived_from<Kept> K>
     const K& kept() const {
-        const Kept* kept = held_->kept.load(std::memory_order_acquire);
-        if (!kept) {
-            auto made = std::make_unique<const K>(held_->value);
-            if (held_->kept.compare_exchange_strong(kept, made.get(), std::memory_order_acq_rel)) kept = made.release();
-        }
-        return static_cast<const K&>(*kept);
+        return static_cast<const K&>(held_->kept.get([&] { return std::make_unique<const K>(held_->value); }));
     }
 
     bool same(const Shared& other) const { return held_ == other.held_; }
@@ -53,10 +49,9 @@ private:
     enum class Known : unsigned char { no_answer, yes, no };
     struct Held {
         explicit Held(T value) : value(std::move(value)) {}
-        ~Held() { delete kept.load(std::memory_order_relaxed); }
 
         std::atomic<Known> equals_itself = Known::no_answer;  // beside the count of holders, which is read anyway
-        std::atomic<const Kept*> kept = nullptr;
+        Lazy<Kept> kept;
         T value;
     };
 

@@ -1,21 +1,20 @@
 #include "formats/pictures.h"
 
-#include "pictures/encode.h"
 #include "render/region_image.h"
 
 namespace {
 
 constexpr int jpeg_quality = 90;
 
-Result<DecodedImage> picture(const ExportJob& job, bool transparent) {
+RegionImageOptions look(const ExportJob& job, bool transparent) {
     std::optional<Color> background;
     if (!transparent) background = Color{1, 1, 1, 1};
-    return render_region_image(job.document, job.region, {job.options.scale, background, job.pictures});
+    return {job.options.scale, background, job.pictures};
 }
 
 using Encoder = Result<std::string> (*)(const DecodedImage&);
 Result<std::string> write(const ExportJob& job, bool transparent, Encoder encode) {
-    const auto image = picture(job, transparent);
+    const auto image = render_region_image(job.document, job.region, look(job, transparent));
     if (!image) return fail(image.error());
     return encode(*image);
 }
@@ -23,7 +22,9 @@ Result<std::string> write(const ExportJob& job, bool transparent, Encoder encode
 }  // namespace
 
 Result<std::string> write_png(const ExportJob& job) {
-    return write(job, job.options.transparent, [](const DecodedImage& image) { return encode_png(image); });
+    const auto rows = region_rows(job.document, job.region, look(job, job.options.transparent));
+    if (!rows) return fail(rows.error());
+    return encode_png(*rows);
 }
 Result<std::string> write_jpeg(const ExportJob& job) {
     return write(job, false, [](const DecodedImage& image) { return encode_jpeg(image, jpeg_quality); });

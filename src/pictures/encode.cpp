@@ -1,14 +1,16 @@
 #include "pictures/encode.h"
 
 #include <libdeflate.h>
+#include <zlib.h>
 
 #include <algorithm>
 #include <climits>
-#include <thread>
+#include <span>
 #include <vector>
 
-#include "base/large_pages.h"
+#include "base/export_error.h"
 #include "base/memory.h"
+#include "base/parallel.h"
 
 namespace {
 
@@ -49,71 +51,127 @@ template <class Guess>
     return sum;
 }
 
-// Puts a filter in front of each row: the one that leaves the smallest numbers.
-void filter_rows(const DecodedImage& image, std::uint32_t first, std::uint32_t last, std::uint8_t* rows) {
-    const std::size_t size = image.width * pixel;
-    std::vector<std::uint8_t> nothing(size), best(size), tried(size);
-    for (std::uint32_t y = first; y != last; ++y) {
-        const std::uint8_t* row = image.rgba.data() + size * y;
-        const std::uint8_t* above = y ? row - size : nothing.data();
-        std::uint8_t* to = rows + (size + 1) * y;
+// Puts a filter in front of each row: the one that leaves the smallest numbers. The first row knows none above it, so
+// that nobody has to draw a row twice, exactly alike.
+void filter_rows(const std::uint8_t* row, std::size_t size, std::uint32_t count, std::uint8_t* to) {
+    std::vector<std::uint8_t> best(size), tried(size);
+    const std::uint8_t* const first = row;
+    for (; count; --count, row += size, to += size + 1) {
         unsigned least = UINT_MAX;
         const auto attempt = [&](Filter filter, auto guess) {
-            const unsigned sum = filter_row(row, above, size, tried.data(), guess);
+            const unsigned sum = filter_row(row, row == first ? row : row - size, size, tried.data(), guess);
             if (sum >= least) return;
             least = sum;
             *to = filter;
             std::swap(best, tried);
         };
         attempt(sub, [](Number left, Number, Number) { return left; });
-        attempt(up, [](Number, Number above, Number) { return above; });
-        attempt(average, [](Number left, Number above, Number) { return static_cast<Number>((left + above) >> 1); });
-        attempt(paeth, paeth_guess);
+        if (row != first) {
+            attempt(up, [](Number, Number above, Number) { return above; });
+            attempt(average,
+                    [](Number left, Number above, Number) { return static_cast<Number>((left + above) >> 1); });
+            attempt(paeth, paeth_guess);
+        }
         std::copy(best.begin(), best.end(), to + 1);
     }
 }
 
-std::vector<std::uint8_t> filtered(const DecodedImage& image) {
-    constexpr std::size_t worth_a_thread = 1 << 20;  // bytes
-    const std::size_t size = (image.width * pixel + 1) * image.height;
-    std::vector<std::uint8_t> rows = large_vector<std::uint8_t>(size);
-    const std::size_t most = std::clamp<std::size_t>(std::thread::hardware_concurrency(), 1, 8);
-    const auto threads = static_cast<std::uint32_t>(std::clamp<std::size_t>(size / worth_a_thread, 1, most));
-    std::vector<std::jthread> helpers;
-    const auto part = [&](std::uint32_t i) {
-        return static_cast<std::uint32_t>(std::uint64_t{image.height} * i / threads);
-    };
-    for (std::uint32_t i = 1; i < threads; ++i)
-        helpers.emplace_back([&, i] { filter_rows(image, part(i), part(i + 1), rows.data()); });
-    filter_rows(image, 0, part(1), rows.data());
-    helpers.clear();  // waits
-    return rows;
+// Where strips of rows begin, and the last one ends. They get thinner, so that all threads end at about the same time.
+std::vector<std::uint32_t> strip_starts(std::uint32_t height, std::size_t row) {
+    constexpr std::size_t least = 1 << 17, most = 1 << 20;  // bytes
+    constexpr std::uint32_t share = 24;
+    std::vector<std::uint32_t> starts{0};
+    while (starts.back() != height) {
+        const std::uint32_t left = height - starts.back();
+        const std::size_t rows = std::clamp(left / share * row, least, most) / row;
+        starts.push_back(starts.back() + static_cast<std::uint32_t>(std::clamp<std::size_t>(rows, 1, left)));
+    }
+    return starts;
 }
+
+// Some rows, packed apart from all others.
+struct Strip {
+    std::string chunk;  // of the file
+    std::uint32_t sum = 0;
+    std::size_t size = 0;  // before packing
+};
+
+// Packs what is fed to it; the strips of a picture, one behind the other, are one stream.
+class Packer {
+public:
+    // Filters leave long runs of the same number, which is all that this way of packing looks for.
+    Packer() { usable_ = deflateInit2(&stream_, 1, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_RLE) == Z_OK; }
+    ~Packer() { deflateEnd(&stream_); }
+    Packer(const Packer&) = delete;
+
+    bool pack(std::span<const std::uint8_t> bytes, bool is_last, std::string& to) {
+        if (!usable_ || deflateReset(&stream_) != Z_OK) return false;
+        stream_.next_in = const_cast<std::uint8_t*>(bytes.data());
+        stream_.avail_in = static_cast<uInt>(bytes.size());
+        const std::size_t before = to.size();
+        to.resize(before + deflateBound(&stream_, bytes.size()) + 16);  // the end of a strip takes some bytes more
+        stream_.next_out = reinterpret_cast<std::uint8_t*>(to.data()) + before;
+        stream_.avail_out = static_cast<uInt>(to.size() - before);
+        const int status = deflate(&stream_, is_last ? Z_FINISH : Z_SYNC_FLUSH);
+        to.resize(to.size() - stream_.avail_out);
+        return status == (is_last ? Z_STREAM_END : Z_OK) && stream_.avail_in == 0;
+    }
+
+private:
+    z_stream stream_{};
+    bool usable_;
+};
 
 }  // namespace
 
-Result<std::string> encode_png(const DecodedImage& image, double pixels_per_inch) {
-    const auto rows = filtered(image);
-    const std::size_t size = (image.width * pixel + 1) * image.height;
-    libdeflate_compressor* compressor = libdeflate_alloc_compressor(1);
-    std::string packed;
-    make_room(packed, libdeflate_zlib_compress_bound(compressor, size));
-    packed.resize_and_overwrite(libdeflate_zlib_compress_bound(compressor, size), [&](char* to, std::size_t room) {
-        return libdeflate_zlib_compress(compressor, rows.data(), size, to, room);
+Result<std::string> encode_png(const PictureRows& picture, double pixels_per_inch) {
+    if (picture.width == 0 || picture.height == 0) return fail(export_error::encoding("the picture is empty"));
+    const std::size_t row = picture.width * pixel;
+    const std::vector<std::uint32_t> starts = strip_starts(picture.height, row);
+    std::vector<Strip> strips(starts.size() - 1);
+    std::atomic<bool> failed = false;
+    in_parallel(strips.size(), [&](Turns& turns) {
+        Packer packer;
+        std::vector<std::uint8_t> pixels(starts[1] * row), filtered(starts[1] * (row + 1));
+        for (std::size_t i; turns.take(i);) {
+            const std::uint32_t first = starts[i], last = starts[i + 1];
+            picture.draw(first, last, pixels.data());
+            filter_rows(pixels.data(), row, last - first, filtered.data());
+            Strip& strip = strips[i];
+            strip.size = (last - first) * (row + 1);
+            strip.sum = libdeflate_adler32(1, filtered.data(), strip.size);
+            std::string packed;
+            if (i == 0) packed = "\x78\x01";
+            if (!packer.pack({filtered.data(), strip.size}, last == picture.height, packed)) failed = true;
+            add_chunk(strip.chunk, "IDAT", packed);
+        }
     });
-    libdeflate_free_compressor(compressor);
+    if (failed) return fail(export_error::encoding("there is not enough memory"));
 
     std::string file;
-    make_room(file, packed.size() + 100);
+    std::size_t size = 0;
+    for (const Strip& strip : strips) size += strip.chunk.size();
+    make_room(file, size + 200);
     file = "\x89PNG\r\n\x1a\n";
-    add_chunk(file, "IHDR", big_endian(image.width) + big_endian(image.height) + std::string("\x08\x06\0\0\0", 5));
+    add_chunk(file, "IHDR", big_endian(picture.width) + big_endian(picture.height) + std::string("\x08\x06\0\0\0", 5));
     if (pixels_per_inch > 0) {
         const std::string per_metre = big_endian(static_cast<std::uint32_t>(pixels_per_inch / 0.0254 + 0.5));
         add_chunk(file, "pHYs", per_metre + per_metre + '\1');
     }
-    constexpr std::size_t most = 0x7fffffff;
-    for (std::size_t at = 0; at < packed.size(); at += most)
-        add_chunk(file, "IDAT", std::string_view(packed).substr(at, most));
+    uLong sum = 1;
+    for (Strip& strip : strips) {
+        sum = adler32_combine(sum, strip.sum, static_cast<z_off_t>(strip.size));
+        file += std::exchange(strip.chunk, {});
+    }
+    add_chunk(file, "IDAT", big_endian(static_cast<std::uint32_t>(sum)));
     add_chunk(file, "IEND", {});
     return file;
+}
+
+Result<std::string> encode_png(const DecodedImage& image, double pixels_per_inch) {
+    const std::size_t row = image.width * pixel;
+    const auto draw = [&](std::uint32_t first, std::uint32_t last, std::uint8_t* rgba) {
+        std::copy(image.rgba.begin() + first * row, image.rgba.begin() + last * row, rgba);
+    };
+    return encode_png({image.width, image.height, draw}, pixels_per_inch);
 }

@@ -147,6 +147,17 @@ TEST(Pictures, AreWritten) {
     EXPECT_EQ(decode_image(wide).error().message, "image: the picture is too large");
 }
 
+TEST(Pictures, AreWrittenWhileTheyAreDrawn) {
+    constexpr std::uint32_t width = 900, height = 700;
+    std::vector<std::uint8_t> drawn(4 * width * height);
+    const auto draw = [&](std::uint32_t first, std::uint32_t last, std::uint8_t* rgba) {
+        for (std::uint32_t i = 0; i != 4 * width * (last - first); ++i)
+            rgba[i] = drawn[4 * width * first + i] = static_cast<std::uint8_t>(first + i / 50);
+    };
+    const std::string file = *encode_png({width, height, draw});
+    EXPECT_EQ(decode_image(file)->rgba, drawn);
+}
+
 TEST(Pictures, BecomeIcons) {
     const IconImage images[] = {{16, "first"}, {256, "second!"}};
     const std::string ico = write_ico(images);

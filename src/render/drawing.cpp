@@ -6,9 +6,14 @@
 
 void draw(const Document& document, const Nodes& nodes, const Transform& parent, int level, Drawing& drawing,
           RepeatBudget& budget) {
+    const auto to_parent = inverse(parent);
+    const bool has_view = drawing.view && to_parent;
+    const Rect view = has_view ? transformed(*to_parent, *drawing.view) : Rect();
     for (const auto& block : nodes.blocks()) {
-        if (drawing.view && !block.kept<ReadyBlock>().room.transformed(parent).touches(*drawing.view)) continue;
-        for (const Shared<Node>& node : *block) draw(document, node, parent, level, drawing, budget);
+        const ReadyBlock* ready = has_view ? &block.kept<ReadyBlock>() : nullptr;
+        if (ready && !ready->room.touches(view)) continue;
+        for (std::size_t i = 0; i != block->size(); ++i)
+            if (!ready || ready->rooms[i].touches(view)) draw(document, (*block)[i], parent, level, drawing, budget);
     }
 }
 

@@ -104,101 +104,116 @@ void Room::cut(const Room& by) {
 Room Room::grown(double by) const { return empty_ || unlimited_ ? *this : ::grown(rect_, by); }
 Room Room::transformed(const Transform& by) const { return empty_ || unlimited_ ? *this : ::transformed(by, rect_); }
 
+// The inks of an object, with the paths that are no part of it.
+struct ReadyNode::Inks {
+    std::vector<Ink> all;
+    std::list<std::vector<Ink::Piece>> pieces;
+    std::list<Path> outlines;  // of strokes
+
+    void add(std::span<const Ink::Piece> placed, FillRule rule, const Appearance& appearance);
+    void add_text(const TextObject& text, const TextOutlines& outlines);
+};
+
 ReadyBlock::ReadyBlock(const std::vector<Shared<Node>>& nodes) {
-    for (const Shared<Node>& node : nodes)
-        if (node->visible) room.add(node.kept<ReadyNode>().room);
+    rooms.reserve(nodes.size());
+    for (const Shared<Node>& node : nodes) {
+        rooms.push_back(node->visible ? node.kept<ReadyNode>().room : Room());
+        room.add(rooms.back());
+    }
 }
 
 ReadyNode::ReadyNode(const Node& node) : node_(node) {
     const auto grown = [](Room box, const Appearance& appearance) { return box.grown(reach(appearance)); };
-    room =
-        std::visit(overloaded{
-                       [](const Layer& layer) { return room_of(layer.children); },
-                       [](const Group& group) { return room_of(group.children); },
-                       [&](const PathObject& object) { return grown(control_box(object.path), object.appearance); },
-                       [&](const ShapeObject& object) {
-                           return grown(control_box(paths_.emplace_back(shape_path(object.shape))), object.appearance);
-                       },
-                       [&](const TextObject& text) {
-                           text_ = text_outline_paths(text);
-                           return text_->outlines.empty() ? Room() : grown(text_->bounds, text.appearance);
-                       },
-                       [](const ImageObject& image) {
-                           return Room(spanned({image.rect.x0, image.rect.y0}, {image.rect.x1, image.rect.y1}));
-                       },
-                       [](const ClipGroup& group) {
-                           Room room = room_of(group.children);
-                           if (const auto clip = node_local_path(*group.clip))
-                               room.cut(control_box(clip->path).transformed(group.clip->transform));
-                           return room;
-                       },
-                       [](const Instance&) { return Room::unlimited(); },  // a matter of the drawing's symbols
-                   },
-                   static_cast<const NodeKind::variant&>(node.kind))
-            .transformed(node.transform);
+    room = std::visit(overloaded{
+                          [](const Layer& layer) { return room_of(layer.children); },
+                          [](const Group& group) { return room_of(group.children); },
+                          [&](const PathObject& object) { return grown(control_box(object.path), object.appearance); },
+                          [&](const ShapeObject& object) {
+                              return grown(control_box(shape_ = shape_path(object.shape)), object.appearance);
+                          },
+                          [&](const TextObject& text) {
+                              text_ = text_outline_paths(text);
+                              return text_->outlines.empty() ? Room() : grown(text_->bounds, text.appearance);
+                          },
+                          [](const ImageObject& image) {
+                              return Room(spanned({image.rect.x0, image.rect.y0}, {image.rect.x1, image.rect.y1}));
+                          },
+                          [](const ClipGroup& group) {
+                              Room room = room_of(group.children);
+                              if (const auto clip = node_local_path(*group.clip))
+                                  room.cut(control_box(clip->path).transformed(group.clip->transform));
+                              return room;
+                          },
+                          [](const Instance&) { return Room::unlimited(); },  // a matter of the drawing's symbols
+                      },
+                      static_cast<const NodeKind::variant&>(node.kind))
+               .transformed(node.transform);
 }
 ReadyNode::~ReadyNode() = default;
 
 std::optional<Rect> ReadyNode::box() const {
     if (!room.rect()) return {};
-    std::call_once(measured_, [&] { box_ = node_bounds({}, node_, {}, Extent::visual); });
-    return box_;
+    return box_.get([&] { return std::make_unique<std::optional<Rect>>(node_bounds({}, node_, {}, Extent::visual)); });
 }
 
 std::span<const Ink> ReadyNode::inks() const {
-    std::call_once(made_, [&] {
+    const Inks& made = inks_.get([&] {
+        auto inks = std::make_unique<Inks>();
         const auto add_outline = [&](std::span<const PathElement> path, FillRule rule, const Appearance& appearance) {
-            if (!path.empty()) add(pieces_.emplace_back(std::vector{Ink::Piece{path, {}}}), rule, appearance);
+            if (!path.empty())
+                inks->add(inks->pieces.emplace_back(std::vector{Ink::Piece{path, {}}}), rule, appearance);
         };
         if (const auto* path = std::get_if<PathObject>(&node_.kind))
             add_outline(path->path, path->fill_rule, path->appearance);
         else if (const auto* shape = std::get_if<ShapeObject>(&node_.kind))
-            add_outline(paths_.front(), FillRule::non_zero, shape->appearance);
+            add_outline(shape_, FillRule::non_zero, shape->appearance);
         else if (const auto* text = std::get_if<TextObject>(&node_.kind))
-            add_text(*text);
+            inks->add_text(*text, *text_);
+        return inks;
     });
-    return inks_;
+    return made.all;
 }
 
 std::span<const std::optional<raster::Paint>> ReadyNode::paints() const {
-    std::call_once(painted_, [&] {
-        for (const Ink& ink : inks()) paints_.push_back(paint_for_pixels(*ink.paint));
+    return paints_.get([&] {
+        auto paints = std::make_unique<std::vector<std::optional<raster::Paint>>>();
+        for (const Ink& ink : inks()) paints->push_back(paint_for_pixels(*ink.paint));
+        return paints;
     });
-    return paints_;
 }
 
-void ReadyNode::add_text(const TextObject& text) const {
-    for (const TextOutline& outline : text_->outlines) {
-        auto& placed = pieces_.emplace_back();
+void ReadyNode::Inks::add_text(const TextObject& text, const TextOutlines& outlines) {
+    for (const TextOutline& outline : outlines.outlines) {
+        auto& placed = pieces.emplace_back();
         for (const TextOutline::Piece& piece : outline.pieces) placed.push_back({piece.outline, piece.place});
         const std::optional<Paint>* own = nullptr;
         if (outline.paragraph < text.paragraphs.size() && outline.run < text.paragraphs[outline.paragraph].runs.size())
             own = &text.paragraphs[outline.paragraph].runs[outline.run].style.fill;
         if (own && *own)
-            inks_.push_back({placed, FillRule::non_zero, &**own, 1, BlendMode::normal, nullptr});
+            all.push_back({placed, FillRule::non_zero, &**own, 1, BlendMode::normal, nullptr});
         else
             add(placed, FillRule::non_zero, text.appearance);
     }
 }
 
 // Strokes that are not plain become fills.
-void ReadyNode::add(std::span<const Ink::Piece> pieces, FillRule rule, const Appearance& appearance) const {
+void ReadyNode::Inks::add(std::span<const Ink::Piece> placed, FillRule rule, const Appearance& appearance) {
     for (const PaintItem& item : appearance.items) {
         if (const auto* fill = std::get_if<Fill>(&item)) {
-            if (fill->visible) inks_.push_back({pieces, rule, &fill->paint, fill->opacity, fill->blend, nullptr});
+            if (fill->visible) all.push_back({placed, rule, &fill->paint, fill->opacity, fill->blend, nullptr});
             continue;
         }
         const Stroke& stroke = std::get<Stroke>(item);
         if (!stroke.visible || !(stroke.width > 0)) continue;
-        Ink ink{pieces, rule, &stroke.paint, stroke.opacity, stroke.blend, &stroke};
+        Ink ink{placed, rule, &stroke.paint, stroke.opacity, stroke.blend, &stroke};
         if (!is_plain(stroke)) {
-            const Path& outline = paths_.emplace_back(outline_stroke(whole_path(ink), rule, stroke));
-            ink.pieces = pieces_.emplace_back(std::vector{Ink::Piece{outline, {}}});
+            const Path& outline = outlines.emplace_back(outline_stroke(whole_path(ink), rule, stroke));
+            ink.pieces = pieces.emplace_back(std::vector{Ink::Piece{outline, {}}});
             ink.rule = FillRule::non_zero;
             ink.stroke = nullptr;
             ink.is_outline = true;
         }
-        inks_.push_back(ink);
+        all.push_back(ink);
     }
 }
 

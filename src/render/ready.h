@@ -4,7 +4,6 @@
 
 #include <list>
 #include <memory>
-#include <mutex>
 #include <span>
 #include <vector>
 
@@ -64,24 +63,22 @@ struct ReadyNode : Kept {
     std::span<const std::optional<raster::Paint>> paints() const;
 
 private:
-    void add(std::span<const Ink::Piece> pieces, FillRule rule, const Appearance& appearance) const;
-    void add_text(const TextObject& text) const;
+    struct Inks;
 
     const Node& node_;
     std::shared_ptr<const TextOutlines> text_;
-    mutable std::once_flag measured_, made_, painted_;
-    mutable std::optional<Rect> box_;
-    mutable std::vector<Ink> inks_;
-    mutable std::vector<std::optional<raster::Paint>> paints_;
-    mutable std::list<Path> paths_;  // of shapes and outlined strokes
-    mutable std::list<std::vector<Ink::Piece>> pieces_;
+    Path shape_;
+    Lazy<std::optional<Rect>> box_;
+    Lazy<Inks> inks_;
+    Lazy<std::vector<std::optional<raster::Paint>>> paints_;
 };
 
 // Objects that lie together in a list.
 struct ReadyBlock : Kept {
     explicit ReadyBlock(const std::vector<Shared<Node>>& nodes);
 
-    Room room;
+    Room room;                // of all
+    std::vector<Room> rooms;  // of each, side by side, so that most objects need not be looked at
 };
 
 // Also of what shows symbols, as far as that is found soon.

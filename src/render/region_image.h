@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "document/node.h"
-#include "pictures/decode.h"
+#include "pictures/encode.h"
 
 class PictureCache;
 
@@ -17,3 +17,5 @@ struct RegionImageOptions {
 // Without template layers and the colours of artboards. Live effects must have become plain objects before.
 Result<DecodedImage> render_region_image(const Document& document, const Rect& region,
                                          const RegionImageOptions& options);
+// The same, drawn when its rows are asked for. The document must live until then.
+Result<PictureRows> region_rows(const Document& document, const Rect& region, const RegionImageOptions& options);

@@ -1,3 +1,5 @@
+#include <cstdlib>
+
 #include "command.h"
 #include "formats/export.h"
 
@@ -25,7 +27,7 @@ static Result<void> convert(const Arguments& arguments) {
     if (arguments.options.contains("--all")) options.scope = ExportScope::all_artboards;
     const auto written = export_document(state.drawing, nullptr, options, target);
     if (!written) return fail(written.error());
-    return {};
+    std::_Exit(0);  // spares the time that it takes to free a large drawing
 }
 
 const Command convert_command{

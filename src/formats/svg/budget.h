@@ -20,6 +20,16 @@ struct SvgBudget {
         from -= exceeded ? 0 : amount;
         return !exceeded;
     }
+    // What was spent of a copy of this budget is spent here too.
+    void spend(const SvgBudget& before, const SvgBudget& after) {
+        take(size, before.size - after.size, ExportErrorLimit::points);
+        take(repeated, before.repeated - after.repeated, ExportErrorLimit::points);
+        take(points, before.points - after.points, ExportErrorLimit::points);
+        take(steps, before.steps - after.steps, ExportErrorLimit::elements);
+        pictures -= before.pictures - after.pictures;
+        if (pictures < 0) exceeded = ExportErrorLimit::points;
+        if (after.exceeded) exceeded = after.exceeded;
+    }
     bool take_size(std::uint64_t amount) { return take(size, amount, ExportErrorLimit::points); }
     bool take_repeated() { return take(repeated, 1, ExportErrorLimit::points); }
     bool take_points(std::uint64_t amount) { return take(points, amount, ExportErrorLimit::points); }

@@ -72,7 +72,7 @@ std::optional<FilledPath> SvgConversion::clip_outline(const XmlElement& clip, co
                                                       const SvgViewport& viewport) {
     const auto unit = units(clip["clipPathUnits"], box);
     if (!unit) return {};
-    const SvgStyle style = sheet_.style(clip, {});
+    const SvgStyle style = style_of(clip, {});
     std::vector<FilledPath> paths;
     const Transform place = *unit * read_svg_transform(style[SvgProperty::transform]);
     for (const XmlElement& child : clip) collect_clip(child, style, viewport, place, paths);
@@ -93,7 +93,7 @@ std::optional<FilledPath> SvgConversion::clip_outline(const XmlElement& clip, co
 void SvgConversion::collect_clip(const XmlElement& element, const SvgStyle& parent, const SvgViewport& viewport,
                                  const Transform& parent_place, std::vector<FilledPath>& found) {
     if (element.name.empty() || !budget_.take_size(1)) return;
-    const SvgStyle style = sheet_.style(element, parent);
+    const SvgStyle style = style_of(element, parent);
     if (style[SvgProperty::display] == "none" || !style.is_visible()) return;
     const Transform place = parent_place * read_svg_transform(style[SvgProperty::transform]);
     if (element.name == "use") {
@@ -124,7 +124,7 @@ SvgConversion::MaybeNode SvgConversion::mask_content(const XmlElement& mask, con
     const bool in_user_space = mask["maskUnits"] == "userSpaceOnUse";
     const auto region_unit = units(in_user_space ? "" : "objectBoundingBox", box);
     if (!unit || !region_unit) return {};
-    const SvgStyle style = sheet_.style(mask, {});
+    const SvgStyle style = style_of(mask, {});
     Node content = make_node(Group{convert_children(mask, style, viewport)});
     content.transform = *unit;
 
@@ -169,7 +169,7 @@ SvgConversion::MaybeNode SvgConversion::convert_marker(const XmlElement& marker,
                                                        double stroke_width, Point at, double angle) {
     const Reference following(*this, marker);
     if (!following || !budget_.take_size(1)) return {};
-    const SvgStyle style = sheet_.style(marker, {});
+    const SvgStyle style = style_of(marker, {});
     const double width = style.length(marker["markerWidth"], viewport.width, 3);
     const double height = style.length(marker["markerHeight"], viewport.height, 3);
     if (!(width > 0) || !(height > 0)) return {};

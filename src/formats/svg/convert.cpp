@@ -37,19 +37,21 @@ bool is_offered(const XmlElement& element) {
 }  // namespace
 
 SvgConversion::SvgConversion(const XmlTree& tree, Document& document, SvgBudget& budget, bool is_picture)
-    : tree_(tree), document_(document), budget_(budget), sheet_(budget), is_picture_(is_picture) {
+    : tree_(tree), document_(document), budget_(budget), is_picture_(is_picture) {
+    auto sheet = std::make_shared<SvgStyleSheet>();
     for (const XmlElement& element : tree.elements) {
         if (element.name != "style") continue;
         std::string css;
         for (const XmlElement& text : element) css += text.text;
-        sheet_.add(css);
+        sheet->add(css);
     }
+    sheet_ = std::move(sheet);
 }
 
 std::optional<SvgDrawing> SvgConversion::convert() {
     const XmlElement& root = tree_.root();
     if (root.name != "svg") return {};
-    const SvgStyle style = sheet_.style(root, {});
+    const SvgStyle style = style_of(root, {});
     const std::vector<double> box = read_numbers(root["viewBox"]);
     const bool has_box = box.size() == 4 && box[2] > 0 && box[3] > 0;
     const double box_width = has_box ? box[2] : usual_size, box_height = has_box ? box[3] : usual_size;
@@ -125,7 +127,7 @@ SvgConversion::MaybeNode SvgConversion::convert(const XmlElement& element, const
         return {};
     }
     ++depth_;
-    MaybeNode node = convert_styled(element, sheet_.style(element, parent), viewport);
+    MaybeNode node = convert_styled(element, style_of(element, parent), viewport);
     --depth_;
     return node;
 }
@@ -153,13 +155,6 @@ SvgConversion::MaybeNode SvgConversion::convert_styled(const XmlElement& element
     return finish(element, style, std::move(*node), viewport, read_svg_transform(style[SvgProperty::transform]));
 }
 
-Nodes SvgConversion::convert_children(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
-    Nodes nodes;
-    for (const XmlElement& child : element)
-        if (MaybeNode node = convert(child, style, viewport)) nodes.push_back(std::move(*node));
-    return nodes;
-}
-
 SvgConversion::MaybeNode SvgConversion::convert_switch(const XmlElement& element, const SvgStyle& style,
                                                        const SvgViewport& viewport) {
     for (const XmlElement& child : element)
@@ -178,7 +173,7 @@ SvgConversion::MaybeNode SvgConversion::convert_use(const XmlElement& element, c
 
     MaybeNode node;
     if (target->name == "symbol" || target->name == "svg") {
-        const SvgStyle inner = sheet_.style(*target, style);
+        const SvgStyle inner = style_of(*target, style);
         if (inner[SvgProperty::display] == "none") return {};
         const auto size = [&](std::string_view name) {
             if (const std::string_view* own = element.find(name)) return *own;

@@ -33,6 +33,19 @@ private:
     MaybeNode convert(const XmlElement& element, const SvgStyle& parent, const SvgViewport& viewport);
     MaybeNode convert_styled(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
     Nodes convert_children(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+    // Helpers convert parts of a long list at the same time, for a document of their own.
+    struct Part {
+        std::optional<Shared<Node>> node;
+        Id ids = 0;  // that were given out for it, from 1
+        bool is_done = false;
+    };
+    SvgConversion(const SvgConversion& main, Document& document, SvgBudget& budget);
+    Part convert_part(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+    std::vector<Part> convert_parts(std::span<const XmlElement* const> elements, const SvgStyle& style,
+                                    const SvgViewport& viewport);
+    SvgStyle style_of(const XmlElement& element, const SvgStyle& parent) const {
+        return sheet_->style(element, parent, budget_);
+    }
     MaybeNode convert_switch(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
     MaybeNode convert_use(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
     struct ViewSize {
@@ -80,7 +93,7 @@ private:
     const XmlTree& tree_;
     Document& document_;
     SvgBudget& budget_;
-    SvgStyleSheet sheet_;
+    std::shared_ptr<const SvgStyleSheet> sheet_;
     bool is_picture_;
     int depth_ = 0;
     std::vector<const XmlElement*> following_;  // references
@@ -90,6 +103,7 @@ private:
         auto operator<=>(const PatternKey&) const = default;
     };
     std::map<PatternKey, Id> patterns_;
+    const SvgConversion* main_ = nullptr;  // of a helper
 };
 
 class SvgConversion::Reference {

@@ -41,15 +41,13 @@ bool has_vertices(const XmlElement& element) {
     return element.name == "path" || element.name == "line" || element.name == "polyline" || element.name == "polygon";
 }
 
-std::uint64_t count_vertices(std::string_view numbers) {
-    std::uint64_t count = 0;
-    bool inside = false;
-    for (const char c : numbers) {
-        const bool digit = (c >= '0' && c <= '9') || c == '.';
-        count += digit && !inside;
-        inside = digit;
-    }
-    return (count + 1) / 2;
+// Written so that the compiler looks at many characters at once.
+[[gnu::optimize("O3")]] std::uint64_t count_vertices(std::string_view numbers) {
+    const auto is_part = [](char c) { return (c >= '0' && c <= '9') | (c == '.'); };
+    if (numbers.empty()) return 0;
+    std::uint32_t count = is_part(numbers[0]);
+    for (std::size_t i = 1; i != numbers.size(); ++i) count += is_part(numbers[i]) & !is_part(numbers[i - 1]);
+    return (std::uint64_t{count} + 1) / 2;
 }
 
 class Expansion {
@@ -83,9 +81,13 @@ private:
         if (failure_) return 0;
         if (depth > deepest) return fail_with(ExportErrorLimit::nesting);
         const MarkerLevel level = std::max({above, sheet_level_, marker_usage(element)});
-        const auto [entry, is_new] = sizes_.try_emplace({&element, level}, 0);
-        if (!is_new) return entry->second;  // 0 while it is being measured: a circle
         const bool is_marker = element.name == "marker";
+        // Others are only reached from the element that holds them.
+        const bool has_references = is_marker || element.find("id");
+        if (has_references) {
+            const auto [entry, is_new] = sizes_.try_emplace({&element, level}, 0);
+            if (!is_new) return entry->second;  // 0 while it is being measured: a circle
+        }
         open_markers_ += is_marker;
 
         const std::uint64_t vertices = count_vertices(element["d"]) + count_vertices(element["points"]);
@@ -102,7 +104,8 @@ private:
         }
         if (size > most_) return fail_with(ExportErrorLimit::points);
         open_markers_ -= is_marker;
-        return sizes_[{&element, level}] = size;
+        if (has_references) sizes_[{&element, level}] = size;
+        return size;
     }
 
     std::uint64_t marker_size(int depth) {

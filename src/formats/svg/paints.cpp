@@ -131,12 +131,12 @@ std::vector<GradientStop> SvgConversion::gradient_stops(const XmlElement& gradie
         [&](const XmlElement& each) { return find(each.href(), ""); });
     std::vector<GradientStop> stops;
     if (!owner) return stops;
-    const SvgStyle above = sheet_.style(*owner, {});
+    const SvgStyle above = style_of(*owner, {});
     float last = 0;
     for (const XmlElement& child : *owner) {
         if (child.name != "stop") continue;
         if (!budget_.take_points(1)) break;
-        const SvgStyle style = sheet_.style(child, above);
+        const SvgStyle style = style_of(child, above);
         const std::string_view value = style[SvgProperty::stop_color];
         Color color = read_css_color(value == "currentColor" ? style[SvgProperty::color] : value).value_or(Color());
         color.a *= style.fraction(SvgProperty::stop_opacity);
@@ -183,7 +183,7 @@ std::optional<Paint> SvgConversion::pattern(const XmlElement& element, const Pai
         place = translation({tile.x0, tile.y0}) * *fitted;
     }
     PatternDef pattern{0, std::string(element["id"]), tile,
-                       convert_children(*content, sheet_.style(*content, {}), request.viewport)};
+                       convert_children(*content, style_of(*content, {}), request.viewport)};
     if (pattern.children.empty()) return {};
     if (place != Transform()) pattern.children.edit_each([&](Node& node) { node.transform = place * node.transform; });
     pattern.id = document_.patterns.size() + 1;

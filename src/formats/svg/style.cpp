@@ -195,22 +195,17 @@ bool SvgStyleSheet::matches(const Compound& compound, const XmlElement& element)
     return true;
 }
 
-bool SvgStyleSheet::matches(const Rule& rule, const XmlElement& element, std::size_t part) const {
-    if (!budget_.take_steps(1) || !matches(rule.selector[part], element)) return false;
+bool SvgStyleSheet::matches(const Rule& rule, const XmlElement& element, std::size_t part, SvgBudget& budget) const {
+    if (!budget.take_steps(1) || !matches(rule.selector[part], element)) return false;
     if (part == 0) return true;
     for (const XmlElement* above = element.parent; above; above = above->parent) {
-        if (matches(rule, *above, part - 1)) return true;
+        if (matches(rule, *above, part - 1, budget)) return true;
         if (rule.selector[part].child_of_last) return false;
     }
     return false;
 }
 
-void SvgStyleSheet::collect(const RuleNumbers& numbers, const XmlElement& element, RuleNumbers& found) const {
-    for (const std::uint32_t number : numbers)
-        if (matches(rules_[number], element, rules_[number].selector.size() - 1)) found.push_back(number);
-}
-
-SvgStyle SvgStyleSheet::style(const XmlElement& element, const SvgStyle& parent) const {
+SvgStyle SvgStyleSheet::style(const XmlElement& element, const SvgStyle& parent, SvgBudget& budget) const {
     SvgStyle style = parent;
     std::fill(style.values.begin() + inherited, style.values.end(), std::string_view());
     for (const XmlAttribute& attribute : element.attributes)
@@ -228,13 +223,18 @@ SvgStyle SvgStyleSheet::style(const XmlElement& element, const SvgStyle& parent)
     };
     if (!rules_.empty()) {
         RuleNumbers found;
+        const auto collect = [&](const RuleNumbers& numbers) {
+            for (const std::uint32_t number : numbers)
+                if (matches(rules_[number], element, rules_[number].selector.size() - 1, budget))
+                    found.push_back(number);
+        };
         const auto collect_from = [&](const auto& map, std::string_view key) {
-            if (const auto rules = map.find(key); rules != map.end()) collect(rules->second, element, found);
+            if (const auto rules = map.find(key); rules != map.end()) collect(rules->second);
         };
         collect_from(by_id_, element["id"]);
         for (ValueReader in{element["class"]}; !in.at_end();) collect_from(by_class_, in.piece());
         collect_from(by_type_, element.name);
-        collect(others_, element, found);
+        collect(others_);
         std::ranges::sort(found, {}, [&](std::uint32_t number) { return std::pair(rules_[number].weight, number); });
         for (const std::uint32_t number : found) apply(declarations_[rules_[number].declarations]);
     }

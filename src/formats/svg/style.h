@@ -61,10 +61,8 @@ struct SvgStyle {
 
 class SvgStyleSheet {
 public:
-    explicit SvgStyleSheet(SvgBudget& budget) : budget_(budget) {}
-
     void add(std::string_view css);
-    SvgStyle style(const XmlElement& element, const SvgStyle& parent) const;
+    SvgStyle style(const XmlElement& element, const SvgStyle& parent, SvgBudget& budget) const;
 
 private:
     struct Declaration {
@@ -90,10 +88,7 @@ private:
     static bool read_selector(std::string_view text, Rule& rule);
     void add_rule(Rule rule);
     bool matches(const Compound& compound, const XmlElement& element) const;
-    bool matches(const Rule& rule, const XmlElement& element, std::size_t part) const;
-    void collect(const RuleNumbers& numbers, const XmlElement& element, RuleNumbers& found) const;
-
-    SvgBudget& budget_;
+    bool matches(const Rule& rule, const XmlElement& element, std::size_t part, SvgBudget& budget) const;
     std::deque<std::string> texts_;
     std::vector<Declarations> declarations_;
     std::vector<Rule> rules_;

@@ -62,7 +62,16 @@ public:
     XmlBuilder(const XmlBuilder&) = delete;
 
     Result<std::unique_ptr<XmlTree>> parse(std::string_view text) {
-        const auto status = XML_Parse(parser_, text.data(), static_cast<int>(text.size()), 1);
+        // In pieces, as the parser copies what it is given. A long token that is not complete doubles the next piece.
+        constexpr std::size_t usual_piece = 1 << 18;
+        XML_Status status = XML_STATUS_OK;
+        std::size_t at = 0;
+        do {
+            const auto used = static_cast<std::size_t>(std::max<XML_Index>(XML_GetCurrentByteIndex(parser_), 0));
+            const std::size_t size = std::min(std::max(usual_piece, at - used), text.size() - at);
+            at += size;
+            status = XML_Parse(parser_, text.data() + at - size, static_cast<int>(size), at == text.size());
+        } while (status == XML_STATUS_OK && at != text.size());
         if (stopped_by_) return fail(export_error::limit(*stopped_by_));
         if (status == XML_STATUS_ERROR) {
             const XML_Error error = XML_GetErrorCode(parser_);

@@ -1,0 +1,87 @@
+// Lists of elements. Large files have long ones, whose parts all cores convert at the same time.
+#include <algorithm>
+#include <mutex>
+
+#include "base/parallel.h"
+#include "document/tree.h"
+#include "formats/svg/convert.h"
+
+namespace {
+constexpr std::size_t large_file = 4096;  // elements
+constexpr std::size_t long_list = 16, elements_a_turn = 32;
+}  // namespace
+
+SvgConversion::SvgConversion(const SvgConversion& main, Document& document, SvgBudget& budget)
+    : tree_(main.tree_),
+      document_(document),
+      budget_(budget),
+      sheet_(main.sheet_),
+      is_picture_(main.is_picture_),
+      depth_(main.depth_),
+      following_(main.following_),
+      patterns_(main.patterns_),
+      main_(&main) {}
+
+SvgConversion::Part SvgConversion::convert_part(const XmlElement& element, const SvgStyle& style,
+                                                const SvgViewport& viewport) {
+    const SvgBudget before = budget_;
+    document_.next_id = 1;
+    MaybeNode node = convert(element, style, viewport);
+    if (document_.patterns.empty())
+        return {node ? std::optional(Shared<Node>(std::move(*node))) : std::nullopt, document_.next_id - 1, true};
+    // New patterns need the drawing's own numbers: the element waits for its turn there.
+    document_.patterns.clear();
+    patterns_ = main_->patterns_;
+    budget_ = before;
+    return {};
+}
+
+std::vector<SvgConversion::Part> SvgConversion::convert_parts(std::span<const XmlElement* const> elements,
+                                                              const SvgStyle& style, const SvgViewport& viewport) {
+    std::vector<Part> parts(elements.size());
+    std::mutex mutex;
+    in_parallel((elements.size() + elements_a_turn - 1) / elements_a_turn, [&](Turns& turns) {
+        Document document;
+        SvgBudget budget;
+        SvgConversion helper(*this, document, budget);
+        for (std::size_t turn; turns.take(turn);) {
+            {
+                const std::lock_guard lock(mutex);
+                budget = budget_;
+            }
+            const SvgBudget before = budget;
+            const std::size_t first = turn * elements_a_turn;
+            for (std::size_t i = first; i != std::min(first + elements_a_turn, elements.size()); ++i)
+                parts[i] = helper.convert_part(*elements[i], style, viewport);
+            const std::lock_guard lock(mutex);
+            budget_.spend(before, budget);
+        }
+        const std::lock_guard lock(mutex);
+        if (!document.assets->empty()) document_.assets.edit().insert(document.assets->begin(), document.assets->end());
+    });
+    return parts;
+}
+
+Nodes SvgConversion::convert_children(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
+    std::vector<const XmlElement*> elements;
+    for (const XmlElement& child : element) elements.push_back(&child);
+    std::vector<Part> parts;
+    if (!main_ && !is_picture_ && elements.size() >= long_list && tree_.elements.size() >= large_file)
+        parts = convert_parts(elements, style, viewport);
+    parts.resize(elements.size());
+
+    Nodes nodes;
+    for (std::size_t i = 0; i != elements.size(); ++i) {
+        auto& [made, ids, is_done] = parts[i];
+        if (!is_done) {
+            if (MaybeNode node = convert(*elements[i], style, viewport)) nodes.push_back(std::move(*node));
+            continue;
+        }
+        const Id before = document_.next_id - 1;
+        document_.next_id += ids;
+        if (!made) continue;
+        edit_all(made->edit(), [&](Node& node) { node.id += before; });
+        nodes.push_back(std::move(*made));
+    }
+    return nodes;
+}
