@@ -2,11 +2,13 @@
 
 #include "document/appearance.h"
 #include "editor/inspector/align.h"
+#include "editor/inspector/blend.h"
 #include "editor/inspector/color_ideas.h"
 #include "editor/inspector/fill.h"
 #include "editor/inspector/geometry.h"
 #include "editor/inspector/note.h"
 #include "editor/inspector/nothing_selected.h"
+#include "editor/inspector/see_through.h"
 #include "editor/inspector/stroke.h"
 #include "editor/preferences.h"
 
@@ -22,14 +24,24 @@ bool can_have_holes(const Inspected& inspected) {
     const PathObject* path = inspected.as<PathObject>();
     return path && std::ranges::count(path->path, Verb::move, &PathElement::verb) > 1;
 }
+bool has_object(const Inspected& inspected) { return inspected.node; }
+bool is_blend(const Inspected& inspected) { return blend_of(inspected).has_value(); }
 bool can_have_note(const Inspected& inspected) { return inspected.advanced && inspected.node; }
 bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && inspected.fill(); }
 
 // From top to bottom.
 constexpr Section sections[] = {
-    {nothing_selected, new_shapes_section}, {nothing_selected, document_section}, {something_selected, align_section},
-    {has_bounds, geometry_section},         {can_have_holes, overlap_section},    {is_paintable, fill_section},
-    {has_color_ideas, color_ideas_section}, {is_paintable, stroke_section},       {can_have_note, note_section},
+    {nothing_selected, new_shapes_section},
+    {nothing_selected, document_section},
+    {something_selected, align_section},
+    {has_bounds, geometry_section},
+    {can_have_holes, overlap_section},
+    {is_paintable, fill_section},
+    {has_color_ideas, color_ideas_section},
+    {is_paintable, stroke_section},
+    {has_object, see_through_section},
+    {can_have_note, note_section},
+    {is_blend, blend_section},
 };
 
 Inspected inspect(const Editor& editor) {

@@ -1,0 +1,37 @@
+#include "editor/commands/mask.h"
+
+#include <gtest/gtest.h>
+
+#include "document/drawing_testing.h"
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+
+TEST(Mask, TheTopObjectMasksTheOthersAndComesBack) {
+    TestEditor editor({box(0, {0, 0, 10, 10}), box(0, {20, 0, 30, 10}), box(0, {0, 0, 30, 5})});
+    edit(*editor, tr("Move"), [](Edit& e) {
+        for (Node* node : edit_nodes(e.drawing(), std::vector<Id>{2, 4})) node->transform = translation({100, 0});
+    });
+    editor->select({2, 4});
+    make_mask(*editor);
+    EXPECT_EQ(editor->selection(), std::vector<Id>{2});
+    EXPECT_FALSE(find_node(editor.drawing(), 4));
+    ASSERT_TRUE(editor.node(2).mask);
+    EXPECT_EQ(editor.node(2).mask->node->transform, Transform());  // it moves with its object
+
+    set_mask_flag(*editor, &OpacityMask::invert, true);
+    EXPECT_TRUE(editor.node(2).mask->invert);
+    release_mask(*editor);
+    ASSERT_EQ(editor->selection().size(), 2u);
+    EXPECT_EQ(editor.node(editor->selection()[1]).transform, translation({100, 0}));
+    EXPECT_EQ(children(*editor.drawing().layers[0])->size(), 3u);
+
+    // Several objects become one before they are masked.
+    editor->select({2, 3, editor->selection()[1]});
+    make_mask(*editor);
+    EXPECT_TRUE(std::holds_alternative<Group>(editor.node(editor->selection().at(0)).kind));
+
+    editor->select({editor->selection()[0]});
+    const std::size_t steps = editor->document()->history.steps.size();
+    make_mask(*editor);
+    EXPECT_EQ(editor->document()->history.steps.size(), steps);
+}

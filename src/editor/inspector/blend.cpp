@@ -1,0 +1,76 @@
+#include "editor/inspector/blend.h"
+
+#include "editor/actions.h"
+#include "editor/controls/rows.h"
+#include "editor/edit.h"
+#include "gui/kit/controls.h"
+#include "gui/kit/menu.h"
+#include "gui/kit/number_field.h"
+
+using namespace gui;
+
+namespace {
+
+void edit_blends(Editor& editor, const Fn<void(BlendEffect&)>& change) {
+    edit(editor, tr("Effects"), [&](Edit& e) {
+        for (Node* node : e.nodes()) {
+            std::vector<Effect> effects = node_effects(*node);
+            bool changed = false;
+            for (Effect& effect : effects)
+                if (auto* blend = std::get_if<BlendEffect>(&effect)) change(*blend), changed = true;
+            if (changed) set_node_effects(*node, effects);
+        }
+    });
+}
+
+}  // namespace
+
+std::optional<BlendEffect> blend_of(const Inspected& inspected) {
+    if (!inspected.as<Group>()) return {};
+    for (const Effect& effect : node_effects(*inspected.node))
+        if (const auto* blend = std::get_if<BlendEffect>(&effect)) return *blend;
+    return {};
+}
+
+void set_blend_spacing(Editor& editor, BlendSpacing spacing) {
+    edit_blends(editor, [=](BlendEffect& blend) {
+        blend.spacing = spacing;
+        if (blend.distance <= 0) blend.distance = 10;
+    });
+}
+void set_blend_steps(Editor& editor, double steps) {
+    const double whole = std::round(std::clamp(steps, 1.0, 200.0));
+    edit_blends(editor, [=](BlendEffect& blend) { blend.steps = static_cast<std::uint32_t>(whole); });
+}
+void set_blend_gap(Editor& editor, double length) {
+    const double points = std::clamp(length * points_in(editor.units()), 0.1, largest_effect_number);
+    edit_blends(editor, [=](BlendEffect& blend) { blend.distance = points; });
+}
+
+El blend_section(Editor& editor, const Inspected& inspected) {
+    const BlendEffect blend = *blend_of(inspected);
+    const DropDown<BlendSpacing> spacing{.id = "blend-spacing",
+                                         .choices = {{tr("Count"), BlendSpacing::steps},
+                                                     {tr("Smooth colour"), BlendSpacing::smooth},
+                                                     {tr("Distance"), BlendSpacing::distance}},
+                                         .value = blend.spacing,
+                                         .on_change = on(editor, set_blend_spacing)};
+    El section = panel_section(tr("Blend")).add(labelled_row(tr("Steps by"), col().fill().add(spacing)));
+    if (blend.spacing == BlendSpacing::steps)
+        section.add(labelled_row(tr("Steps"), NumField{.id = "blend-steps",
+                                                       .value = blend.steps,
+                                                       .decimals = 0,
+                                                       .on_change = on_selected(editor, set_blend_steps)}));
+    if (blend.spacing == BlendSpacing::distance)
+        section.add(labelled_row(tr("Gap"), NumField{.id = "blend-distance",
+                                                     .value = blend.distance / points_in(inspected.unit),
+                                                     .unit = sign(inspected.unit),
+                                                     .decimals = 1,
+                                                     .on_change = on_selected(editor, set_blend_gap)}));
+    return section.add(row()
+                           .margin({.left = -12})
+                           .add(Button{.id = "blend-release",
+                                       .label = tr("Release Blend"),
+                                       .kind = ButtonKind::quiet,
+                                       .action = action("vector::ReleaseBlend")}));
+}
