@@ -1,6 +1,7 @@
 #include "editor/canvas/snap.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "base/numbers.h"
 #include "document/bounds.h"
@@ -98,13 +99,14 @@ SmartGuides::SmartGuides(const Editor& editor, std::span<const Id> moved) {
     const DocumentState* shown = editor.shown();
     if (!shown || !preferences().smart_guides) return;
     const Document& drawing = shown->drawing;
+    const std::unordered_set<Id> left_out(moved.begin(), moved.end());
     moved_ = selection_bounds(drawing, moved, Extent::geometric);
     for (const Artboard& artboard : drawing.artboards) others_.push_back(upright(artboard.rect));
     for (const Shared<Node>& layer : drawing.layers) {
         const Nodes* inside = children(*layer);
         if (!inside || !layer->visible) continue;
         for (const Shared<Node>& node : *inside) {
-            if (!node->visible || std::ranges::find(moved, node->id) != moved.end()) continue;
+            if (!node->visible || left_out.contains(node->id)) continue;
             if (const auto box = node_bounds(drawing, *node, layer->transform, Extent::geometric))
                 others_.push_back(*box);
             if (others_.size() > most) break;

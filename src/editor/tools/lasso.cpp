@@ -1,6 +1,7 @@
 #include "editor/tools/lasso.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "document/bounds.h"
 #include "document/hits.h"
@@ -10,11 +11,6 @@
 #include "geometry/path_bounds.h"
 
 namespace {
-
-template <class T>
-void add_once(std::vector<T>& all, const T& one) {
-    if (std::ranges::find(all, one) == all.end()) all.push_back(one);
-}
 
 struct Loop final : CanvasDrag {
     std::vector<Point> points;
@@ -42,18 +38,20 @@ struct Loop final : CanvasDrag {
         loop.push_back(close_path());
         const auto holds = [&](Point point) { return contains(loop, FillRule::non_zero, point); };
         const Document& drawing = editor.shown()->drawing;
+        const std::vector<PointRef> before = inside;
+        std::unordered_set<Id> known(ids.begin(), ids.end());
         for (const Hit& hit : editor.objects().query_rect(bounds(loop))) {
             bool reached = false;
             for_each_anchor(drawing, hit.node, [&](const PointRef& point, Point at) {
                 if (!holds(at)) return;
-                add_once(inside, point);
+                if (std::ranges::find(before, point) == before.end()) inside.push_back(point);
                 reached = true;
             });
             if (!reached) {
                 const auto box = node_world_bounds(drawing, hit.node, Extent::geometric);
                 reached = box && holds(box->center());
             }
-            if (reached) add_once(ids, hit.owner);
+            if (reached && known.insert(hit.owner).second) ids.push_back(hit.owner);
         }
     }
 };

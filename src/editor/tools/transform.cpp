@@ -216,14 +216,16 @@ Drag resize_drag(Editor& editor, const Pointer& press) {
     return std::make_unique<Resize>(editor, press, *box, *handle);
 }
 
-Drag turn_corner(Editor& editor, const Pointer& press) {
+bool is_near_corner(const Editor& editor, const Pointer& p) {
     const auto box = preferences().bounding_box ? editor.selection_bounds() : std::nullopt;
-    if (!box) return {};
-    const double far = 22 / press.zoom, near = 7 / press.zoom;
-    const Point at = press.at;
-    const auto between = [](double a, double b, double by) { return std::abs(a - b) < by; };
-    const bool at_corner = (between(at.x, box->x0, far) || between(at.x, box->x1, far)) &&
-                           (between(at.y, box->y0, far) || between(at.y, box->y1, far));
-    if (!at_corner || contains(grown(*box, near), at)) return {};
+    if (!box) return false;
+    const double far = 22 / p.zoom, near = 7 / p.zoom;
+    const auto between = [&](double a, double b) { return std::abs(a - b) < far; };
+    return (between(p.at.x, box->x0) || between(p.at.x, box->x1)) &&
+           (between(p.at.y, box->y0) || between(p.at.y, box->y1)) && !contains(grown(*box, near), p.at);
+}
+
+Drag turn_corner(Editor& editor, const Pointer& press) {
+    if (!is_near_corner(editor, press)) return {};
     return std::make_unique<Turn>(editor, press, *pivot_of(editor), false);
 }

@@ -9,7 +9,8 @@ std::unique_ptr<CanvasTool> make_transform_tool(Tool tool);  // rotate, reflect,
 
 // By the box of the Select tool. None when the pointer is elsewhere.
 Drag resize_drag(Editor& editor, const Pointer& press);
-Drag turn_corner(Editor& editor, const Pointer& press);  // from just outside a corner
+Drag turn_corner(Editor& editor, const Pointer& press);
+bool is_near_corner(const Editor& editor, const Pointer& p);  // just outside, where dragging turns
 
 // The point that stays in its place: chosen by a click, or the middle of the selection.
 std::optional<Point> pivot_of(const Editor& editor);

@@ -110,6 +110,7 @@ enum class Cursor : std::uint8_t {
     resize_y,
     resize_down,  // along the diagonal from top left to bottom right
     resize_up,
+    turn,
     forbidden,
     hidden,
 };

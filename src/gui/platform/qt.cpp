@@ -68,8 +68,28 @@ Qt::CursorShape shape(Cursor cursor) {
         case Cursor::resize_up: return Qt::SizeBDiagCursor;
         case Cursor::forbidden: return Qt::ForbiddenCursor;
         case Cursor::hidden: return Qt::BlankCursor;
+        case Cursor::turn: return Qt::BitmapCursor;
     }
     return Qt::ArrowCursor;
+}
+
+// Desktops have no pointer for turning.
+QCursor turning_pointer(double scale) {
+    constexpr double size = 20;  // with a light edge, for dark drawings
+    const int pixels = static_cast<int>(std::ceil(size * scale));
+    QImage image(pixels, pixels, QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    if (const Drawing* drawing = find_icon("rotate-cw")) {
+        raster::Canvas canvas({reinterpret_cast<std::uint32_t*>(image.bits()), pixels, pixels, pixels});
+        const double each = (size - 4) * scale / drawing->size.width;
+        const auto lay = [&](Point by, Hsla color) {
+            draw(*drawing, canvas, translation((Point{2, 2} + by) * scale) * scaling(each, each), color);
+        };
+        for (const Point by : {Point{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) lay(by, white);
+        lay({}, black);
+    }
+    image.setDevicePixelRatio(scale);
+    return QCursor(QPixmap::fromImage(std::move(image)));
 }
 
 QIcon logo() {
@@ -230,7 +250,8 @@ void DesktopWindow::show(const raster::Pixmap& pixels, std::span<const PixelRect
 }
 
 void DesktopWindow::set_cursor(Cursor cursor) {
-    if (std::exchange(cursor_, cursor) != cursor) setCursor(shape(cursor));
+    if (std::exchange(cursor_, cursor) != cursor)
+        setCursor(cursor == Cursor::turn ? turning_pointer(devicePixelRatio()) : QCursor(shape(cursor)));
 }
 
 bool DesktopWindow::event(QEvent* event) {
