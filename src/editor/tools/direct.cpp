@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/edit.h"
+#include "editor/tools/drawn_shape.h"
 #include "editor/tools/point_hits.h"
 #include "editor/tools/select.h"
 
@@ -16,9 +17,10 @@ struct OutlineDrag : CanvasDrag {
     OutlineDrag(Id node, Point start) : node(node), start(start) {}
 
     virtual void drag(Outline& outline, Point by, bool alt) const = 0;  // in the object's own coordinates
+    virtual Point end(const Pointer& p) const { return p.at; }
 
     auto change(const Pointer& p) const {
-        return [this, by = p.at - start, alt = p.alt](Edit& e) {
+        return [this, by = end(p) - start, alt = p.alt](Edit& e) {
             const auto found = find_node(e.drawing(), node);
             const auto from_page = found ? inverse(found->world) : std::nullopt;
             if (!from_page) return;
@@ -40,13 +42,22 @@ private:
 
 struct DragPoint final : OutlineDrag {
     const PointHit hit;
+    const bool toggled;            // by a press with Shift, which then means nothing else
+    Point around;                  // with Shift, points move in steps of 45° and handles turn in them
     std::vector<PointRef> points;  // that move together
 
-    DragPoint(const Editor& editor, const PointHit& hit, Point start)
-        : OutlineDrag(hit.point.node, start), hit(hit), points(editor.selected_points) {
+    DragPoint(const Editor& editor, const PointHit& hit, const Pointer& press)
+        : OutlineDrag(hit.point.node, press.at),
+          hit(hit),
+          toggled(press.shift),
+          around(press.at),
+          points(editor.selected_points) {
         if (std::ranges::find(points, hit.point) == points.end()) points = {hit.point};
         std::erase_if(points, [&](const PointRef& point) { return point.node != node; });
+        Outline outline = page_outline(editor.shown()->drawing, node);
+        if (hit.part != PointPart::point) around = anchor_at(outline, hit.point)->point;
     }
+    Point end(const Pointer& p) const override { return p.shift && !toggled ? in_steps(around, p.at, 45) : p.at; }
     void drag(Outline& outline, Point by, bool alt) const override {
         if (hit.part != PointPart::point) {
             if (Anchor* anchor = anchor_at(outline, hit.point)) move_handle(*anchor, hit.part, by, alt);
@@ -93,6 +104,7 @@ void convert_point(Editor& editor, const Pointer& p) {
                 make_smooth(outline[hit->point.subpath], hit->point.point);
         });
     });
+    editor.selected_points = {hit->point};  // so that its handles can be taken hold of
 }
 
 struct Direct final : CanvasTool {
@@ -107,7 +119,7 @@ struct Direct final : CanvasTool {
                 else if (std::ranges::find(selected, hit->point) == selected.end())
                     selected = {hit->point};
             }
-            return std::make_unique<DragPoint>(editor, *hit, p.at);
+            return std::make_unique<DragPoint>(editor, *hit, p);
         }
         const std::optional<Id> under = object_under(editor, p);
         std::vector<Id> candidates = editor.selection();

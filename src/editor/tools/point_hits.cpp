@@ -81,6 +81,8 @@ std::optional<SegmentHit> hit_segment(const Editor& editor, const Pointer& p, st
 }
 
 void show_points(const Editor& editor, CanvasOverlay& overlay) {
+    constexpr std::size_t most = 300;  // objects: with more, nobody could make out their points
+    if (editor.selection().size() > most) return;
     for (const Id id : editor.selection())
         any_point(editor, id, [&](const PointRef& point, const Anchor& anchor) {
             CanvasOverlay::AnchorMark& mark = overlay.anchors.emplace_back(anchor.point, is_selected(editor, point));

@@ -104,6 +104,8 @@ TEST(Direct, MovesSelectedPointsTogether) {
     EXPECT_EQ(editor.path(), "M90,100 L250,110 L250,210 L90,200 Z");
     editor.click({400, 400});
     EXPECT_TRUE(editor->selected_points.empty());
+    editor.drag({90, 100}, {104, 148}, {.shift = true});  // straight down
+    EXPECT_EQ(editor.path(), "M90,150 L250,110 L250,210 L90,200 Z");
 }
 
 TEST(Direct, KeepsPictures) {
