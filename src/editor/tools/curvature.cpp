@@ -44,7 +44,9 @@ struct CurvePen final : CanvasTool {
         return {};
     }
 
-    void hover(Editor& editor, const Pointer& p) override { next = place(editor, p); }
+    void hover(Editor& editor, const Pointer& p) override {
+        if (!points.empty()) next = place(editor, p);
+    }
 
     bool has_begun() const override { return !points.empty(); }
     void abandon(Editor&) override { points.clear(); }

@@ -148,7 +148,7 @@ struct Pen final : CanvasTool {
         const Pointer p{.at = next.value_or(editor.pointer.value_or(Point{})), .zoom = editor.view.zoom()};
         if (!has_begun()) {
             show_points(editor, o);
-            const auto end = hovers ? open_end_near(editor, p) : std::nullopt;
+            const auto end = hovers && shows_points(editor) ? open_end_near(editor, p) : std::nullopt;
             if (end) o.anchors.push_back({end->path.anchors.back().point, true});
             return;
         }

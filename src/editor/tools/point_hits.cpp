@@ -80,9 +80,13 @@ std::optional<SegmentHit> hit_segment(const Editor& editor, const Pointer& p, st
     return {};
 }
 
-void show_points(const Editor& editor, CanvasOverlay& overlay) {
+bool shows_points(const Editor& editor) {
     constexpr std::size_t most = 300;  // objects: with more, nobody could make out their points
-    if (editor.selection().size() > most) return;
+    return editor.selection().size() <= most;
+}
+
+void show_points(const Editor& editor, CanvasOverlay& overlay) {
+    if (!shows_points(editor)) return;
     for (const Id id : editor.selection())
         any_point(editor, id, [&](const PointRef& point, const Anchor& anchor) {
             CanvasOverlay::AnchorMark& mark = overlay.anchors.emplace_back(anchor.point, is_selected(editor, point));

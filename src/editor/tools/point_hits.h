@@ -29,5 +29,6 @@ struct SegmentHit {
 };
 std::optional<SegmentHit> hit_segment(const Editor& editor, const Pointer& p, std::span<const Id> ids);
 
-// The points of the selected objects, with the handles of the selected ones.
+// The points of the selected objects, with the handles of the selected ones. None when too many are selected.
+bool shows_points(const Editor& editor);
 void show_points(const Editor& editor, CanvasOverlay& overlay);

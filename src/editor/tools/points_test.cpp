@@ -102,10 +102,11 @@ TEST(Direct, MovesSelectedPointsTogether) {
 
     editor.drag({98, 150}, {88, 150});  // a line takes both its ends along
     EXPECT_EQ(editor.path(), "M90,100 L250,110 L250,210 L90,200 Z");
-    editor.click({400, 400});
-    EXPECT_TRUE(editor->selected_points.empty());
+    editor.click({90, 100});
     editor.drag({90, 100}, {104, 148}, {.shift = true});  // straight down
     EXPECT_EQ(editor.path(), "M90,150 L250,110 L250,210 L90,200 Z");
+    editor.click({400, 400});
+    EXPECT_TRUE(editor->selected_points.empty() && editor->selection().empty());
 }
 
 TEST(Direct, KeepsPictures) {

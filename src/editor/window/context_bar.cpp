@@ -86,10 +86,12 @@ void ContextBar::add_setting(NumField field, Length width) {
 }
 
 void ContextBar::add_tools(const char* id, std::span<const RelatedTool> tools) {
-    Choices<Tool> choices{.id = id, .value = editor.tool, .on_change = on(editor, set_tool), .full_width = false};
-    for (const RelatedTool& related : tools) choices.choices.push_back({related.label, related.tool});
-    const RelatedTool& chosen = *std::ranges::find(tools, editor.tool, &RelatedTool::tool);
-    add(row().id(std::string(id) + "-tip").tooltip(Tip{chosen.title, chosen.detail}).add(choices));
+    SegmentedControl control{.id = id, .compact = true, .repeats = true};
+    for (const RelatedTool& related : tools)
+        control.segments.push_back({.label = related.label, .tip = {related.title, related.detail}});
+    control.selected = std::ranges::find(tools, editor.tool, &RelatedTool::tool) - tools.begin();
+    control.on_change = on(editor, [tools](Editor& editor, std::size_t index) { set_tool(editor, tools[index].tool); });
+    add(row().id(std::string(id) + "-tip").tooltip(control.segments[control.selected].tip).add(control));
 }
 
 std::vector<El> context_bar(Editor& editor) {

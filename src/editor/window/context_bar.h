@@ -23,7 +23,7 @@ struct ContextBar {
     }
     // The field's value is a setting of the tool, which the next run remembers.
     void add_setting(gui::NumField field, gui::Length width = {});
-    // To switch between them; the tool at work is one of them.
+    // To switch between them; the tool at work is one of them. The list has to last as long as the program.
     void add_tools(const char* id, std::span<const RelatedTool> tools);
 
     Editor& editor;
