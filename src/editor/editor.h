@@ -3,6 +3,7 @@
 
 #include <array>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
@@ -28,6 +29,7 @@ struct OpenDocument : DocumentTab {
     std::optional<CanvasView> stored_view;  // when another document is shown
     bool autosaving = false;                // its journal is being written
     bool exported = false;                  // at least once
+    std::shared_ptr<std::mutex> saving = std::make_shared<std::mutex>();
 
     // Has changes that the person would miss.
     bool is_modified() const { return !is_clean() && !is_declined(); }

@@ -86,10 +86,19 @@ Result<DocumentTab> document_from_package(PackageContents contents, std::string 
     return tab;
 }
 
+std::optional<std::filesystem::file_time_type> time_of_file(const std::filesystem::path& path) {
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(path, error);
+    return error ? std::nullopt : std::optional(time);
+}
+
 Result<DocumentTab> open_package(const std::filesystem::path& path) {
+    const auto time = time_of_file(path);  // before it is read, so that no later change counts as known
     auto contents = read_package(path);
     if (!contents) return fail(document_read_error(contents.error()));
     auto tab = document_from_package(std::move(*contents), document_title_from_path(path));
-    if (tab) tab->path = path;
+    if (!tab) return tab;
+    tab->path = path;
+    tab->file_time = time;
     return tab;
 }

@@ -19,7 +19,8 @@ struct DocumentTab {
     History history;
     std::string title;
     std::optional<std::filesystem::path> path;
-    bool needs_save_as = false;  // the path is another program's file
+    bool needs_save_as = false;                                // the path is another program's file
+    std::optional<std::filesystem::file_time_type> file_time;  // when the file was changed that we know
     PackageExtras package_extras;
     std::optional<std::uint64_t> declined_revision;  // whose changes the person did not want to keep
 
@@ -30,6 +31,7 @@ struct DocumentTab {
 };
 
 std::string document_title_from_path(const std::filesystem::path& path);
+std::optional<std::filesystem::file_time_type> time_of_file(const std::filesystem::path& path);  // none: it is gone
 
 // Opens a drawing of our own format. Failures say in the person's language why not.
 Result<DocumentTab> open_package(const std::filesystem::path& path);

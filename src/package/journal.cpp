@@ -49,7 +49,10 @@ Result<std::shared_ptr<DocumentJournal>> DocumentJournal::open(const fs::path& s
 Result<DocumentJournal::Written> DocumentJournal::write(const PackageContents& contents, std::uint64_t revision,
                                                         const JournalInfo& info) {
     const std::lock_guard lock(writing_);
-    if (revision < written_revision_) return Written{};
+    if (discarded_ || revision < written_revision_) return Written{};
+    std::error_code error;
+    if (fs::create_directories(folder_ / "chunks", error)) stored_.clear();  // somebody has tidied up
+    if (error) return fail(error.message());
     Written written;
     std::set<ChunkName> needed;
     for (const auto& [id, chunk] : contents.chunks) {
@@ -143,7 +146,10 @@ bool open_journal(DocumentTab& tab, const fs::path& session) {
 }
 
 AutosaveOutcome autosave_document(DocumentTab& tab, const fs::path& session, Time now) {
-    if (tab.is_clean() || tab.is_declined()) return AutosaveOutcome::unchanged;
+    if (tab.is_clean() || tab.is_declined()) {
+        discard_journal(tab);
+        return AutosaveOutcome::unchanged;
+    }
     if (!open_journal(tab, session)) return AutosaveOutcome::failed;
     const auto contents = write_document_json(tab.history.state(), tab.package_extras);
     const auto written = tab.journal->write(contents, tab.history.content_revision, journal_info(tab));

@@ -74,8 +74,11 @@ TEST_F(Journal, WritesPicturesOnceAndRemovesThemBehindTheState) {
     EXPECT_GT(journal->write(contents, 4, info)->bytes, 0u);
     EXPECT_THAT(files(session / "10.journal/chunks"), UnorderedElementsAre("stray.txt"));
 
+    fs::remove_all(session);
+    EXPECT_GT(journal->write(contents, 5, info)->bytes, 0u) << "after somebody has tidied up";
+
     journal->discard();
-    EXPECT_TRUE(journal->write(contents, 5, info)) << "a write that was under way when the drawing was closed";
+    EXPECT_TRUE(journal->write(contents, 6, info)) << "a write that was under way when the drawing was closed";
     EXPECT_THAT(files(session), UnorderedElementsAre());
 }
 

@@ -11,10 +11,14 @@ platform::Lock lock_session(const fs::path& folder) { return platform::take_lock
 }  // namespace
 
 Session claim_session(const fs::path& recovery) {
-    const fs::path folder = recovery / random_name();
-    std::error_code error;
-    fs::create_directories(folder, error);
-    if (platform::Lock lock = lock_session(folder)) return {folder, std::move(lock)};
+    // A run that starts at the same moment may take a new folder for an old one, and remove it.
+    for (int tries = 0; tries != 5; ++tries) {
+        const fs::path folder = recovery / random_name();
+        std::error_code error;
+        fs::create_directories(folder, error);
+        if (platform::Lock lock = lock_session(folder); lock && fs::exists(folder, error))
+            return {folder, std::move(lock)};
+    }
     return {};
 }
 

@@ -52,6 +52,13 @@ bool own(const fs::path& folder) {
     return (found.st_mode & 077) == 0 || chmod(folder.c_str(), 0700) == 0;
 }
 
+// People move folders to other disks and leave a link.
+fs::path without_links(const fs::path& folder) {
+    std::error_code error;
+    fs::path real = fs::canonical(folder, error);
+    return error ? folder : real;
+}
+
 // The file that a process runs. An upgrade may have replaced it meanwhile.
 Result<fs::path> program_of(const std::string& process) {
     std::error_code error;
@@ -134,7 +141,7 @@ std::optional<Folders> folders(const std::string& app_id) {
                     .temp = base_folder("XDG_CACHE_HOME", ".cache") / app_id,
                     .settings = base_folder("XDG_CONFIG_HOME", ".config")};
     if (!own(folders.session)) folders.session = fs::path("/tmp") / (app_id + "-" + user);
-    if (!own(folders.data) || !own(folders.session) || !own(folders.temp)) return {};
+    if (!own(without_links(folders.data)) || !own(folders.session) || !own(without_links(folders.temp))) return {};
     return folders;
 }
 

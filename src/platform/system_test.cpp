@@ -27,7 +27,10 @@ TEST(System, FoldersAreOursAlone) {
         EXPECT_EQ(fs::status(folder).permissions(), fs::perms::owner_all) << folder;
 
     fs::remove(found->data);
-    fs::create_symlink(home.path, found->data);  // somebody else's folder in the place of ours
+    fs::create_symlink(home.path, found->data);  // moved to another disk
+    EXPECT_TRUE(folders("org.vorm.test"));
+    fs::remove(found->data);
+    std::ofstream(found->data) << "somebody else's";
     EXPECT_FALSE(folders("org.vorm.test"));
     fs::remove(found->session);
 }

@@ -11,12 +11,18 @@ using namespace std::chrono_literals;
 
 // ---- While people draw
 
-bool is_autosave_due(const OpenDocument& tab, Time now) {
+bool is_autosave_due(const OpenDocument& tab, Time now, bool dragging) {
     const std::optional<Time>&first_change = tab.history.first_change_time, &last_change = tab.history.last_change_time;
-    if (tab.autosaving || !tab.is_modified() || !first_change) return false;
+    if (tab.autosaving || !first_change) return false;
     // No edit is lost that is older than 30 seconds. A pause in the work is a good moment; without one, time runs out.
     const auto waited = now - std::max(*first_change, tab.last_autosave.value_or(*first_change));
-    return waited >= 28s || (waited >= 25s && now - last_change.value_or(*first_change) >= 1s);
+    return waited >= 28s || (waited >= 25s && !dragging && now - last_change.value_or(*first_change) >= 1s);
+}
+
+// A pen's path joins the drawing when it ends, and may take people minutes.
+static bool draws_path(const Editor& editor, const OpenDocument& tab) {
+    const CanvasTool* tool = &tab == editor.document() ? editor.canvas_tool() : nullptr;
+    return tool && tool->has_begun();
 }
 
 static void tick(Editor& editor) {
@@ -24,9 +30,17 @@ static void tick(Editor& editor) {
         editor.tool_hint.reset();
         editor.notify();
     }
-    if (!editor.drag)
-        for (const auto& tab : editor.tabs)
-            if (is_autosave_due(*tab, std::chrono::steady_clock::now())) autosave(editor, *tab);
+    const Time now = std::chrono::steady_clock::now();
+    for (const auto& tab : editor.tabs) {
+        const bool draws = draws_path(editor, *tab);
+        if (draws && !tab->history.first_change_time) tab->history.first_change_time = now;
+        if (!tab->is_modified() && !draws) {
+            // Perhaps undone, back to what the file holds.
+            if (!tab->autosaving) discard_journal(*tab);
+        } else if (is_autosave_due(*tab, now, editor.drag != nullptr)) {
+            autosave(editor, *tab);
+        }
+    }
     start_autosave(editor);
 }
 
@@ -37,7 +51,9 @@ void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
     if (!open_journal(tab, editor.session.folder)) return;
     tab.history.first_change_time.reset();
     tab.autosaving = true;
-    const auto write = [journal = tab.journal, state = tab.history.state(), extras = tab.package_extras,
+    DocumentState state = tab.history.state();
+    if (draws_path(editor, tab)) editor.canvas_tool()->add_begun(editor, state.drawing);
+    const auto write = [journal = tab.journal, state, extras = tab.package_extras,
                         revision = tab.history.content_revision, info = journal_info(tab)] {
         return journal->write(write_document_json(state, extras), revision, info);
     };
@@ -61,6 +77,7 @@ void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
 // ---- When the program ends
 
 void keep_unsaved_work(Editor& editor) {
+    finish_work(editor);
     bool kept = false, failed = false;
     for (const auto& tab : editor.tabs) {
         const AutosaveOutcome outcome =
@@ -86,6 +103,11 @@ static Result<DocumentTab> read_entry(const JournalEntry& entry, const std::stri
         tab->path = *entry.info.original;
         const Format* format = format_of(*tab->path);
         tab->needs_save_as = !format || std::string_view(format->name) != "qvec";
+        tab->file_time = time_of_file(*tab->path);
+        // The file may have been saved again since the copy was kept: then it counts as somebody else's.
+        const auto kept =
+            std::chrono::file_clock::from_sys(std::chrono::sys_seconds(std::chrono::seconds(entry.info.saved_at)));
+        if (tab->file_time > kept) tab->file_time.reset();
     }
     return tab;
 }

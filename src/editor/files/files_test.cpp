@@ -123,6 +123,31 @@ TEST_F(Files, WhatChangesDuringASaveStaysUnsaved) {
     EXPECT_TRUE(tab.is_modified());
 }
 
+TEST_F(Files, ChangesOfOthersAreNotReplacedUnasked) {
+    OpenDocument& tab = add_changed("ours");
+    tab.path = folder.path / "poster.qvec";
+    stage.key("ctrl-s");
+    const auto save_after_others = [&](const char* answer) {
+        rename_page(*editor, std::string("before ") + answer);
+        fs::last_write_time(*tab.path, fs::last_write_time(*tab.path) + 1h);
+        stage.key("ctrl-s");
+        stage.answer(answer);
+    };
+    save_after_others("Cancel");
+    EXPECT_EQ(page_in(*tab.path), "ours");
+    save_after_others("Replace");
+    EXPECT_EQ(page_in(*tab.path), "before Replace");
+    save_after_others("Save As…");
+    stage.choose({folder.path / "mine.qvec"});
+    EXPECT_EQ(page_in(folder.path / "poster.qvec"), "before Replace");
+    EXPECT_THAT(titles(), ElementsAre("mine.qvec"));
+
+    fs::remove(*tab.path);
+    rename_page(*editor, "again");
+    stage.key("ctrl-s");
+    EXPECT_EQ(page_in(*tab.path), "again") << "a file that is gone has nothing to lose";
+}
+
 TEST_F(Files, ACopyLeavesTheDocumentAndRevertingReadsItAgain) {
     OpenDocument& tab = add_changed("Poster");
     run(*editor, "vector::SaveCopy");
@@ -173,10 +198,12 @@ TEST_F(Files, QuittingAsksAboutEachUnsavedDocument) {
 
 TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {
     add_changed("A").path = folder.path / "a.qvec";
-    stage.key("ctrl-s");
     stage.key("ctrl-w");
+    stage.key("ctrl-w");
+    stage.answer("Save");
     EXPECT_THAT(titles(), ElementsAre());
-    std::ofstream(folder.path / "bad.QVEC") << "?";
+    EXPECT_FALSE(stage.shows("answer#0")) << "asked once";
+    for (const char* name : {"bad.QVEC", "a.txt"}) std::ofstream(folder.path / name) << "?";
     stage.key("ctrl-o");
     stage.choose({folder.path / "a.qvec", folder.path / "x" / ".." / "a.qvec", folder.path / "bad.QVEC"});
     EXPECT_THAT(titles(), ElementsAre("a.qvec"));
@@ -184,6 +211,7 @@ TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {
     stage.key("ctrl-o");
     stage.choose({folder.path / "a.txt"});
     EXPECT_THAT(stage.text("toast"), HasSubstr("This kind of file can’t be opened here."));
+    EXPECT_FALSE(stage.shows("toast-action"));
 
     stage.key("ctrl-w");
     run(*editor, "vector::OpenRecent", 0);
@@ -202,6 +230,11 @@ TEST_F(Files, PicturesArePlacedInTheMiddleOfTheView) {
     ASSERT_EQ(editor->selection().size(), 1u);
     EXPECT_EQ(editor->selection_bounds()->center(), editor->view.to_document(editor->view.size() / 2));
     EXPECT_THAT(stage.text("toast"), HasSubstr("This kind of file can’t be opened here."));
+
+    close_document(*editor, editor->document()->number);
+    stage.drop_files("vector", {folder.path / "dot.PNG"});
+    stage.click("toast-action");
+    EXPECT_EQ(editor.step(), "Place") << "a picture is no drawing, but can become part of a new one";
 }
 
 TEST_F(Files, AutosaveWaitsForAPauseButNeverTooLong) {
@@ -209,21 +242,48 @@ TEST_F(Files, AutosaveWaitsForAPauseButNeverTooLong) {
     const struct {
         const char* name;
         std::chrono::milliseconds since_first, since_last;
-        bool due;
+        bool dragging, due;
     } cases[] = {
-        {"soon after the change", 20s, 20s, false},
-        {"in a pause", 26s, 1s, true},
-        {"amid work", 26s, 900ms, false},
-        {"amid work that never pauses", 28s, 10ms, true},
+        {"soon after the change", 20s, 20s, false, false}, {"in a pause", 26s, 1s, false, true},
+        {"amid work", 26s, 900ms, false, false},           {"amid work that never pauses", 28s, 10ms, false, true},
+        {"during a drag", 26s, 5s, true, false},           {"during a drag that never ends", 28s, 5s, true, true},
     };
     OpenDocument& tab = add_changed("A");
     for (const auto& c : cases) {
         tab.history.first_change_time = start;
         tab.history.last_change_time = start + c.since_first - c.since_last;
-        EXPECT_EQ(is_autosave_due(tab, start + c.since_first), c.due) << c.name;
+        EXPECT_EQ(is_autosave_due(tab, start + c.since_first, c.dragging), c.due) << c.name;
     }
     tab.last_autosave = start + 10s;
-    EXPECT_FALSE(is_autosave_due(tab, start + 30s));
+    EXPECT_FALSE(is_autosave_due(tab, start + 30s, false));
+}
+
+TEST_F(Files, WhatIsUndoneLeavesNoCopy) {
+    OpenDocument& tab = add_changed("A");
+    autosave(*editor, tab);
+    start_autosave(*editor);
+    stage.advance(1000);
+    EXPECT_TRUE(tab.journaled);
+    tab.history.undo({});
+    stage.advance(1000);
+    EXPECT_FALSE(tab.journaled);
+    EXPECT_TRUE(scan_document_journal(editor->session.folder).empty());
+}
+
+TEST_F(Files, APathThatThePenHasNotEndedIsKept) {
+    OpenDocument& tab = add("A");
+    set_tool(*editor, Tool::pen);
+    for (const Point at : {Point{10, 10}, Point{200, 10}, Point{200, 300}})
+        editor->canvas_tool()->press(*editor, {.at = at});
+    start_autosave(*editor);
+    stage.advance(1000);
+    EXPECT_TRUE(tab.history.first_change_time);
+    autosave(*editor, tab);
+    stage.settle();
+    EXPECT_TRUE(children(*editor.drawing().layers[0])->empty());
+    const auto kept = read_journal(scan_document_journal(editor->session.folder).at(0).copy);
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(children(*kept->document.drawing.layers[0])->size(), 1u);
 }
 
 TEST_F(Files, UnsavedWorkIsOfferedAtTheNextStart) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/arrange.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
 #include "editor/editor.h"
@@ -61,11 +62,18 @@ struct CurvePen final : CanvasTool {
 
     void end(Editor& editor, bool closed) {
         const std::vector<PointOnCurve> drawn = std::exchange(points, {});
-        if (drawn.size() > 1)
-            add_new_object(editor, tr("Draw line"),
-                           PathObject{smooth_path(drawn, closed), FillRule::non_zero,
-                                      closed ? new_object_look(editor) : new_line_look(editor)});
+        if (drawn.size() > 1) add_new_object(editor, tr("Draw line"), object_of(editor, drawn, closed));
         editor.notify();
+    }
+    void add_begun(const Editor& editor, Document& drawing) const override {
+        if (points.size() < 2) return;
+        add_to_editable_layer(drawing, editor.document()->history.active_layer,
+                              {.id = drawing.next_id++, .kind = object_of(editor, points, false)});
+    }
+
+    static PathObject object_of(const Editor& editor, const std::vector<PointOnCurve>& drawn, bool closed) {
+        return {smooth_path(drawn, closed), FillRule::non_zero,
+                closed ? new_object_look(editor) : new_line_look(editor)};
     }
 
     Tr next_step() const override {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/arrange.h"
 #include "editor/actions.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
@@ -119,10 +120,18 @@ struct Pen final : CanvasTool {
         if (before && drawn != before->path)
             replace_subpath(editor, *before, drawn);
         else if (!before && drawn.anchors.size() > 1)
-            add_new_object(editor, tr("Draw line"),
-                           PathObject{path_from_anchors({&drawn, 1}), FillRule::non_zero,
-                                      drawn.closed ? new_object_look(editor) : new_line_look(editor)});
+            add_new_object(editor, tr("Draw line"), object_of(editor, drawn));
         editor.notify();
+    }
+    void add_begun(const Editor& editor, Document& drawing) const override {
+        if (path.anchors.size() < 2 || (continues && path == continues->path)) return;
+        add_to_editable_layer(drawing, editor.document()->history.active_layer,
+                              {.id = drawing.next_id++, .kind = object_of(editor, path)});
+    }
+
+    static PathObject object_of(const Editor& editor, const AnchorPath& drawn) {
+        return {path_from_anchors({&drawn, 1}), FillRule::non_zero,
+                drawn.closed ? new_object_look(editor) : new_line_look(editor)};
     }
 
     static void replace_subpath(Editor& editor, const OpenEnd& before, const AnchorPath& drawn) {
