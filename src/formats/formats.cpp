@@ -83,9 +83,9 @@ Result<DocumentTab> open_document_file(const std::filesystem::path& path) {
 
 Result<Document> import_file(const std::filesystem::path& path, const ReadOptions& options) {
     const Format* format = format_of(path);
-    if (!format || !format->read) return fail(std::string(document_error::unsupported.text()));
     const auto file = InputFile::open(path);
     if (!file) return fail(document_error::unreadable(file.error().message));
+    if (!format || !format->read) return fail(std::string(document_error::unsupported.text()));
     if (file->size() > format->most_bytes) return fail(std::string(document_error::damaged.text()));
     const auto bytes = file->read(0, file->size());
     if (!bytes) return fail(document_error::unreadable(bytes.error().message));

@@ -1,6 +1,5 @@
 #include "shell/launch.h"
 
-#include "document/create.h"
 #include "editor/actions.h"
 #include "editor/files/autosave.h"
 #include "editor/files/documents.h"
@@ -18,17 +17,17 @@ namespace fs = std::filesystem;
 namespace {
 
 void open_first_document(Editor& editor, const std::vector<fs::path>& files) {
-    for (const fs::path& file : files) open_file(editor, file);
-    if (!files.empty()) return;
-    if (preferences().on_launch == OnLaunch::last_document && !recent_files().empty()) return open_recent(editor, 0);
-    DocumentState drawing(new_default_document());
-    drawing.settings.edit().units = preferences().units;
-    add_document(editor, DocumentTab(std::move(drawing)));
+    if (!files.empty())
+        open_files(editor, files);
+    else if (preferences().on_launch == OnLaunch::last_document && !recent_files().empty())
+        open_recent(editor, 0);
+    else
+        add_new_document(editor);
 }
 
 // What later launches bring.
 void receive(Editor& editor, const HandOver& launch) {
-    for (const fs::path& file : launch.files) open_file(editor, file);
+    open_files(editor, launch.files);
     editor.window->activate(launch.activation);
 }
 
@@ -73,10 +72,10 @@ gui::Entity<Editor> launch(Launch& start) {
         watches.push_back(watch_inbox(start.folders->data / "inbox", editor));
         for (const HandOver& launch : take_hand_overs(start.folders->data / "inbox")) receive(*editor, launch);
     }
-    gui::on_quit([editor, files, &window, watches]() mutable {
+    gui::on_quit([editor, files, &window, last = state.window, watches]() mutable {
         watches.clear();  // before there is nobody left to tell
         keep_unsaved_work(*editor);
-        if (files) files->save(window_state(window));
+        if (files) files->save(window_state(window, last));
     });
     return editor;
 }

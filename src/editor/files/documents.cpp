@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "document/create.h"
 #include "editor/canvas/refresh.h"
 #include "editor/editor.h"
 #include "editor/files/autosave.h"
+#include "editor/preferences.h"
 
 void finish_work(Editor& editor) {
     if (!editor.document()) return;
@@ -20,6 +22,12 @@ void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept) 
     editor.active_tab = editor.tabs.size() - 1;
     show_active_document(editor);
     if (editor.document()->is_modified()) autosave(editor, *editor.document(), kept);
+}
+
+void add_new_document(Editor& editor) {
+    DocumentState drawing(new_default_document());
+    drawing.settings.edit().units = preferences().units;
+    add_document(editor, DocumentTab(std::move(drawing)));
 }
 
 void switch_document(Editor& editor, std::size_t index) {

@@ -12,6 +12,7 @@ struct Editor;
 
 // Behind the others, and shows it. `kept` is called once a copy of its unsaved work is on the disk.
 void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept = {});
+void add_new_document(Editor& editor);  // an empty page
 void switch_document(Editor& editor, std::size_t index);
 bool switch_to_file(Editor& editor, const std::filesystem::path& path);  // false when it is not open
 void show_start(Editor& editor);                                         // none is shown, all stay open

@@ -27,6 +27,32 @@ void open_file(Editor& editor, const fs::path& path) {
     gui::background([full] { return open_document_file(full); }).then(gui::Weak<Editor>(editor), finish);
 }
 
+// Pictures are no drawings, but can become part of one.
+static void refuse(Editor& editor, std::vector<fs::path> files) {
+    Toast toast{.message = document_error::unsupported, .sticky = true};
+    std::erase_if(files, [](const fs::path& file) {
+        const Format* format = format_of(file);
+        return !format || !(format->flags & can_place);
+    });
+    const auto place_all = [files](Editor& editor) {
+        if (!editor.document()) add_new_document(editor);
+        for (const fs::path& file : files) place_file(editor, file);
+    };
+    if (!files.empty()) toast.action = {tr("Place"), on(editor, place_all)};
+    show_toast(std::move(toast));
+}
+
+void open_files(Editor& editor, const std::vector<fs::path>& files) {
+    std::vector<fs::path> refused;
+    std::error_code error;
+    for (const fs::path& file : files)
+        if (is_openable(file) || !fs::exists(file, error))
+            open_file(editor, file);
+        else
+            refused.push_back(file);
+    if (!refused.empty()) refuse(editor, std::move(refused));
+}
+
 void place_file(Editor& editor, const fs::path& path) {
     const auto finish = [path](Editor& editor, const Result<PlaceableContent>& content) {
         if (!content) return show_toast({.message = content.error().message, .sticky = true});
@@ -40,16 +66,7 @@ void place_file(Editor& editor, const fs::path& path) {
     gui::background([path] { return load_placeable_file(path); }).then(gui::Weak<Editor>(editor), finish);
 }
 
-void open(Editor& editor) {
-    const auto open_chosen = [](Editor& editor, const std::vector<fs::path>& chosen) {
-        for (const fs::path& path : chosen)
-            if (is_openable(path))
-                open_file(editor, path);
-            else
-                show_toast({.message = document_error::unsupported, .sticky = true});
-    };
-    gui::choose_files({.several = true}, on(editor, open_chosen));
-}
+void open(Editor& editor) { gui::choose_files({.several = true}, on(editor, open_files)); }
 
 void place(Editor& editor) {
     const auto place_chosen = [](Editor& editor, const std::vector<fs::path>& chosen) {

@@ -8,6 +8,7 @@ struct Editor;
 
 // Reads the file in the background, unless it is open already.
 void open_file(Editor& editor, const std::filesystem::path& path);
+void open_files(Editor& editor, const std::vector<std::filesystem::path>& files);  // whatever people chose or dropped
 
 // The same for an object in the middle of the view.
 void place_file(Editor& editor, const std::filesystem::path& path);

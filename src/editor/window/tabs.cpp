@@ -3,7 +3,6 @@
 #include "editor/editor.h"
 #include "editor/files/documents.h"
 #include "editor/files/save.h"
-#include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
 
 using namespace gui;
@@ -61,13 +60,4 @@ El document_tabs(Editor& editor) {
                    .role(Role::tab_list);
     for (std::size_t i = 0; i < editor.tabs.size(); ++i) strip.add(document_tab(editor, i));
     return strip;
-}
-
-El open_documents(Editor& editor) {
-    if (editor.tabs.empty()) return {};
-    El all = row().wrap().gap(8);
-    for (std::size_t i = 0; i < editor.tabs.size(); ++i)
-        all.add(
-            Button{.id = {"open-tab", i}, .label = editor.tabs[i]->title, .on_click = on(editor, switch_document, i)});
-    return col().gap(8).pad(24).add(text(tr("Open now")).font(13, 18, 600), all);
 }

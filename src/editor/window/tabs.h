@@ -6,4 +6,3 @@
 struct Editor;
 
 gui::El document_tabs(Editor& editor);
-gui::El open_documents(Editor& editor);  // a list, while none of them is shown

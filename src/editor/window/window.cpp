@@ -6,7 +6,7 @@
 #include "editor/files/open.h"
 #include "editor/hooks.h"
 #include "editor/preferences.h"
-#include "editor/window/tabs.h"
+#include "editor/window/home.h"
 #include "editor/window/title_bar.h"
 #include "editor/window/workspace.h"
 #include "gui/kit/theme.h"
@@ -16,13 +16,20 @@
 
 using namespace gui;
 
+static constexpr Size first_size{1360, 860};
+
 // Pictures go into the shown drawing, all else is opened.
 static void take_files(Editor& editor, const DroppedFiles& files) {
+    std::vector<std::filesystem::path> others;
     for (const std::filesystem::path& file : files.paths) {
         const std::string ending = lower_case(file.extension().string());
         const bool is_picture = ending == ".png" || ending == ".jpg" || ending == ".jpeg";
-        editor.document() && is_picture ? place_file(editor, file) : open_file(editor, file);
+        if (editor.document() && is_picture)
+            place_file(editor, file);
+        else
+            others.push_back(file);
     }
+    open_files(editor, others);
 }
 
 // Enter and Escape give the keys back to the canvas.
@@ -35,8 +42,7 @@ El EditorWindow::render(Window& window) {
     const OpenDocument* document = editor->document();
     window.title(document ? std::string_view(document->title) : app_name);
     if (std::exchange(editor->focus_canvas, false)) window.focus(document ? editor->canvas_focus : focus);
-    const El body = document ? workspace(*editor, window)
-                             : col().fill().min_h(0).add(open_documents(*editor), editor->start_screen);
+    const El body = document ? workspace(*editor, window) : home(*editor);
     return col()
         .id("vector")
         .size(full)
@@ -51,7 +57,7 @@ El EditorWindow::render(Window& window) {
 }
 
 Window& open_editor_window(const Entity<Editor>& editor, const std::optional<WindowState>& last) {
-    WindowOptions options{.title = std::string(app_name), .size = {1360, 860}, .min_size = {900, 560}};
+    WindowOptions options{.title = std::string(app_name), .size = first_size, .min_size = {900, 560}};
     if (last) {
         options.size = {last->width, last->height};
         options.at = Point{last->x, last->y};
@@ -75,7 +81,10 @@ Window& open_editor_window(const Entity<Editor>& editor, const std::optional<Win
     return window;
 }
 
-WindowState window_state(const Window& window) {
+WindowState window_state(const Window& window, const std::optional<WindowState>& last) {
     const Rect at = window.frame_on_screen();
-    return {float(at.x0), float(at.y0), float(at.width()), float(at.height()), window.maximized()};
+    if (!window.maximized()) return {float(at.x0), float(at.y0), float(at.width()), float(at.height())};
+    WindowState state = last.value_or(WindowState{.width = first_size.width, .height = first_size.height});
+    state.maximized = true;
+    return state;
 }

@@ -16,4 +16,5 @@ struct EditorWindow final : gui::View {
 
 // Where it was last, or in the middle of the screen.
 gui::Window& open_editor_window(const gui::Entity<Editor>& editor, const std::optional<WindowState>& last);
-WindowState window_state(const gui::Window& window);
+// As it is now, for the next start. A maximized window keeps the size that it had before, to go back to.
+WindowState window_state(const gui::Window& window, const std::optional<WindowState>& last);

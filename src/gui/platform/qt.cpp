@@ -205,6 +205,8 @@ DesktopWindow::DesktopWindow(const WindowOptions& options, WindowEvents& events)
     if (options.at &&
         QGuiApplication::screenAt({static_cast<int>(options.at->x) + 40, static_cast<int>(options.at->y) + 20}))
         setPosition(static_cast<int>(options.at->x), static_cast<int>(options.at->y));
+    else
+        setPosition(room.center() - QPoint(width() / 2, height() / 2));
     options.maximized ? showMaximized() : show();
 }
 
