@@ -16,12 +16,12 @@ namespace fs = std::filesystem;
 
 namespace {
 
-void open_first_document(Editor& editor, const std::vector<fs::path>& files) {
+void open_first_document(Editor& editor, const std::vector<fs::path>& files, bool offers_unsaved_work) {
     if (!files.empty())
         open_files(editor, files);
     else if (preferences().on_launch == OnLaunch::last_document && !recent_files().empty())
         open_recent(editor, 0);
-    else
+    else if (!offers_unsaved_work)  // which needs no empty page beside it
         add_new_document(editor);
 }
 
@@ -63,7 +63,7 @@ gui::Entity<Editor> launch(Launch& start) {
     gui::on_action<EditorAction>(on(*editor, run_action));
 
     const gui::Window& window = open_editor_window(editor, state.window);
-    open_first_document(*editor, start.files);
+    open_first_document(*editor, start.files, !unsaved.empty());
     offer_recovery(*editor, std::move(unsaved));
     start_autosave(*editor);
 

@@ -66,6 +66,7 @@ void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
             if (kept) kept();
         } else {
             log_warn("vector_app::editor", "the autosave journal could not be written: {}", written.error().message);
+            tab->journaled = false;  // what it holds is older than what people expect there
             // Tried again in time, also when nobody edits any more.
             if (!tab->history.first_change_time) tab->history.first_change_time = tab->last_autosave;
         }

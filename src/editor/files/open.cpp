@@ -56,7 +56,7 @@ void open_files(Editor& editor, const std::vector<fs::path>& files) {
 void place_file(Editor& editor, const fs::path& path) {
     const auto finish = [path](Editor& editor, const Result<PlaceableContent>& content) {
         if (!content) return show_toast({.message = content.error().message, .sticky = true});
-        if (!has_editable_layer(editor)) return;
+        if (!editor.document() || !has_editable_layer(editor)) return;
         edit(editor, tr("Place"), [&](Edit& e) {
             const Point middle = editor.view.to_document(editor.view.size() / 2);
             e.selection = {*add_to_editable_layer(e.drawing(), editor.document()->history.active_layer,

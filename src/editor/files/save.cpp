@@ -246,9 +246,9 @@ void close_after_asking(Editor& editor, std::uint32_t number) {
     const auto asking = std::make_shared<bool>();
     editor.closing = asking;
     ask_save_changes(editor, number, [number, asking](Editor& editor, bool declined) {
-        editor.closing.reset();
-        // Who drew on while it was being saved is asked again.
-        declined ? close_document(editor, number) : close_after_asking(editor, number);
+        // Who drew on while it was being saved wants to keep it open.
+        const OpenDocument* tab = editor.document(number);
+        if (declined || (tab && !tab->is_modified())) close_document(editor, number);
     });
 }
 

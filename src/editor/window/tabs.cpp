@@ -4,6 +4,7 @@
 #include "editor/files/documents.h"
 #include "editor/files/save.h"
 #include "gui/kit/theme.h"
+#include "ui/overflow_row.h"
 
 using namespace gui;
 
@@ -49,15 +50,19 @@ static El document_tab(Editor& editor, std::size_t index) {
 
 El document_tabs(Editor& editor) {
     if (editor.tabs.size() < 2) return {};
-    El strip = row()
-                   .h(36)
-                   .shrink(0)
-                   .pad_x(8)
-                   .gap(2)
-                   .items(End)
-                   .bg(theme().title_bar)
-                   .border({.bottom = 1}, theme().border)
-                   .role(Role::tab_list);
-    for (std::size_t i = 0; i < editor.tabs.size(); ++i) strip.add(document_tab(editor, i));
-    return strip;
+    OverflowRow tabs{.id = "doc-tabs", .gap = 2, .start_aligned = true};
+    for (std::size_t i = 0; i < editor.tabs.size(); ++i) {
+        tabs.children.push_back({row().h(36).items(End).add(document_tab(editor, i))});
+        if (i != editor.active_tab)
+            tabs.children.back().entry =
+                Menu::Item{.label = editor.tabs[i]->title, .run = on(editor, switch_document, i)};
+    }
+    return row()
+        .h(36)
+        .shrink(0)
+        .pad_x(8)
+        .bg(theme().title_bar)
+        .border({.bottom = 1}, theme().border)
+        .role(Role::tab_list)
+        .add(tabs);
 }

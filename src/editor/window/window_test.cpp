@@ -102,6 +102,12 @@ TEST_F(WindowTest, ShowsTabsForSeveralDocuments) {
     stage.click("doc-tab-close#0");
     stage.answer("Cancel");
     EXPECT_EQ(editor->tabs.size(), 2u);
+
+    while (editor->tabs.size() != 30)
+        add_document(*editor, DocumentTab(DocumentState(new_default_document()), "Poster"));
+    EXPECT_TRUE(stage.shows("doc-tab#29")) << "the shown one has its tab, whatever the room";
+    EXPECT_FALSE(stage.shows("doc-tab#28"));
+    EXPECT_GT(stage.bounds("doc-tab#0").width(), 80) << "names stay readable";
 }
 
 TEST_F(WindowTest, FindsCommandsByAnyName) {
@@ -157,8 +163,8 @@ TEST_F(WindowTest, FillsTheMenus) {
     EXPECT_EQ(menu("Object").size(), 33u);
     EXPECT_EQ(menu("View").size(), 32u);
     EXPECT_EQ(menu("Tools").size(), 29u);
-    EXPECT_FALSE(menu("Tools")[2].disabled);  // the pen
-    EXPECT_TRUE(menu("Tools")[4].disabled);   // a pencil is not there yet
+    EXPECT_FALSE(menu("Tools")[2].disabled);      // the pen
+    EXPECT_TRUE(menu("Tools")[4].disabled);       // a pencil is not there yet
     EXPECT_EQ(menu("File")[4].items.size(), 1u);  // no recent files, no line before "Clear Menu"
     EXPECT_EQ(std::string_view(menu("File").back().label), "Quit Vorm Illustration");
     EXPECT_FALSE(menu("View")[12].checked);
