@@ -133,6 +133,7 @@ struct Editor : gui::Object {
     std::optional<Point> pointer;  // in the drawing, while it is over the canvas
     bool space_held = false;       // the pointer then moves the view, with any tool
     std::optional<Point> pan_from;
+    gui::Cursor cursor{};  // that the canvas shows
     bool outline_mode = false, panels_visible = true, help_open = false;
     int side_tab = 0;
     bool keep_proportions = true;

@@ -1,5 +1,6 @@
 #include "editor/canvas/canvas.h"
 
+#include "editor/canvas/guides.h"
 #include "editor/canvas/input.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/scene.h"
@@ -82,12 +83,14 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
                   }));
 }
 
-gui::Cursor cursor(Editor& editor) {
+gui::Cursor cursor(const Editor& editor) {
     if (editor.pan_from) return gui::Cursor::closed_hand;
-    if (editor.space_held && !editor.drag) return gui::Cursor::open_hand;
+    if (editor.drag) return editor.cursor;  // as at the press
+    if (editor.space_held || editor.tool == Tool::hand) return gui::Cursor::open_hand;
     const CanvasTool* tool = editor.canvas_tool();
-    const Point pointer = editor.pointer ? editor.view.to_screen(*editor.pointer) : Point{-1, -1};
-    return tool ? tool->cursor(editor, pointer_at(editor, pointer)) : gui::Cursor::arrow;
+    if (!tool || !editor.pointer || !editor.document()) return gui::Cursor::arrow;
+    const Pointer pointer = pointer_at(editor, editor.view.to_screen(*editor.pointer));
+    return guide_cursor(editor, pointer).value_or(tool->cursor(editor, pointer));
 }
 
 }  // namespace
@@ -115,7 +118,7 @@ El canvas_element(Editor& editor, gui::Window& window) {
         .bg(backdrop_color())
         .key_context(editor.text_edit ? "VectorText" : "VectorCanvas")
         .focusable(editor.canvas_focus, false)
-        .cursor(cursor(editor))
+        .cursor(editor.cursor = cursor(editor))
         .on_mouse_down(on(editor, press_canvas))
         .on_mouse_down(gui::MouseButton::middle, on(editor, start_pan))
         .on_mouse_down(gui::MouseButton::right, on(editor, select_for_menu))

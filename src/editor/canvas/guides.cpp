@@ -46,19 +46,34 @@ struct GuideDrag final : CanvasDrag {
     }
 };
 
-}  // namespace
+// What a press would start to drag.
+struct Grip {
+    std::optional<std::size_t> index;
+    Guide guide;
+};
 
-Drag guide_drag(Editor& editor, const Pointer& p) {
-    if (preferences().rulers && on_ruler(p)) {
-        const Guide pulled =
-            p.screen.y < ruler_size ? Guide{GuideAxis::horizontal, p.at.y} : Guide{GuideAxis::vertical, p.at.x};
-        return std::make_unique<GuideDrag>(std::nullopt, pulled);
-    }
+std::optional<Grip> grip_at(const Editor& editor, const Pointer& p) {
+    if (preferences().rulers && on_ruler(p))
+        return Grip{
+            {}, p.screen.y < ruler_size ? Guide{GuideAxis::horizontal, p.at.y} : Guide{GuideAxis::vertical, p.at.x}};
     const DocumentSettings& settings = *editor.shown()->settings;
     if (editor.tool != Tool::select || !preferences().guides || settings.guides_locked) return {};
     const auto near = std::ranges::find_if(settings.guides, [&](const Guide& guide) {
         return std::abs(guide.at - (guide.axis == GuideAxis::vertical ? p.at.x : p.at.y)) <= p.hit_tolerance();
     });
     if (near == settings.guides.end() || editor.objects().query_point(p.at, p.hit_tolerance())) return {};
-    return std::make_unique<GuideDrag>(near - settings.guides.begin(), *near);
+    return Grip{near - settings.guides.begin(), *near};
+}
+
+}  // namespace
+
+Drag guide_drag(Editor& editor, const Pointer& p) {
+    const auto grip = grip_at(editor, p);
+    return grip ? std::make_unique<GuideDrag>(grip->index, grip->guide) : nullptr;
+}
+
+std::optional<gui::Cursor> guide_cursor(const Editor& editor, const Pointer& p) {
+    const auto grip = grip_at(editor, p);
+    if (!grip) return {};
+    return grip->guide.axis == GuideAxis::vertical ? gui::Cursor::resize_x : gui::Cursor::resize_y;
 }

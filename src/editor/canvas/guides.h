@@ -7,3 +7,4 @@ constexpr double ruler_size = 22;  // pixels
 
 // None when the pointer is neither on a ruler nor, with the Select tool, on a guide.
 Drag guide_drag(Editor& editor, const Pointer& press);
+std::optional<gui::Cursor> guide_cursor(const Editor& editor, const Pointer& p);

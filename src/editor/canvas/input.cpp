@@ -99,6 +99,8 @@ void scroll_canvas(Editor& editor, gui::Wheel& wheel) {
     wheel.stop();
     if (wheel.ctrl || wheel.alt || wheel.meta)
         editor.view.wheel_zoom(-wheel.by.y, wheel.at - editor.canvas_at);
+    else if (wheel.shift && wheel.by.x == 0)
+        editor.view.pan_by({-wheel.by.y, 0});
     else
         editor.view.pan_by(-wheel.by);
     editor.notify();

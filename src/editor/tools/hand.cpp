@@ -3,9 +3,7 @@
 namespace {
 
 // Space does the same with any tool, so the canvas itself moves the view.
-struct Hand final : CanvasTool {
-    gui::Cursor cursor(const Editor&, const Pointer&) const override { return gui::Cursor::open_hand; }
-};
+struct Hand final : CanvasTool {};
 
 }  // namespace
 
