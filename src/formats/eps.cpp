@@ -8,6 +8,7 @@
 #include "base/utf8.h"
 #include "document/bounds.h"
 #include "formats/export.h"
+#include "formats/path_operators.h"
 #include "formats/pdf/read.h"
 #include "render/drawing.h"
 #include "text/characters.h"
@@ -67,27 +68,14 @@ private:
 
     void path(const Path& path, const Transform& world) {
         const Transform place = page_ * world;
-        const auto point = [&](Point p) {
-            const Point on_page = place * p;
-            return number(on_page.x) + ' ' + number(on_page.y) + ' ';
-        };
-        Point at, start;
-        for (const PathElement& element : path) {
-            const Point* p = element.points;
-            switch (element.verb) {
-                case Verb::move:
-                    start = p[0];
-                    body += point(p[0]) + "m\n";
-                    break;
-                case Verb::line: body += point(p[0]) + "l\n"; break;
-                case Verb::quad:
-                    body += point(lerp(at, p[0], 2.0 / 3)) + point(lerp(p[1], p[0], 2.0 / 3)) + point(p[1]) + "c\n";
-                    break;
-                case Verb::cubic: body += point(p[0]) + point(p[1]) + point(p[2]) + "c\n"; break;
-                case Verb::close: body += "h\n"; break;
+        put_path_operators(path, [&](const char* name, std::initializer_list<Point> points) {
+            for (const Point p : points) {
+                const Point on_page = place * p;
+                body += number(on_page.x) + ' ' + number(on_page.y) + ' ';
             }
-            at = element.verb == Verb::close ? start : end_of(element);
-        }
+            body += name;
+            body += '\n';
+        });
     }
 
     Transform page_;

@@ -1,7 +1,10 @@
 #include <cstdlib>
 
+#include "base/save_file.h"
 #include "command.h"
+#include "effects/expand.h"
 #include "formats/export.h"
+#include "formats/svg/write.h"
 
 static Result<void> convert(const Arguments& arguments) {
     const auto drawing = open_document_file(arguments.words[0]);
@@ -13,6 +16,12 @@ static Result<void> convert(const Arguments& arguments) {
     const DocumentState& state = drawing->history.state();
     if (format == format_of("a.qvec"))
         return write_document_package(target, write_document_json(state, drawing->package_extras), false);
+
+    if (arguments.options.contains("--live-text")) {
+        const auto text = write_svg(expand_effects(state.drawing, {.scale = 4}), {.outlines_text = false});
+        if (!text) return fail(text.error());
+        return write_file_replacing(target, *text);
+    }
 
     ExportOptions options{
         .scale = arguments.option("--scale", 1),
@@ -32,6 +41,8 @@ static Result<void> convert(const Arguments& arguments) {
 
 const Command convert_command{
     "convert",
-    "IN OUT [--as format] [--scale S] [--width PIXELS] [--bleed B] [--all] [--transparent] [--editable] [--marks]",
-    "opens any file that the program opens and writes it in the format of OUT's ending, or another one of the table", 2,
-    convert};
+    "IN OUT [--as format] [--scale S] [--width PIXELS] [--bleed B] [--all] [--transparent] [--editable] [--marks] "
+    "[--live-text]",
+    "opens any file that the program opens and writes it in the format of OUT's ending, or another one of the table; "
+    "--live-text writes SVG whose texts are no outlines",
+    2, convert};

@@ -12,6 +12,11 @@ namespace fs = std::filesystem;
 
 namespace {
 
+// Pages that are printed get as much room for cutting as the document asks for.
+void set_bleed(ExportOptions& options, const OpenDocument& tab) {
+    if (options.kind == ExportKind::pdf) options.bleed = tab.history.state().settings->bleed;
+}
+
 // The ending of new files, with its dot; empty for folders.
 std::string ending_of(ExportKind kind) {
     const std::string_view endings = format_of(kind).endings;
@@ -106,6 +111,7 @@ std::vector<PlannedFile> plan_folder_export(const Editor& editor, const fs::path
     std::vector<PlannedFile> files;
     const auto add = [&](ExportOptions file, const std::string& board, std::size_t number) {
         file.editable &= (format_of(file.kind).flags & has_editable) != 0;
+        set_bleed(file, tab);
         const std::string name = expand_export_file_name(name_template, {document_name, board, number, options.scale});
         const std::string ending = ending_of(file.kind);
         std::string free = name + ending;
@@ -139,7 +145,7 @@ std::string name_of(const OpenDocument& tab) {
 void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
     const OpenDocument* tab = editor.document();
     if (!tab) return;
-    if (options.kind == ExportKind::pdf) options.bleed = tab->history.state().settings->bleed;
+    set_bleed(options, *tab);
     const fs::path folder =
         tab->path && tab->path->has_parent_path() ? tab->path->parent_path() : platform::documents();
     const std::string ending = ending_of(options.kind);
@@ -149,9 +155,10 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
     const auto chosen = [=, snapshot = std::make_shared<const Snapshot>(editor)](Editor& editor,
                                                                                  std::optional<fs::path> path) {
         if (!path) return;
+        const fs::path asked = *path;
         if (!ending.empty() && lower_case(path->extension().string()) != ending) path->replace_extension(ending);
         std::vector<fs::path> targets = export_file_paths(snapshot->drawing, snapshot->chosen(), options, *path);
-        if (targets.size() < 2) targets.clear();  // the chooser has asked about one
+        std::erase(targets, asked);  // the chooser has asked about it
         ask_then_start(editor, targets, {snapshot, {{options, *path}}}, {}, done);
     };
     gui::choose_save_path(folder, name, on(editor, chosen));

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
+
 #include "base/read_file.h"
 #include "base/temporary_folder.h"
 #include "editor/actions.h"
@@ -46,6 +48,24 @@ TEST_F(ExportFiles, TheEndingSaysTheFormat) {
     EXPECT_EQ(files(), std::vector<std::string>{"a.png"});
     EXPECT_TRUE(editor->document()->exported);
     EXPECT_FALSE(editor->document()->is_modified() && editor->document()->path);
+
+    // The chooser has not asked about this name.
+    std::ofstream(folder.path / "a.png") << "mine";
+    run(*editor, "vector::ExportPng");
+    choose(folder.path / "a.svg");
+    stage.answer("Cancel");
+    stage.settle();
+    EXPECT_EQ(*read_file(folder.path / "a.png"), "mine");
+}
+
+TEST_F(ExportFiles, PagesHaveTheDocumentsBleed) {
+    edit(*editor, "Bleed", [](Edit& e) { e.state.settings.edit().bleed = 9; });
+    run(*editor, "vector::ExportPdf");
+    choose(folder.path / "one.pdf");
+    prompt_folder_export(*editor, {}, {ExportKind::pdf}, "two");
+    choose(folder.path);
+    for (const char* name : {"one.pdf", "two.pdf"})
+        EXPECT_TRUE(read_file(folder.path / name)->contains("/MediaBox [0 0 28 28]")) << name;
 }
 
 TEST_F(ExportFiles, FilesAreReplacedOnlyWhenPeopleAgree) {

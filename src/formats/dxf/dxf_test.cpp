@@ -25,7 +25,7 @@ TEST(Dxf, OutlinesAreWrittenInMillimetres) {
     add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{72, 72, 144, 144}, {}}, red}});
     add_to_layer(document, 0, {.kind = ShapeObject{EllipseShape{{0, 0, 72, 72}, {}}, red}});
     const std::string file = *write_dxf({document, document, {}, {}, {}, nullptr});
-    for (const char* text : {"\r\nCut_ outer_inner\r\n", "LWPOLYLINE", " 90\r\n     4\r\n",
+    for (const char* text : {"\r\nCut_ outer_inner\r\n", "LWPOLYLINE", " 90\r\n        4\r\n",
                              " 10\r\n25.4\r\n 20\r\n254.0\r\n", "SPLINE", " 72\r\n    17\r\n 73\r\n    13\r\n"})
         EXPECT_TRUE(file.contains(text)) << text;
 }

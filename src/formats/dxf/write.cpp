@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <numbers>
 
 #include "base/numbers.h"
+#include "base/random_name.h"
 #include "base/utf8.h"
 #include "document/bounds.h"
 #include "formats/dxf/colors.h"
@@ -23,7 +25,10 @@ class DxfText {
 public:
     void put(int code, std::string_view value) { text_ += fmt::format("{:>3}\r\n{}\r\n", code, value); }
     void put(int code, const char* value) { put(code, std::string_view(value)); }
-    void put(int code, int value) { put(code, fmt::format("{:>6}", value)); }
+    void put(int code, int value) {
+        const bool is_long = code >= 90 && code <= 99;
+        put(code, fmt::format("{:>{}}", value, is_long ? 9 : 6));
+    }
     void put(int code, double value) {
         const std::string digits = format_decimal(std::isfinite(value) ? value : 0, 12);
         put(code, digits.contains('.') ? digits : digits + ".0");
@@ -196,46 +201,62 @@ std::string layer_name(const Node& layer, std::size_t number) {
 }
 
 // The tables that every reader looks for. Their rows have handles behind those of all objects.
-class DxfFrame {
+class DxfTables {
 public:
-    DxfFrame(DxfText& text, int next_handle) : text_(text), next_(next_handle) {}
+    DxfTables(DxfText& text, int next_handle) : text_(text), next_(next_handle) {}
 
+    // Rows differ by their names alone.
     using Groups = std::initializer_list<DxfText::Group>;
-    void table(const char* name, const char* handle, std::initializer_list<Groups> rows) {
-        begin(name, handle, static_cast<int>(rows.size()));
-        for (const Groups& row : rows) {
-            begin_row(name, handle);
-            text_.put(row);
-        }
-        text_.put(0, "ENDTAB");
-    }
-    void layers(const std::vector<std::string>& names) {
-        begin("LAYER", "2", static_cast<int>(names.size()));
-        for (const std::string& name : names) {
-            begin_row("LAYER", "2");
-            text_.put(100, "AcDbLayerTableRecord");
-            text_.put_text(2, name);
-            text_.put({{70, "0"}, {62, "7"}, {6, "CONTINUOUS"}});
+    void put(const char* name, const char* handle, const char* record, const std::vector<std::string>& rows,
+             Groups rest) {
+        const bool is_dimensions = std::string_view(name) == "DIMSTYLE";
+        text_.put({{0, "TABLE"}, {2, name}, {5, handle}, {330, "0"}, {100, "AcDbSymbolTable"}});
+        text_.put(70, static_cast<int>(rows.size()));
+        if (is_dimensions) text_.put(100, "AcDbDimStyleTable");
+        for (const std::string& row : rows) {
+            text_.put(0, name);
+            text_.put(is_dimensions ? 105 : 5, fmt::format("{:X}", next_++));
+            text_.put({{330, handle}, {100, "AcDbSymbolTableRecord"}, {100, record}});
+            text_.put_text(2, row);
+            text_.put(rest);
         }
         text_.put(0, "ENDTAB");
     }
 
 private:
-    static bool has_own_code(std::string_view table) { return table == "DIMSTYLE"; }
-    void begin(const char* name, const char* handle, int rows) {
-        text_.put({{0, "TABLE"}, {2, name}, {5, handle}, {330, "0"}, {100, "AcDbSymbolTable"}});
-        text_.put(70, rows);
-        if (has_own_code(name)) text_.put(100, "AcDbDimStyleTable");
-    }
-    void begin_row(const char* name, const char* table) {
-        text_.put(0, name);
-        text_.put(has_own_code(name) ? 105 : 5, fmt::format("{:X}", next_++));
-        text_.put({{330, table}, {100, "AcDbSymbolTableRecord"}});
-    }
-
     DxfText& text_;
     int next_;
 };
+
+std::string random_uuid() {
+    std::string digits = random_name() + random_name();
+    digits[12] = '4';  // the version
+    digits[16] = "89ab"[digits[16] % 4];
+    for (const std::size_t place : {8, 13, 18, 23}) digits.insert(place, 1, '-');
+    return "{" + digits + "}";
+}
+
+void write_header(DxfText& text) {
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    localtime_r(&now, &local);
+    text.put({{0, "SECTION"}, {2, "HEADER"}, {9, "$ACADVER"}, {1, "AC1024"}, {9, "$DWGCODEPAGE"}, {3, "ANSI_1252"}});
+    text.put({{9, "$TEXTSTYLE"}, {7, "STANDARD"}, {9, "$CLAYER"}, {8, "0"}, {9, "$CELTYPE"}, {6, "BYLAYER"}});
+    text.put({{9, "$DIMSTYLE"}, {2, "STANDARD"}});
+    const std::time_t at_home = now + local.tm_gmtoff;
+    for (const auto& [name, seconds] :
+         {std::pair{"$TDCREATE", at_home}, {"$TDUCREATE", now}, {"$TDUPDATE", at_home}, {"$TDUUPDATE", now}}) {
+        constexpr double julian_day_of_1970 = 2440587.5;
+        text.put(9, name);
+        text.put(40, julian_day_of_1970 + static_cast<double>(seconds) / 86400);
+    }
+    text.put({{9, "$HANDSEED"}, {5, "10001000"}, {9, "$INSUNITS"}, {70, "     4"}});
+    for (const char* name : {"$FINGERPRINTGUID", "$VERSIONGUID"}) {
+        text.put(9, name);
+        text.put(2, random_uuid());
+    }
+    text.put({{0, "ENDSEC"}});
+}
 
 }  // namespace
 
@@ -251,51 +272,21 @@ Result<std::string> write_dxf(const ExportJob& job) {
 
     constexpr int table_rows = 0x10000000;  // more handles than a drawing has objects
     DxfText text;
-    text.put({{0, "SECTION"},
-              {2, "HEADER"},
-              {9, "$ACADVER"},
-              {1, "AC1024"},
-              {9, "$DWGCODEPAGE"},
-              {3, "ANSI_1252"},
-              {9, "$HANDSEED"},
-              {5, "10001000"},
-              {9, "$INSUNITS"},
-              {70, "     4"},
-              {0, "ENDSEC"},
-              {0, "SECTION"},
-              {2, "CLASSES"},
-              {0, "ENDSEC"},
-              {0, "SECTION"},
-              {2, "TABLES"}});
-    DxfFrame frame(text, table_rows);
-    frame.table("VPORT", "8", {});
-    frame.table(
-        "LTYPE", "5",
-        {{{100, "AcDbLinetypeTableRecord"}, {2, "BYBLOCK"}, {70, "0"}, {3, ""}, {72, "65"}, {73, "0"}, {40, "0.0"}},
-         {{100, "AcDbLinetypeTableRecord"}, {2, "BYLAYER"}, {70, "0"}, {3, ""}, {72, "65"}, {73, "0"}, {40, "0.0"}},
-         {{100, "AcDbLinetypeTableRecord"},
-          {2, "CONTINUOUS"},
-          {70, "0"},
-          {3, ""},
-          {72, "65"},
-          {73, "0"},
-          {40, "0.0"}}});
-    frame.layers(entities.layers);
-    frame.table("STYLE", "3",
-                {{{100, "AcDbTextStyleTableRecord"},
-                  {2, "STANDARD"},
-                  {70, "0"},
-                  {40, "0.0"},
-                  {41, "1.0"},
-                  {50, "0.0"},
-                  {71, "0"},
-                  {42, "2.5"},
-                  {3, "txt"},
-                  {4, ""}}});
-    frame.table("VIEW", "6", {});
-    frame.table("UCS", "7", {});
-    frame.table("APPID", "9", {{{100, "AcDbRegAppTableRecord"}, {2, "ACAD"}, {70, "0"}}});
-    frame.table("DIMSTYLE", "A", {{{100, "AcDbDimStyleTableRecord"}, {2, "STANDARD"}, {70, "0"}}});
+    write_header(text);
+    text.put({{0, "SECTION"}, {2, "CLASSES"}, {0, "ENDSEC"}, {0, "SECTION"}, {2, "TABLES"}});
+    DxfTables tables(text, table_rows);
+    const std::vector<std::string> styles{"STANDARD", "ANNOTATIVE"};
+    tables.put("VPORT", "8", "", {}, {});
+    tables.put("LTYPE", "5", "AcDbLinetypeTableRecord", {"BYBLOCK", "BYLAYER", "CONTINUOUS"},
+               {{70, "0"}, {3, ""}, {72, "65"}, {73, "0"}, {40, "0.0"}});
+    tables.put("LAYER", "2", "AcDbLayerTableRecord", entities.layers, {{70, "0"}, {62, "7"}, {6, "CONTINUOUS"}});
+    tables.put("STYLE", "3", "AcDbTextStyleTableRecord", styles,
+               {{70, "0"}, {40, "0.0"}, {41, "1.0"}, {50, "0.0"}, {71, "0"}, {42, "2.5"}, {3, "txt"}, {4, ""}});
+    tables.put("VIEW", "6", "", {}, {});
+    tables.put("UCS", "7", "", {}, {});
+    tables.put("APPID", "9", "AcDbRegAppTableRecord",
+               {"ACAD", "ACADANNOTATIVE", "ACAD_NAV_VCDISPLAY", "ACAD_MLEADERVER"}, {{70, "0"}});
+    tables.put("DIMSTYLE", "A", "AcDbDimStyleTableRecord", styles, {{70, "0"}});
     text.put({{0, "TABLE"}, {2, "BLOCK_RECORD"}, {5, "1"}, {330, "0"}, {100, "AcDbSymbolTable"}, {70, "2"}});
     constexpr struct {
         const char *name, *record, *begin, *end;

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "formats/path_operators.h"
+
 std::string PdfContent::name_of(PdfResource kind, char prefix, int object) {
     auto& list = named_[static_cast<std::size_t>(kind)];
     const auto known = std::ranges::find(list, object, &Named::object);
@@ -16,25 +18,11 @@ void PdfContent::use(PdfResource kind, char prefix, int object, std::string_view
 }
 
 void PdfContent::path(std::span<const PathElement> path) {
-    Point at, start;
-    for (const PathElement& element : path) {
-        const Point* p = element.points;
-        switch (element.verb) {
-            case Verb::move:
-                start = p[0];
-                op({p[0].x, p[0].y}, "m");
-                break;
-            case Verb::line: op({p[0].x, p[0].y}, "l"); break;
-            case Verb::quad: {
-                const Point first = at + (p[0] - at) * (2.0 / 3), second = p[1] + (p[0] - p[1]) * (2.0 / 3);
-                op({first.x, first.y, second.x, second.y, p[1].x, p[1].y}, "c");
-                break;
-            }
-            case Verb::cubic: op({p[0].x, p[0].y, p[1].x, p[1].y, p[2].x, p[2].y}, "c"); break;
-            case Verb::close: ops += "h\n"; break;
-        }
-        at = element.verb == Verb::close ? start : end_of(element);
-    }
+    put_path_operators(path, [&](const char* name, std::initializer_list<Point> points) {
+        for (const Point p : points) put_numbers(ops, {p.x, p.y});
+        ops += name;
+        ops += '\n';
+    });
 }
 
 void PdfContent::clip(std::span<const PathElement> outline, FillRule rule) {

@@ -11,6 +11,7 @@
 #include "document/bounds.h"
 #include "formats/editing_data.h"
 #include "formats/svg/markup.h"
+#include "geometry/path_bounds.h"
 #include "pictures/exif.h"
 #include "raster/color_code.h"
 #include "render/drawing.h"
@@ -56,7 +57,7 @@ std::vector<double> effective_dashes(const Stroke& stroke) {
 class SvgWriter final : public Drawing {
 public:
     SvgWriter(const Document& document, const SvgOptions& options)
-        : document_(document), compact_(options.compact), numbers_{std::clamp(options.decimals, 0, 12)} {}
+        : document_(document), options_(options), numbers_{std::clamp(options.decimals, 0, 12)} {}
 
     std::string write(std::string_view editing_data) {
         ::draw(document_, document_.layers, {}, 0, *this, repeats_);
@@ -102,7 +103,8 @@ public:
     }
 
     void object(const Shared<Node>& shared, std::span<const Ink> inks, const Transform&) override {
-        if (const auto* text = std::get_if<TextObject>(&shared->kind)) return write_text(*text, inks);
+        if (const auto* text = std::get_if<TextObject>(&shared->kind))
+            return options_.outlines_text ? write_outlines(inks) : write_text(*text);
         const auto [element, geometry] = geometry_of(*shared, inks);
         const auto plain = [&](std::size_t i) { return inks[i].blend == BlendMode::normal && !inks[i].is_outline; };
         const bool line_on_fill = inks.size() == 2 && plain(0) && plain(1) && !inks[0].stroke && inks[1].stroke;
@@ -126,14 +128,15 @@ public:
     }
 
     void picture(const Node& node, const ImageObject& image, const Transform&) override {
-        const std::string* key = shown_asset(node);
+        const auto* link = std::get_if<LinkedSource>(&image.source);
+        const std::string* key = link && !options_.embeds_links ? nullptr : shown_asset(node);
         const auto asset = key ? document_.assets->find(*key) : document_.assets->end();
         std::string reference;
         if (asset != document_.assets->end()) {
             // Browsers turn photos upright by themselves, where our transform does it already.
             reference = fmt::format("data:{};base64,{}", escape_xml(asset->second->mime),
                                     to_base64(reset_picture_orientation(*asset->second->data)));
-        } else if (const auto* link = std::get_if<LinkedSource>(&image.source)) {
+        } else if (link) {
             reference = escape_xml(link->path);
         } else {
             return;
@@ -157,18 +160,18 @@ private:
 
     Rect page_rect() const {
         Rect page{0, 0, 100, 100};
-        if (!document_.artboards.empty())
-            page = document_.artboards.front().rect;
+        if (options_.artboard && *options_.artboard < document_.artboards.size())
+            page = document_.artboards[*options_.artboard].rect;
         else if (const auto content = visible_bounds(document_, Extent::visual))
             page = *content;
         return spanned({page.x0, page.y0}, {page.x1, page.y1});
     }
 
     void end_line(std::string& text) const {
-        if (!compact_) text += '\n';
+        if (!options_.compact) text += '\n';
     }
     void write_line(std::string_view text) {
-        if (!compact_) body_.append(2 * depth_, ' ');
+        if (!options_.compact) body_.append(2 * depth_, ' ');
         body_ += text;
         end_line(body_);
     }
@@ -181,7 +184,7 @@ private:
         write_line("</g>");
     }
     void define(std::string_view text) {
-        if (!compact_) defs_ += "    ";
+        if (!options_.compact) defs_ += "    ";
         defs_ += text;
         end_line(defs_);
     }
@@ -309,7 +312,7 @@ private:
         });
     }
 
-    void write_text(const TextObject&, std::span<const Ink> inks) {
+    void write_outlines(std::span<const Ink> inks) {
         open_group();
         for (const Ink& ink : inks) {
             const std::string fill = ink.stroke ? R"( fill="none")" : "";
@@ -317,6 +320,73 @@ private:
                 fmt::format("<path{}{}{}{}/>", path_data(ink), fill, ink_attributes(ink), blend_style(ink.blend)));
         }
         close_group();
+    }
+
+    void write_text(const TextObject& text) {
+        const auto first = std::ranges::find_if(text.paragraphs, [](auto& each) { return !each.runs.empty(); });
+        const CharStyle style = first == text.paragraphs.end() ? CharStyle() : first->runs.front().style;
+        const double size = style.size, advance = style.leading ? *style.leading : 1.2 * size;
+        const Point at = std::visit(overloaded{
+                                        [](const PointFrame& frame) { return frame.origin; },
+                                        [&](const AreaFrame& frame) {
+                                            return Point{frame.rect.x0, frame.rect.y0 + size};
+                                        },
+                                        [&](const ShapeFrame& frame) {
+                                            const Rect box = bounds(frame.path);
+                                            return Point{box.x0, box.y0 + size};
+                                        },
+                                        [](const OnPathFrame&) { return Point(); },
+                                    },
+                                    static_cast<const TextFrame::variant&>(text.frame));
+        const auto* on_path = std::get_if<OnPathFrame>(&text.frame);
+
+        std::string content;
+        for (const Paragraph& paragraph : text.paragraphs) {
+            const bool next = &paragraph != &text.paragraphs.front();
+            content += "<tspan";
+            if (!on_path) content += number("x", at.x) + (next ? number("dy", advance) : "");
+            content += '>';
+            for (const TextRun& run : paragraph.runs)
+                content += fmt::format("<tspan{}>{}</tspan>", run_attributes(run.style), escape_xml(run.text));
+            content += "</tspan>";
+        }
+        if (on_path) {
+            const std::string id = unique_id("textpath");
+            std::string data;
+            numbers_.append_path(data, on_path->path);
+            define(fmt::format(R"(<path id="{}" d="{}"/>)", id, data));
+            content = fmt::format(R"(<textPath href="#{}" startOffset="{}%">{}</textPath>)", id,
+                                  numbers_.text(100 * on_path->start_offset), content);
+        }
+
+        std::string look = R"( fill="none")";
+        for (const PaintItem& item : text.appearance.items) {
+            const auto* fill = std::get_if<Fill>(&item);
+            if (!fill || !fill->visible) continue;
+            look = paint_attributes(fill->paint, fill->opacity, "fill");
+            break;
+        }
+        if (text.vertical) look += R"( writing-mode="tb")";
+        if (std::holds_alternative<PointFrame>(text.frame) && !text.paragraphs.empty()) {
+            const ParagraphAlign align = text.paragraphs.front().style.align;
+            if (align == ParagraphAlign::center) look += R"( text-anchor="middle")";
+            if (align == ParagraphAlign::right) look += R"( text-anchor="end")";
+        }
+        write_line(
+            fmt::format("<text{}{}{}{}>{}</text>", attributes_, number("x", at.x), number("y", at.y), look, content));
+    }
+
+    std::string run_attributes(const CharStyle& style) {
+        std::string face = style.face;
+        std::ranges::transform(face, face.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
+        std::string text =
+            fmt::format(R"( font-family="{}")", escape_xml(style.family)) + number("font-size", style.size);
+        if (face.contains("bold")) text += R"( font-weight="bold")";
+        if (face.contains("italic") || face.contains("oblique")) text += R"( font-style="italic")";
+        if (style.tracking != 0) text += number("letter-spacing", style.tracking / 1000 * style.size);
+        if (style.underline || style.strikethrough)
+            text += style.underline ? R"( text-decoration="underline")" : R"( text-decoration="line-through")";
+        return style.fill ? text + paint_attributes(*style.fill, 1, "fill") : text;
     }
 
     std::string ink_attributes(const Ink& ink) {
@@ -415,7 +485,7 @@ private:
     }
 
     const Document& document_;
-    bool compact_;
+    const SvgOptions& options_;
     SvgNumbers numbers_;
     std::string body_, defs_;
     std::size_t depth_ = 1;
