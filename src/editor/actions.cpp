@@ -10,6 +10,7 @@
 #include "editor/commands/arrange.h"
 #include "editor/commands/clipboard.h"
 #include "editor/commands/colors.h"
+#include "editor/commands/combine.h"
 #include "editor/commands/convert.h"
 #include "editor/commands/edit.h"
 #include "editor/commands/select.h"
@@ -169,18 +170,18 @@ constexpr Action actions[] = {
     {"vector::FlipVertical", in::transform, tr("Flip Top to Bottom"), {}, {44, "Reflect"}, call<flip, Axis::y>},
     {"vector::Rotate90", in::transform, tr("Rotate a Quarter Turn"), {}, {45, "Rotate"}, call<quarter_turn>},
     line(in::object),
-    {"vector::Unite", in::combine_shapes, tr("Join Shapes"), {}, {71, "Unite, Pathfinder"}},
-    {"vector::MinusFront", in::combine_shapes, tr("Cut Out"), {}, {72, "Minus Front, Pathfinder"}},
-    {"vector::Intersect", in::combine_shapes, tr("Keep Overlap"), {}, {74, "Intersect, Pathfinder"}},
-    {"vector::Exclude", in::combine_shapes, tr("Remove Overlap"), {}, {75, "Exclude, Pathfinder"}},
+    {"vector::Unite", in::combine_shapes, tr("Join Shapes"), {}, {71, "Unite, Pathfinder"}, call<combine, CombineOp::unite>},
+    {"vector::MinusFront", in::combine_shapes, tr("Cut Out"), {}, {72, "Minus Front, Pathfinder"}, call<combine, CombineOp::minus_front>},
+    {"vector::Intersect", in::combine_shapes, tr("Keep Overlap"), {}, {74, "Intersect, Pathfinder"}, call<combine, CombineOp::intersect>},
+    {"vector::Exclude", in::combine_shapes, tr("Remove Overlap"), {}, {75, "Exclude, Pathfinder"}, call<combine, CombineOp::exclude>},
     line(in::combine_shapes),
-    {"vector::Divide", in::combine_shapes, tr("Split into Pieces"), {}, {76, "Divide, Pathfinder"}},
-    {"vector::MinusBack", in::combine_shapes, tr("Cut Out from Top"), {}, {73, "Minus Back, Pathfinder"}},
+    {"vector::Divide", in::combine_shapes, tr("Split into Pieces"), {}, {76, "Divide, Pathfinder"}, call<combine, CombineOp::divide>},
+    {"vector::MinusBack", in::combine_shapes, tr("Cut Out from Top"), {}, {73, "Minus Back, Pathfinder"}, call<combine, CombineOp::minus_back>},
     line(in::combine_shapes),
-    {"vector::Trim", in::combine_shapes, tr("Remove Hidden Parts")},
-    {"vector::MergeShapes", in::combine_shapes, tr("Merge Same Colours")},
-    {"vector::CropShapes", in::combine_shapes, tr("Crop to Top Shape")},
-    {"vector::OutlineShapes", in::combine_shapes, tr("Split into Outlines")},
+    {"vector::Trim", in::combine_shapes, tr("Remove Hidden Parts"), {}, {}, call<combine, CombineOp::trim>},
+    {"vector::MergeShapes", in::combine_shapes, tr("Merge Same Colours"), {}, {}, call<combine, CombineOp::merge>},
+    {"vector::CropShapes", in::combine_shapes, tr("Crop to Top Shape"), {}, {}, call<combine, CombineOp::crop>},
+    {"vector::OutlineShapes", in::combine_shapes, tr("Split into Outlines"), {}, {}, call<combine, CombineOp::outline>},
     {"vector::DivideBelow", in::combine_shapes, tr("Cut Through Shapes Below")},
     {"vector::MakeLivePaint", in::combine_shapes, tr("Split into Paint Regions"), {}, {5, "Live Paint, Make Live Paint Group"}},
     line(in::combine_shapes),

@@ -97,6 +97,7 @@ struct Editor : gui::Object {
     std::optional<double> distribute_spacing;  // none: equal gaps
     std::optional<Transform> last_transform;   // what Repeat Last Move repeats
     AlignTarget align_to;
+    bool keep_shapes_editable = false;  // when they are combined
     std::optional<Pivot> pivot;
     const SpatialIndex& objects() const;  // of the shown drawing, by place
 

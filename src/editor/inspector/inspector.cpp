@@ -4,6 +4,7 @@
 #include "editor/inspector/align.h"
 #include "editor/inspector/blend.h"
 #include "editor/inspector/color_ideas.h"
+#include "editor/inspector/combine.h"
 #include "editor/inspector/fill.h"
 #include "editor/inspector/geometry.h"
 #include "editor/inspector/note.h"
@@ -31,17 +32,10 @@ bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && 
 
 // From top to bottom.
 constexpr Section sections[] = {
-    {nothing_selected, new_shapes_section},
-    {nothing_selected, document_section},
-    {something_selected, align_section},
-    {has_bounds, geometry_section},
-    {can_have_holes, overlap_section},
-    {is_paintable, fill_section},
-    {has_color_ideas, color_ideas_section},
-    {is_paintable, stroke_section},
-    {has_object, see_through_section},
-    {can_have_note, note_section},
-    {is_blend, blend_section},
+    {nothing_selected, new_shapes_section}, {nothing_selected, document_section},  {something_selected, align_section},
+    {has_bounds, geometry_section},         {can_have_holes, overlap_section},     {is_paintable, fill_section},
+    {has_color_ideas, color_ideas_section}, {is_paintable, stroke_section},        {has_object, see_through_section},
+    {can_have_note, note_section},          {something_selected, combine_section}, {is_blend, blend_section},
 };
 
 Inspected inspect(const Editor& editor) {

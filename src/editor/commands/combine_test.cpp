@@ -1,0 +1,32 @@
+#include "editor/commands/combine.h"
+
+#include <gtest/gtest.h>
+
+#include "document/bounds.h"
+#include "document/drawing_testing.h"
+#include "editor/editor_testing.h"
+
+TEST(Combine, MakesOneShapeOrKeepsAllEditable) {
+    TestEditor editor({box(0, {0, 0, 20, 10}), box(0, {10, 0, 30, 10})});
+    editor->select({2});
+    combine(*editor, CombineOp::unite);
+    EXPECT_EQ(editor->document()->history.steps.size(), 1u);
+
+    editor->select({2, 3});
+    combine(*editor, CombineOp::minus_front);
+    EXPECT_EQ(editor.step(), "Cut Out");
+    EXPECT_EQ(editor->selection_bounds(), (Rect{0, 0, 10, 10}));
+
+    editor->document()->history.undo({});
+    editor->keep_shapes_editable = true;
+    editor->select({2, 3});
+    combine(*editor, CombineOp::intersect);
+    EXPECT_EQ(live_combination(*editor), CompoundOp::intersect);
+    EXPECT_EQ(children(editor.node(editor->selection()[0]))->size(), 2u);
+
+    // Another button changes how the same shapes are shown, whatever the switch says.
+    editor->keep_shapes_editable = false;
+    combine(*editor, CombineOp::unite);
+    EXPECT_EQ(live_combination(*editor), CompoundOp::unite);
+    EXPECT_EQ(node_effects(editor.node(editor->selection()[0])).size(), 1u);
+}
