@@ -338,7 +338,10 @@ private:
                                 .end_cap = StrokeCap::round,
                                 .dashes = {},
                                 .dash_offset = 0};
-        canvas_.stroke({&piece, 1}, style, raster::Paint::solid({0.1f, 0.1f, 0.12f, 1}));
+        const auto& behind = options_.background;
+        const bool on_dark = options_.outline && behind && behind->r + behind->g + behind->b < 1.5f;
+        const Color color = on_dark ? Color{0.86f, 0.86f, 0.88f, 1} : Color{0.1f, 0.1f, 0.12f, 1};
+        canvas_.stroke({&piece, 1}, style, raster::Paint::solid(color));
     }
 
     const Document& document_;

@@ -81,6 +81,16 @@ TEST(Render, AllAroundAnIsolatedGroupIsFaint) {
     EXPECT_NEAR(pixels[9] >> 24, 0.3 * 255, 1);
 }
 
+TEST(Render, OutlinesShowOnAnyBackground) {
+    for (const float grey : {0.1f, 0.9f}) {
+        const Document document = drawing({square({0.5, -5, 10, 5}, black)});
+        const auto pixels =
+            render_region(document, {0, 0, 10, 1}, 1, {.background = Color{grey, grey, grey, 1}, .outline = true})->px;
+        const auto brightness = [&](int x) { return static_cast<int>(pixels[x] & 255); };
+        EXPECT_GT(std::abs(brightness(0) - brightness(5)), 150) << grey;
+    }
+}
+
 TEST(Render, PicturesAreDecodedOnce) {
     const DecodedImage image{1, 1, {255, 0, 0, 255}};
     Document document = drawing({{.kind = ImageObject{EmbeddedSource{"key"}, {0, -5, 10, 5}, 1, 1}}});
