@@ -8,6 +8,11 @@
 #include "editor/files/autosave.h"
 #include "editor/preferences.h"
 
+std::string name_of(const OpenDocument& tab) {
+    const std::string stem = std::filesystem::path(tab.title).stem().string();
+    return stem.empty() ? std::string(tr("Untitled").text()) : stem;
+}
+
 void finish_work(Editor& editor) {
     if (!editor.document()) return;
     if (CanvasTool* tool = editor.canvas_tool()) tool->finish(editor);

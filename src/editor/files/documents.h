@@ -9,6 +9,9 @@
 #include "package/document_tab.h"
 
 struct Editor;
+struct OpenDocument;
+
+std::string name_of(const OpenDocument& tab);  // for files: the title without its ending
 
 // Behind the others, and shows it. `kept` is called once a copy of its unsaved work is on the disk.
 void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept = {});

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "editor/editor.h"
+#include "editor/files/documents.h"
 #include "platform/system.h"
 #include "text/characters.h"
 #include "ui/toast.h"
@@ -136,11 +137,6 @@ std::vector<PlannedFile> plan_folder_export(const Editor& editor, const fs::path
 }
 
 }  // namespace
-
-std::string name_of(const OpenDocument& tab) {
-    const std::string stem = fs::path(tab.title).stem().string();
-    return stem.empty() ? std::string(tr("Untitled").text()) : stem;
-}
 
 void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
     const OpenDocument* tab = editor.document();

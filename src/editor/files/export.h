@@ -5,9 +5,6 @@
 #include "gui/core/fn.h"
 
 struct Editor;
-struct OpenDocument;
-
-std::string name_of(const OpenDocument& tab);  // for files: the title without its ending
 
 // Gets what was written, or why nothing was. Dropped when people choose no file.
 using ExportDone = gui::Fn<void(const Result<std::vector<std::filesystem::path>>&)>;

@@ -5,6 +5,7 @@
 #include "base/utf8.h"
 #include "base/version.h"
 #include "editor/editor.h"
+#include "editor/files/documents.h"
 #include "editor/files/export.h"
 #include "platform/system.h"
 #include "text/characters.h"
@@ -42,7 +43,8 @@ Result<fs::path> new_folder(const fs::path& copies) {
     const std::string now = std::to_string(std::chrono::system_clock::now().time_since_epoch().count());
     std::error_code error;
     for (int attempt = 0; attempt < 100 && !error; ++attempt)
-        if (const fs::path folder = copies / (now + "-" + std::to_string(number++)); fs::create_directory(folder, error))
+        if (const fs::path folder = copies / (now + "-" + std::to_string(number++));
+            fs::create_directory(folder, error))
             return folder;
     return fail(error ? error.message() : "no place for the print copy");
 }

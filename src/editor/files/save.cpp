@@ -22,11 +22,6 @@ namespace {
 
 // ---- Where to
 
-std::string name_of(const OpenDocument& tab) {
-    const std::string stem = fs::path(tab.title).stem().string();
-    return stem.empty() ? std::string(tr("Untitled").text()) : stem;
-}
-
 // Asks for a file of our own format: f(path).
 void choose_target(Editor& editor, const OpenDocument& tab, const std::string& name, gui::Fn<void(fs::path)> f) {
     const fs::path folder = tab.path ? tab.path->parent_path() : platform::documents();
