@@ -16,6 +16,16 @@ constexpr int deepest_form = 12;
 
 float share(double value) { return static_cast<float>(std::clamp(value, 0.0, 1.0)); }
 
+// Whether a path is no more than its box.
+bool is_rectangle(const Path& path, const Rect& box) {
+    return path.size() <= 6 && std::ranges::all_of(path, [&](const PathElement& element) {
+               if (element.verb == Verb::close) return true;
+               const Point p = end_of(element);
+               const bool is_line = element.verb == Verb::move || element.verb == Verb::line;
+               return is_line && (p.x == box.x0 || p.x == box.x1) && (p.y == box.y0 || p.y == box.y1);
+           });
+}
+
 }  // namespace
 
 Nodes PdfPageReader::read(std::string_view content, const std::shared_ptr<const PdfDictionary>& resources) {
@@ -172,7 +182,7 @@ void PdfPageReader::add_clip(Run& run, Path path, FillRule rule) {
     if (!clip) {
         const Rect box = bounds(area), page = grown(artboard_, -0.5);
         const bool covers = box.x0 <= page.x0 && box.x1 > page.x1 && box.y0 <= page.y0 && box.y1 > page.y1;
-        if (!area.empty() && covers) return;
+        if (covers && is_rectangle(area, box)) return;
     } else {
         const FilledPath both[] = {{*clip}, {std::move(area)}};
         area = boolean_paths(CombineOp::intersect, both);

@@ -40,6 +40,9 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             <g fill="red"><rect width="2" height="1"/><rect class="x a" x="2" width="2" height="1" fill="#00f"/>
             <rect id="b" x="4" width="2" height="1" style="fill:red"/></g><path class="a" d="M6 0h2v1h-2"/>)svg",
          "ggrrbbrr.."},
+        {"colours that are none count for nothing",
+         R"svg(<g fill="red"><rect width="2" height="1" style="fill:#bad"/><rect x="2" width="2" height="1" fill="#value"/></g>)svg",
+         "??rr......"},
         {"units and transforms",
          R"svg(<g transform="translate(1) scale(2, 1)"><rect width="0.75pt" height="1em"/></g>)svg", ".kk......."},
         {"references",

@@ -63,6 +63,12 @@ void skip_at_rule(std::string_view& css) {
     css.remove_prefix(std::min(at + 1, css.size()));
 }
 
+// What is none gets ignored, so that the value above counts.
+bool is_paint(std::string_view value) {
+    constexpr std::string_view words[] = {"none", "inherit", "currentColor"};
+    return value.empty() || value.starts_with("url(") || std::ranges::count(words, value) || read_css_color(value);
+}
+
 }  // namespace
 
 void SvgStyle::set(std::string_view name, std::string_view value) {
@@ -70,7 +76,9 @@ void SvgStyle::set(std::string_view name, std::string_view value) {
         for (const SvgProperty each : {SvgProperty::marker_start, SvgProperty::marker_mid, SvgProperty::marker_end})
             values[static_cast<std::size_t>(each)] = value;
     const std::size_t property = find_name(name);
-    if (property != values.size()) values[property] = value;
+    const bool paints = property == static_cast<std::size_t>(SvgProperty::fill) ||
+                        property == static_cast<std::size_t>(SvgProperty::stroke);
+    if (property != values.size() && (!paints || is_paint(value))) values[property] = value;
 }
 
 float SvgStyle::fraction(SvgProperty property) const {
