@@ -26,7 +26,7 @@ constexpr Format all[] = {
     {"svg", Tr("SVG"), "svg svgz", read_svg, write_svg_file, can_open | can_place | also | has_editable | warns_thin},
     {"png", Tr("PNG"), "png", nullptr, write_png, can_place | also | has_size | has_clear | draws_region},
     {"jpeg", Tr("JPEG"), "jpg jpeg", nullptr, write_jpeg, can_place | also | has_size | draws_region},
-    {"tiff", Tr("TIFF"), "tif", nullptr, write_tiff, has_size | has_clear | draws_region},
+    {"tiff", Tr("TIFF"), "tif tiff", nullptr, write_tiff, has_size | has_clear | draws_region},
     {"webp", Tr("WebP"), "webp", nullptr, write_webp, also | has_size | has_clear | draws_region},
     {"pdf", Tr("PDF"), "pdf", read_pdf, write_pdf,
      can_open | can_place | also | one_file | has_marks | has_editable | warns_thin | warns_coarse, most_pages_bytes},

@@ -14,7 +14,9 @@ std::span<const FilledPath> usable(std::span<const FilledPath> shapes) {
 }
 
 std::vector<GridRegion> find_regions(const ContourSet& contours, const std::function<int(const Cover&)>& label) {
-    return overlay(contours.points, contours.outlines, contours.rules, label).value_or(std::vector<GridRegion>());
+    CombineWork work;
+    return overlay(contours.points, contours.outlines, contours.rules, label, work.left)
+        .value_or(std::vector<GridRegion>());
 }
 
 template <class Key>
@@ -51,6 +53,11 @@ std::vector<GridRegion> divide_faces(const ContourSet& contours) {
 }  // namespace
 
 std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> shapes) {
+    CombineWork work;
+    return try_boolean_paths(op, shapes, work);
+}
+
+std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> shapes, CombineWork& work) {
     assert(op <= CombineOp::exclude);
     shapes = usable(shapes);
     const ContourSet contours = paths_to_contours(shapes);
@@ -63,7 +70,7 @@ std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> 
             default: return cover.count() % 2 == 1;
         }
     };
-    const auto regions = overlay(contours.points, contours.outlines, contours.rules, is_inside);
+    const auto regions = overlay(contours.points, contours.outlines, contours.rules, is_inside, work.left);
     if (!regions) return std::nullopt;
     CurveRestoration restoration(contours);
     Path result;

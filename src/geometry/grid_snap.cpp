@@ -62,7 +62,10 @@ bool boxes_touch(GridPoint a, GridPoint b, GridPoint c, GridPoint d) {
 
 class Snapping {
 public:
-    explicit Snapping(GridLines lines) : lines_(std::move(lines)), hot_(lines_.corners.size()) { find_equals(); }
+    Snapping(GridLines lines, std::int64_t& budget)
+        : lines_(std::move(lines)), hot_(lines_.corners.size()), budget_(budget) {
+        find_equals();
+    }
 
     std::optional<GridLines> run() {
         for (const GridStretch& stretch : lines_.stretches) hot_[stretch.first] = hot_[stretch.last] = true;
@@ -293,13 +296,14 @@ private:
     std::vector<int> same_as_;  // for each stretch, the one that stands for it
     std::vector<char> hot_;     // corners that something else passes
     std::vector<Meeting> meetings_;
-    std::int64_t budget_ = std::int64_t{1} << 31;
+    std::int64_t& budget_;
 };
 
 }  // namespace
 
-std::optional<GridLines> snap_together(std::span<const GridPoint> points, std::span<const GridOutline> outlines) {
+std::optional<GridLines> snap_together(std::span<const GridPoint> points, std::span<const GridOutline> outlines,
+                                       std::int64_t& work) {
     GridLines lines = split_at_turns(points, outlines);
     if (lines.stretches.empty()) return lines;
-    return Snapping(std::move(lines)).run();
+    return Snapping(std::move(lines), work).run();
 }

@@ -352,8 +352,8 @@ GridRing Map::ring(std::span<const int> sides) const {
 
 std::optional<std::vector<GridRegion>> overlay(std::span<const GridPoint> points, std::span<const GridOutline> outlines,
                                                std::span<const FillRule> rules,
-                                               const std::function<int(const Cover&)>& label) {
-    const std::optional<GridLines> lines = snap_together(points, outlines);
+                                               const std::function<int(const Cover&)>& label, std::int64_t& work) {
+    const std::optional<GridLines> lines = snap_together(points, outlines, work);
     if (!lines) return std::nullopt;
     if (lines->stretches.empty()) return std::vector<GridRegion>();
     return Map(*lines, rules).regions(label);

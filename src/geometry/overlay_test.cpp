@@ -130,7 +130,8 @@ std::string fault(Kind kind, unsigned seed) {
         std::vector<Polygon> rings;
     };
     std::vector<Result> results;
-    const auto regions = overlay(points, outlines, rules, label);
+    std::int64_t work = 1 << 30;
+    const auto regions = overlay(points, outlines, rules, label, work);
     if (!regions) return "it took too long";
     for (const GridRegion& region : *regions) {
         Result& result = results.emplace_back(region.label);

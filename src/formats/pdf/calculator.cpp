@@ -7,16 +7,22 @@
 namespace {
 
 constexpr int deepest = 16;
-constexpr std::size_t most_steps = 5000, most_on_stack = 100;
+constexpr std::size_t most_steps = 2000, most_on_stack = 100;
 constexpr double degree = std::numbers::pi / 180;
 
-struct Operator {
+long long whole(double value) { return static_cast<long long>(std::clamp(value, -2147483648.0, 2147483647.0)); }
+constexpr std::string_view arranging[] = {"copy", "dup", "exch", "index", "pop", "roll"};
+
+}  // namespace
+
+struct PdfCalculator::Operator {
     const char* word;
     std::size_t operands;
     double (*result)(double a, double b);
+
+    static const Operator all[];
 };
-long long whole(double value) { return static_cast<long long>(std::clamp(value, -2147483648.0, 2147483647.0)); }
-constexpr Operator operators[] = {
+constexpr PdfCalculator::Operator PdfCalculator::Operator::all[] = {
     {"abs", 1, [](double a, double) { return std::abs(a); }},
     {"add", 2, [](double a, double b) { return a + b; }},
     {"and", 2, [](double a, double b) { return double(whole(a) & whole(b)); }},
@@ -57,9 +63,6 @@ constexpr Operator operators[] = {
     {"truncate", 1, [](double a, double) { return std::trunc(a); }},
     {"xor", 2, [](double a, double b) { return double(whole(a) ^ whole(b)); }},
 };
-constexpr std::string_view arranging[] = {"copy", "dup", "exch", "index", "pop", "roll"};
-
-}  // namespace
 
 std::optional<PdfCalculator> PdfCalculator::load(std::string_view program) {
     PdfLexer lexer(program);
@@ -94,15 +97,16 @@ std::optional<PdfCalculator::Steps> PdfCalculator::read_steps(PdfLexer& lexer, i
             if (!block) return {};
             blocks.push_back(std::move(*block));
         } else if (word == "if" && blocks.size() == 1) {
-            steps.push_back({"if", 0, std::move(blocks[0])});
+            steps.push_back({"if", 0, nullptr, std::move(blocks[0])});
             blocks.clear();
         } else if (word == "ifelse" && blocks.size() == 2) {
-            steps.push_back({"if", 0, std::move(blocks[0]), std::move(blocks[1])});
+            steps.push_back({"if", 0, nullptr, std::move(blocks[0]), std::move(blocks[1])});
             blocks.clear();
         } else if (const auto* known = std::ranges::find(arranging, word); known != std::end(arranging)) {
             steps.push_back({*known});
-        } else if (const auto* op = std::ranges::find(operators, word, &Operator::word); op != std::end(operators)) {
-            steps.push_back({op->word});
+        } else if (const auto* op = std::ranges::find(Operator::all, word, &Operator::word);
+                   op != std::end(Operator::all)) {
+            steps.push_back({op->word, 0, op});
         } else {
             return {};
         }
@@ -124,8 +128,7 @@ bool PdfCalculator::run(const Steps& steps, std::vector<double>& stack) {
             const bool yes = stack.back() != 0;
             stack.pop_back();
             if (!run(yes ? step.then : step.otherwise, stack)) return false;
-        } else if (const auto* op = std::ranges::find(operators, step.word, &Operator::word);
-                   op != std::end(operators)) {
+        } else if (const Operator* op = step.calculates) {
             if (stack.size() < op->operands) return false;
             const double last = op->operands ? stack.back() : 0;
             const double first = op->operands == 2 ? stack[stack.size() - 2] : last;

@@ -16,9 +16,11 @@ public:
     std::size_t size() const { return size_; }
 
 private:
+    struct Operator;
     struct Step {
         std::string_view word;  // empty: the number
         double number = 0;
+        const Operator* calculates = nullptr;
         std::vector<Step> then{}, otherwise{};
     };
     using Steps = std::vector<Step>;

@@ -6,6 +6,7 @@
 
 #include "base/result.h"
 #include "formats/pdf/syntax.h"
+#include "geometry/combine.h"
 
 struct PdfPage {
     std::shared_ptr<const PdfDictionary> dictionary, resources;
@@ -27,6 +28,8 @@ public:
 
     std::vector<PdfPage> pages();
     const std::vector<PdfStream>& embedded_files() const { return embedded_; }
+
+    CombineWork clip_work{1 << 30};  // for all clip paths
 
     // Work on objects, which hostile files could make endless. False once there was too much.
     bool spend(std::size_t bytes) { return (parsed_ += bytes) <= most_parsed_; }

@@ -77,7 +77,7 @@ std::optional<PdfFunction> PdfFunction::load(PdfFile& file, const PdfObject& obj
     } else if (const auto* program = std::get_if<PdfStream>(&found); kind == 4 && program) {
         const auto text = file.decode(*program);
         auto calculator = text ? PdfCalculator::load(*text) : std::nullopt;
-        if (!calculator || !file.spend(100 * calculator->size())) return {};
+        if (!calculator || !file.spend(1000 * calculator->size())) return {};
         function.kind_ = std::move(*calculator);
     } else {
         return {};

@@ -9,7 +9,7 @@ namespace {
 constexpr int finest = 6;            // halvings between two stops
 constexpr float unseen = 3.f / 255;  // a difference that nobody sees
 constexpr double edge = 1e-3;        // room at an end for a stop beyond it
-constexpr std::size_t most_jumps = 500;
+constexpr std::size_t most_jumps = 50, most_stops = 300;
 
 float difference(const Color& a, const Color& b) {
     return std::max({std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b)});
@@ -62,7 +62,7 @@ private:
     // More stops where the colours don't change evenly.
     void add_between(double start, double end, const Color& first, const Color& last, int depth,
                      std::vector<GradientStop>& stops) const {
-        if (depth == finest) return;
+        if (depth == finest || stops.size() > most_stops) return;
         const double middle = std::midpoint(start, end);
         const Color real = at(middle);
         const auto is_even = [&](float share) {

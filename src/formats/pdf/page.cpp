@@ -177,17 +177,23 @@ void PdfPageReader::paint(Run& run, bool fill, bool stroke, FillRule rule) {
 }
 
 void PdfPageReader::add_clip(Run& run, Path path, FillRule rule) {
-    Path area = resolve_path_fill(path, rule);
+    Path area = combined(CombineOp::unite, {{std::move(path), rule}});
     Clip& clip = run.state.clip;
     if (!clip) {
         const Rect box = bounds(area), page = grown(artboard_, -0.5);
         const bool covers = box.x0 <= page.x0 && box.x1 > page.x1 && box.y0 <= page.y0 && box.y1 > page.y1;
         if (covers && is_rectangle(area, box)) return;
     } else {
-        const FilledPath both[] = {{*clip}, {std::move(area)}};
-        area = boolean_paths(CombineOp::intersect, both);
+        area = combined(CombineOp::intersect, {{*clip}, {std::move(area)}});
     }
     clip = std::make_shared<const Path>(std::move(area));
+}
+
+// Once a file's clip paths have taken too much work, its pages end where they are.
+Path PdfPageReader::combined(CombineOp op, const std::vector<FilledPath>& paths) {
+    auto area = try_boolean_paths(op, paths, file_.clip_work);
+    if (!area) clip_points_ = most_clip_points + 1;
+    return area.value_or(Path());
 }
 
 void PdfPageReader::add(Node node, const Clip& clip) {

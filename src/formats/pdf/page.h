@@ -62,19 +62,32 @@ private:
     };
     using External = std::variant<std::monostate, Form, Picture>;
 
+    // What a page's resources name: an object of the file, or an entry of theirs. Some are read for each colour.
+    struct Named {
+        std::uint32_t object = 0;
+        const PdfDictionary* resources = nullptr;
+        std::string name;
+        std::uint32_t colour = 0;
+
+        auto operator<=>(const Named&) const = default;
+    };
+    static Named named(const PdfObject& found, const std::string& name, const Run& run, const Color& color = {});
+
     void interpret(std::string_view content, std::shared_ptr<const PdfDictionary> resources, State state, int depth);
     void carry_out(std::string_view op, Run& run);
     bool draw_text_state(std::string_view op, const std::vector<double>& numbers, Run& run);
     bool build_path(std::string_view op, const std::vector<double>& numbers, Run& run);
     void paint(Run& run, bool fill, bool stroke, FillRule rule);
     void add_clip(Run& run, Path path, FillRule rule);
+    Path combined(CombineOp op, const std::vector<FilledPath>& paths);
     void add(Node node, const Clip& clip);
     void use_state(std::string_view name, Run& run);
     bool choose_ink(std::string_view op, const std::vector<double>& numbers, Run& run);
+    std::shared_ptr<const PdfSpotInks> spots(const std::string& name, Run& run);
     std::shared_ptr<const Paint> pattern(const std::string& name, const Color& color, Run& run);
     std::optional<Paint> load_pattern(const PdfObject& pattern, const Color& color, Run& run);
     std::optional<Paint> load_tile(const PdfStream& pattern, const Color& color, Run& run);
-    void fill_with_gradient(std::string_view name, Run& run);
+    void fill_with_gradient(const std::string& name, Run& run);
     void draw_external(std::string_view name, Run& run);
     void skip_inline_picture(Run& run);
 
@@ -104,5 +117,6 @@ private:
     std::size_t tokens_ = 0, clip_points_ = 0;
     std::map<std::string, std::shared_ptr<const PdfFont>> fonts_;
     std::map<std::uint32_t, External> externals_;
-    std::map<std::pair<std::uint32_t, std::uint32_t>, std::optional<Paint>> patterns_;  // by object and colour
+    std::map<Named, std::optional<Paint>> patterns_, gradients_;
+    std::map<Named, std::shared_ptr<const PdfSpotInks>> spots_;
 };

@@ -62,7 +62,7 @@ bool PdfPageReader::choose_ink(std::string_view op, const std::vector<double>& n
     const std::string* name = run.operands.empty() ? nullptr : run.operands.back().name();
     if (is("cs", "CS")) {
         ink = {};
-        if (name) ink.spots = PdfSpotInks::load(file_, resource(*run.resources, "ColorSpace", *name));
+        if (name) ink.spots = spots(*name, run);
         if (ink.spots) ink.color = ink.spots->full();
     } else if (!by_space) {
         if (n.size() == (is("g", "G") ? 1 : is("rg", "RG") ? 3 : 4)) ink = {pdf_color(n)};
@@ -76,20 +76,27 @@ bool PdfPageReader::choose_ink(std::string_view op, const std::vector<double>& n
     return true;
 }
 
+PdfPageReader::Named PdfPageReader::named(const PdfObject& found, const std::string& name, const Run& run,
+                                          const Color& color) {
+    if (const auto* reference = std::get_if<PdfReference>(&found))
+        return {reference->object, nullptr, {}, colour_to_packed_rgba(color)};
+    return {0, run.resources.get(), name, colour_to_packed_rgba(color)};
+}
+
+std::shared_ptr<const PdfSpotInks> PdfPageReader::spots(const std::string& name, Run& run) {
+    const PdfObject found = resource(*run.resources, "ColorSpace", name);
+    const auto [known, is_new] = spots_.try_emplace(named(found, name, run));
+    if (is_new) known->second = PdfSpotInks::load(file_, found);
+    return known->second;
+}
+
 std::shared_ptr<const Paint> PdfPageReader::pattern(const std::string& name, const Color& color, Run& run) {
     const PdfObject found = resource(*run.resources, "Pattern", name);
-    const auto* reference = std::get_if<PdfReference>(&found);
-    const std::pair key{reference ? reference->object : 0, colour_to_packed_rgba(color)};
-    std::optional<Paint> paint;
-    if (const auto known = patterns_.find(key); reference && known != patterns_.end()) {
-        paint = known->second;
-    } else {
-        if (reference) patterns_[key] = {};  // a pattern that uses itself has none
-        paint = load_pattern(file_.resolved(found), color, run);
-        if (reference) patterns_[key] = paint;
-    }
-    if (!paint) return nullptr;
-    return std::make_shared<const Paint>(placed(std::move(*paint), to_page_ * run.home));
+    // A pattern that uses itself has none there.
+    const auto [known, is_new] = patterns_.try_emplace(named(found, name, run, color));
+    if (is_new) known->second = load_pattern(file_.resolved(found), color, run);
+    if (!known->second) return nullptr;
+    return std::make_shared<const Paint>(placed(*known->second, to_page_ * run.home));
 }
 
 std::optional<Paint> PdfPageReader::load_pattern(const PdfObject& pattern, const Color& color, Run& run) {
@@ -143,21 +150,22 @@ std::optional<Paint> PdfPageReader::load_tile(const PdfStream& pattern, const Co
 }
 
 // The gradient fills all that the clip path leaves.
-void PdfPageReader::fill_with_gradient(std::string_view name, Run& run) {
-    const PdfObject shading = file_.resolved(resource(*run.resources, "Shading", name));
-    auto paint = load_shading(file_, shading, clear);
+void PdfPageReader::fill_with_gradient(const std::string& name, Run& run) {
+    const PdfObject found = resource(*run.resources, "Shading", name), shading = file_.resolved(found);
+    const auto [known, is_new] = gradients_.try_emplace(named(found, name, run));
+    if (is_new) known->second = load_shading(file_, shading, clear);
+    const std::optional<Paint>& paint = known->second;
     if (!paint) return;
     const Transform place = to_page_ * run.state.matrix;
     Path area = run.state.clip ? *run.state.clip : rectangle(artboard_);
     const auto cut = [&](const Rect& box) {
-        const FilledPath both[] = {{area}, {transformed(place, rectangle(box))}};
-        area = boolean_paths(CombineOp::intersect, both);
+        area = combined(CombineOp::intersect, {{std::move(area)}, {transformed(place, rectangle(box))}});
     };
     if (const auto own = own_area(*paint)) cut(*own);
     if (const std::vector<double> box = pdf_numbers(file_, *shading.dictionary(), "BBox"); box.size() == 4)
         cut(spanned({box[0], box[1]}, {box[2], box[3]}));
     if (area.empty()) return;
     clip_points_ += area.size();
-    const Fill fill{.paint = placed(std::move(*paint), place), .opacity = run.state.fill_opacity};
+    const Fill fill{.paint = placed(*paint, place), .opacity = run.state.fill_opacity};
     add({.kind = PathObject{std::move(area), FillRule::non_zero, {{fill}}}}, nullptr);
 }
