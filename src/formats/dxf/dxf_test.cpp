@@ -99,6 +99,9 @@ TEST(Dxf, HostileFilesEndInTime) {
     EXPECT_FALSE(read_dxf(dxf("0 INSERT 2 b19", blocks + "0 ENDSEC "), {}));
     EXPECT_FALSE(read_dxf(dxf("0 INSERT 2 none 70 30000 71 30000 44 1 45 1"), {}) &&
                  read_dxf("AutoCAD Binary DXF\r\n", {}));
+    std::string lines = "0 MTEXT 1 ";
+    for (int i = 0; i != 600'000; ++i) lines += "a\\P";
+    EXPECT_FALSE(read_dxf(dxf(lines), {}));
     for (const char* odd : {"", "0", "0\nSECTION", "x\ny\n0\nEOF"}) (void)read_dxf(odd, {});
     Document drawn = new_default_document();
     add_to_layer(drawn, 0, {.kind = ShapeObject{EllipseShape{{0, 0, 72, 72}, {}}, {{Fill{}}}}});

@@ -161,17 +161,20 @@ Result<Path> spline(const DxfRecord& record, DxfBudget& budget) {
         if (const auto point = curve.at(t)) points.push_back({*point});
     }
     const Path path = polyline_path(points, closed);
+    if (samples > budget.fitted) return path;
+    budget.fitted -= samples;
     const Rect box = bounds(path);
     return fit_smooth_path(path, std::max(std::max(box.width(), box.height()) * 1e-4, 1e-6));
 }
 
-std::optional<DxfItem> words(const DxfRecord& record) {
+Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfBudget& budget) {
     std::string text;
     for (const DxfRecord::Group& group : record.groups)
         if (group.code == 1 || group.code == 3) text += group.value;
     if (record.type == "MTEXT") text = clean_mtext(text);
     const std::size_t start = text.find_first_not_of(" \t\r\n"), end = text.find_last_not_of(" \t\r\n");
-    if (start == text.npos) return {};
+    if (start == text.npos) return std::nullopt;
+    if (!budget.take(work_of_text(text))) return fail(too_many_points);
     return DxfItem{DxfWords{text.substr(start, end - start + 1),
                             {record.number(10), record.number(20)},
                             std::clamp(std::abs(record.number(40, 2.5)), 0.01, 1e5),
@@ -195,6 +198,10 @@ Result<std::optional<DxfItem>> insert(const DxfRecord& record) {
 }
 
 }  // namespace
+
+std::size_t work_of_text(std::string_view text) {
+    return text.size() / 16 + 10 * static_cast<std::size_t>(std::ranges::count(text, '\n'));
+}
 
 std::string clean_mtext(std::string_view text) {
     std::string clean;
@@ -225,7 +232,7 @@ Result<std::optional<DxfItem>> convert_dxf_entity(const DxfRecord& record, std::
         return DxfItem{DxfPath{std::move(path)}, {}, {}};
     };
     const std::string_view type = record.type;
-    if (type == "TEXT" || type == "MTEXT") return words(record);
+    if (type == "TEXT" || type == "MTEXT") return words(record, budget);
     if (type == "INSERT") return insert(record);
     if (type == "SPLINE") {
         auto path = spline(record, budget);

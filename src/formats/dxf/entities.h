@@ -29,6 +29,8 @@ struct DxfItem {
 // Points that entities and blocks may still make, so that a small file cannot ask for endless ones.
 class DxfBudget {
 public:
+    std::size_t fitted = 300'000;  // points that curves may still be fitted to; later ones stay lines
+
     bool take(std::size_t points) {
         if (points > left_) return left_ = 0, false;
         left_ -= points;
@@ -42,4 +44,5 @@ private:
 // Nothing for entities that draw nothing here. `vertices` belong to a POLYLINE.
 Result<std::optional<DxfItem>> convert_dxf_entity(const DxfRecord& record, std::span<const DxfRecord> vertices,
                                                   DxfBudget& budget);
+std::size_t work_of_text(std::string_view text);  // in points
 std::string clean_mtext(std::string_view text);

@@ -105,7 +105,7 @@ private:
         if (section_ != "HEADER") return;
         for (std::size_t i = 0; i + 1 < record.groups.size(); ++i)
             if (record.groups[i].code == 9 && record.groups[i].value == "$INSUNITS" && record.groups[i + 1].code == 70)
-                unit_ = points_in_unit(static_cast<long long>(dxf_number(record.groups[i + 1].value).value_or(4)));
+                unit_ = points_in_unit(dxf_integer(record.groups[i + 1].value).value_or(4));
     }
 
     void keep(const DxfRecord& record, DxfItem item) {
@@ -147,7 +147,7 @@ private:
         }
         if (placed_.size() == most_objects) return fail("the file exceeds a limit: block or symbol references");
         const auto* path = std::get_if<DxfPath>(&item.kind);
-        const std::size_t cost = path ? path->path.size() : std::get<DxfWords>(item.kind).text.size() / 16;
+        const std::size_t cost = path ? path->path.size() : work_of_text(std::get<DxfWords>(item.kind).text);
         if (depth > 0 && !copies_.take(cost)) return fail("the file exceeds a limit: number of points");
         placed_.push_back({&item, by});
         return {};
@@ -156,12 +156,15 @@ private:
     Document assembled() {
         const Transform to_page = scaling(unit_, -unit_);
         struct Content {
-            std::vector<Node> paths, texts;
+            std::string name;
+            Nodes paths, texts;
         };
-        std::vector<std::pair<std::string, Content>> layers;
+        std::vector<Content> layers;
+        std::unordered_map<std::string_view, std::size_t> places;  // of layers by name
         const auto layer = [&](const std::string& name) -> Content& {
-            const auto found = std::ranges::find(layers, name, &std::pair<std::string, Content>::first);
-            return found != layers.end() ? found->second : layers.emplace_back(name, Content()).second;
+            const auto [known, is_new] = places.try_emplace(name, layers.size());
+            if (is_new) layers.push_back({name, {}, {}});
+            return layers[known->second];
         };
         std::optional<Rect> box;
         std::vector<std::pair<const Placed*, Path>> paths;
@@ -190,7 +193,7 @@ private:
             line.paint = Solid{placed->item->color};
             layer(placed->item->layer)
                 .paths.push_back(
-                    {.id = document.next_id++, .kind = PathObject{std::move(path), {}, {{std::move(line)}}}});
+                    Node{.id = document.next_id++, .kind = PathObject{std::move(path), {}, {{std::move(line)}}}});
         }
         for (const auto& [placed, by] : texts) {
             const auto& words = std::get<DxfWords>(placed->item->kind);
@@ -207,15 +210,15 @@ private:
                 at = end + 1;
             }
             layer(placed->item->layer)
-                .texts.push_back({.id = document.next_id++,
-                                  .transform = translation(home * (by * words.at)) * rotation(turned),
-                                  .kind = std::move(object)});
+                .texts.push_back(Node{.id = document.next_id++,
+                                      .transform = translation(home * (by * words.at)) * rotation(turned),
+                                      .kind = std::move(object)});
         }
-        if (layers.empty()) layers.emplace_back("0", Content());
-        for (auto& [name, content] : layers) {
-            Layer made{.color = layer_colours[document.layers.size() % std::size(layer_colours)]};
-            for (std::vector<Node>* nodes : {&content.paths, &content.texts})
-                for (Node& node : *nodes) made.children.push_back(std::move(node));
+        if (layers.empty()) layers.push_back({"0", {}, {}});
+        for (auto& [name, paths, texts] : layers) {
+            Layer made{.children = std::move(paths),
+                       .color = layer_colours[document.layers.size() % std::size(layer_colours)]};
+            for (const Shared<Node>& text : texts) made.children.push_back(text);
             document.layers.push_back(Node{.id = document.next_id++, .name = name, .kind = std::move(made)});
         }
         const bool has_size = all.width() > 0 && all.height() > 0;

@@ -25,6 +25,8 @@ std::optional<T> whole_number(std::string_view text) {
 
 }  // namespace
 
+std::optional<long long> dxf_integer(std::string_view text) { return whole_number<long long>(text); }
+
 std::optional<double> dxf_number(std::string_view text) {
     if (text.starts_with('+')) text.remove_prefix(1);
     double value = 0;
@@ -39,7 +41,7 @@ std::optional<std::string_view> DxfRecord::text(int code) const {
 }
 std::optional<long long> DxfRecord::integer(int code) const {
     const auto value = text(code);
-    return value ? whole_number<long long>(*value) : std::nullopt;
+    return value ? dxf_integer(*value) : std::nullopt;
 }
 double DxfRecord::number(int code, double otherwise) const {
     const auto value = text(code);

@@ -24,6 +24,7 @@ struct DxfRecord {
     std::vector<Point> points(int x_code, int y_code) const;
 };
 
+std::optional<long long> dxf_integer(std::string_view value);
 std::optional<double> dxf_number(std::string_view value);  // a finite one
 // The records live as long as the text.
 Result<std::vector<DxfRecord>> read_dxf_records(std::string_view text);

@@ -19,7 +19,8 @@ std::string file_with(std::string_view content, std::string_view more = "") {
     return fmt::format(
         "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
         "2 0 obj<</Type/Pages/Kids[3 0 R]/MediaBox[0 0 612 792]"
-        "/Resources<</Font<</F<</Subtype/Type1/BaseFont/ABCDEF+Arial,Bold>>>>/XObject<</X 9 0 R>>"
+        "/Resources<</Font<</F<</Subtype/Type1/BaseFont/ABCDEF+Arial,Bold>>"
+        "/A<</Subtype/Type1/Encoding<</Differences[32/A]>>>>>>/XObject<</X 9 0 R>>"
         "/Pattern<</P 9 0 R>>/Shading<</S 9 0 R>>/ColorSpace<</C 9 0 R>>>>>>endobj\n"
         "3 0 obj<</Type/Page/Contents 4 0 R>>endobj\n4 0 obj<</Length 5 0 R>>stream\n{}\nendstream endobj\n{}\n"
         "trailer<</Root 1 0 R>>",
@@ -70,6 +71,7 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
         {"BT /F 12 Tf 10 700 Td (H) Tj (e) Tj (llo) Tj ET", "[Hello]"},
         {"BT /F 12 Tf 10 700 Td [(Hel) -250 (lo )] TJ ET", "[Hel lo]"},
         {"BT /F 12 Tf 10 700 Td [(Hel) -150 (lo)] TJ 0 -14 Td (next) Tj ET", "[Hello][next]"},
+        {"BT /A 12 Tf 10 700 Td [(Hel) -250 (lo)] TJ ET", "[Hel lo]"},  // its code 32 is no space
         {"BT /F 12 Tf 3 Tr 10 700 Td (unseen) Tj ET", ""},
     };
     for (const auto& c : cases) EXPECT_EQ(texts(drawn(c.content)), c.expected) << c.content;

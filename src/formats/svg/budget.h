@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/export_error.h"
+#include "geometry/combine.h"
 
 struct SvgBudget {
     std::uint64_t size = 10'000'000;    // elements and vertices, each time that they are drawn
@@ -12,6 +13,7 @@ struct SvgBudget {
     std::uint64_t points = 5'000'000;   // of paths
     std::uint64_t steps = 300'000'000;  // of small work, such as trying a style sheet's rule
     int pictures = 64;                  // that are SVG themselves
+    CombineWork clips{1 << 30};
     std::optional<ExportErrorLimit> exceeded;
 
     bool take(std::uint64_t& from, std::uint64_t amount, ExportErrorLimit limit) {

@@ -59,12 +59,17 @@ Path SvgConversion::combined(CombineOp op, std::vector<FilledPath> paths) {
     std::size_t size = 0;
     for (const FilledPath& path : paths) size += path.path.size();
     if (!budget_.take_points(size)) return {};
+    const auto combine = [&](std::span<const FilledPath> shapes) {
+        auto path = try_boolean_paths(op, shapes, budget_.clips);
+        if (!path) budget_.exceeded = ExportErrorLimit::points;
+        return path.value_or(Path());
+    };
     while (paths.size() > most_combined_shapes) {
         const std::span first(paths.data(), most_combined_shapes);
-        paths[0] = {boolean_paths(op, first)};
+        paths[0] = {combine(first)};
         paths.erase(paths.begin() + 1, paths.begin() + most_combined_shapes);
     }
-    return boolean_paths(op, paths);
+    return combine(paths);
 }
 
 // In the coordinates of what is clipped.

@@ -99,31 +99,29 @@ void collect_runs(const XmlElement& element, std::vector<TextRun>& runs) {
     }
 }
 
-bool shows(const XmlElement& text) {
-    if (inherited_property(text, "visibility").value_or("visible") != "visible") return false;
-    constexpr std::string_view unseen[] = {"defs", "mask", "symbol", "marker", "pattern", "clipPath", "metadata"};
-    for (const XmlElement* each = &text; each; each = each->parent) {
-        if (std::ranges::find(unseen, each->name) != std::end(unseen)) return false;
-        // Not inherited, but what holds the text hides it.
-        if (own_property(*each, "display") == "none") return false;
-    }
-    return true;
-}
-
-// Each element makes all that it holds fainter.
-float world_opacity(const XmlElement& element) {
+// What elements do to all that they hold. Texts mostly lie beside each other, so the last one is kept.
+struct Surroundings {
+    const XmlElement* element = nullptr;
+    bool hides = false;
     float opacity = 1;
-    for (const XmlElement* each = &element; each; each = each->parent)
-        opacity *= opacity_of(own_property(*each, "opacity"));
-    return opacity;
-}
+    Transform transform;
 
-Transform world_transform(const XmlElement& element, const Transform& root) {
-    if (!element.parent) return root;
-    const Transform own = read_svg_transform(element["transform"]);
-    const bool fine = std::isfinite(own.a + own.b + own.c + own.d + own.e + own.f);
-    return world_transform(*element.parent, root) * (fine ? own : Transform());
-}
+    static Surroundings of(const XmlElement* element, const Transform& root) {
+        Surroundings all{element, false, 1, root};
+        std::vector<const XmlElement*> above;
+        for (; element; element = element->parent) above.push_back(element);
+        for (; !above.empty(); above.pop_back()) all.add(*above.back());
+        return all;
+    }
+    void add(const XmlElement& each) {
+        constexpr std::string_view unseen[] = {"defs", "mask", "symbol", "marker", "pattern", "clipPath", "metadata"};
+        hides |= std::ranges::find(unseen, each.name) != std::end(unseen) || own_property(each, "display") == "none";
+        opacity *= opacity_of(own_property(each, "opacity"));
+        if (!each.parent) return;
+        const Transform own = read_svg_transform(each["transform"]);
+        if (std::isfinite(own.a + own.b + own.c + own.d + own.e + own.f)) transform = transform * own;
+    }
+};
 
 double first_position(std::string_view list) { return length_px(ValueReader{list}.piece()).value_or(0); }
 
@@ -153,15 +151,20 @@ Nodes import_svg_texts(const XmlTree& tree, Document& document) {
     const Rect page = document.artboards.empty() ? Rect{0, 0, 100, 100} : document.artboards.front().rect;
     const Transform root = fit_view_box(tree.root()["viewBox"], "", page.width(), page.height()).value_or(Transform());
     Nodes nodes;
+    Surroundings above{.transform = root};
     for (const XmlElement& element : tree.elements) {
-        if (element.name != "text" || element.space != XmlSpace::svg || !shows(element)) continue;
-        auto text = text_object(element);
+        if (element.name != "text" || element.space != XmlSpace::svg) continue;
+        if (inherited_property(element, "visibility").value_or("visible") != "visible") continue;
+        if (element.parent != above.element) above = Surroundings::of(element.parent, root);
+        Surroundings here = above;
+        here.add(element);
+        auto text = here.hides ? std::nullopt : text_object(element);
         if (!text) continue;
         Node node;
         node.id = document.next_id++;
         node.name = first_chars(element["id"], longest_family);
-        node.transform = world_transform(element, root);
-        node.opacity = world_opacity(element);
+        node.transform = here.transform;
+        node.opacity = here.opacity;
         node.kind = std::move(*text);
         nodes.push_back(std::move(node));
     }
