@@ -5,6 +5,7 @@
 #include <set>
 #include <tuple>
 
+#include "geometry/combine_work.h"
 #include "geometry/contours.h"
 
 namespace {

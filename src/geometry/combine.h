@@ -34,18 +34,11 @@ struct FilledPath {
 // Curves stay curves. Shapes beyond this number are left out.
 inline constexpr std::size_t most_combined_shapes = 500;
 
-// What operations may spend on outlines that meet, each on its own or several together. Files from outside must not
-// keep the computer busy for longer.
-struct CombineWork {
-    std::int64_t left = std::int64_t{1} << 31;
-};
-
 // For the operations that give one outline.
 Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes);
 // Outlines that cross each other millions of times are too much for the time and memory there is. Then this gives none,
 // where the other functions give nothing.
 std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> shapes);
-std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> shapes, CombineWork& work);
 // The area that a path fills, without overlaps.
 Path resolve_path_fill(const Path& path, FillRule rule);
 

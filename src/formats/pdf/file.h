@@ -6,7 +6,7 @@
 
 #include "base/result.h"
 #include "formats/pdf/syntax.h"
-#include "geometry/combine.h"
+#include "geometry/combine_work.h"
 
 struct PdfPage {
     std::shared_ptr<const PdfDictionary> dictionary, resources;

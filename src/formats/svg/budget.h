@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "base/export_error.h"
-#include "geometry/combine.h"
+#include "geometry/combine_work.h"
 
 struct SvgBudget {
     std::uint64_t size = 10'000'000;    // elements and vertices, each time that they are drawn
