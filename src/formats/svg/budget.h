@@ -22,15 +22,18 @@ struct SvgBudget {
         from -= exceeded ? 0 : amount;
         return !exceeded;
     }
-    // What was spent of a copy of this budget is spent here too.
+    // For one of several who convert at the same time, so that all together stay within the budget.
+    SvgBudget share() const {
+        constexpr int parts = 8;
+        return {size / parts, repeated / parts, points / parts, steps / parts, pictures / parts, exceeded};
+    }
+    // What was spent of a share is spent here.
     void spend(const SvgBudget& before, const SvgBudget& after) {
         take(size, before.size - after.size, ExportErrorLimit::points);
         take(repeated, before.repeated - after.repeated, ExportErrorLimit::points);
         take(points, before.points - after.points, ExportErrorLimit::points);
         take(steps, before.steps - after.steps, ExportErrorLimit::elements);
         pictures -= before.pictures - after.pictures;
-        if (pictures < 0) exceeded = ExportErrorLimit::points;
-        if (after.exceeded) exceeded = after.exceeded;
     }
     bool take_size(std::uint64_t amount) { return take(size, amount, ExportErrorLimit::points); }
     bool take_repeated() { return take(repeated, 1, ExportErrorLimit::points); }

@@ -24,15 +24,14 @@ SvgConversion::SvgConversion(const SvgConversion& main, Document& document, SvgB
 
 SvgConversion::Part SvgConversion::convert_part(const XmlElement& element, const SvgStyle& style,
                                                 const SvgViewport& viewport) {
-    const SvgBudget before = budget_;
     document_.next_id = 1;
     MaybeNode node = convert(element, style, viewport);
-    if (document_.patterns.empty())
+    if (document_.patterns.empty() && !budget_.exceeded)
         return {node ? std::optional(Shared<Node>(std::move(*node))) : std::nullopt, document_.next_id - 1, true};
-    // New patterns need the drawing's own numbers: the element waits for its turn there.
+    // New patterns need the drawing's own numbers, and large elements more than a share of the budget. They wait for
+    // their turn in the drawing itself.
     document_.patterns.clear();
     patterns_ = main_->patterns_;
-    budget_ = before;
     return {};
 }
 
@@ -40,20 +39,30 @@ std::vector<SvgConversion::Part> SvgConversion::convert_parts(std::span<const Xm
                                                               const SvgStyle& style, const SvgViewport& viewport) {
     std::vector<Part> parts(elements.size());
     std::mutex mutex;
+    SvgBudget wasted = budget_.share();  // on elements that have to wait; then all others wait too
     in_parallel((elements.size() + elements_a_turn - 1) / elements_a_turn, [&](Turns& turns) {
         Document document;
         SvgBudget budget;
         SvgConversion helper(*this, document, budget);
-        for (std::size_t turn; turns.take(turn);) {
-            {
-                const std::lock_guard lock(mutex);
-                budget = budget_;
-            }
-            const SvgBudget before = budget;
-            const std::size_t first = turn * elements_a_turn;
-            for (std::size_t i = first; i != std::min(first + elements_a_turn, elements.size()); ++i)
+        const auto convert_turn = [&](std::size_t first, std::size_t last) {
+            for (std::size_t i = first; i != last; ++i) {
+                const SvgBudget before = budget;
                 parts[i] = helper.convert_part(*elements[i], style, viewport);
-            const std::lock_guard lock(mutex);
+                if (parts[i].is_done) continue;
+                const std::lock_guard lock(mutex);
+                wasted.spend(before, budget);
+                budget = before;
+                if (wasted.exceeded) return;
+            }
+        };
+        for (std::size_t turn; turns.take(turn);) {
+            std::unique_lock lock(mutex);
+            if (wasted.exceeded) break;
+            const SvgBudget before = budget = budget_.share();
+            lock.unlock();
+            const std::size_t first = turn * elements_a_turn;
+            convert_turn(first, std::min(first + elements_a_turn, elements.size()));
+            lock.lock();
             budget_.spend(before, budget);
         }
         const std::lock_guard lock(mutex);

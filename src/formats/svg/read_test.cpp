@@ -3,8 +3,11 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "base/base64.h"
 #include "document/create.h"
+#include "document/tree.h"
 #include "formats/editing_data.h"
 #include "formats/pixels_testing.h"
 #include "pictures/encode.h"
@@ -125,6 +128,29 @@ TEST(SvgRead, KeepsObjectsEditable) {
     EXPECT_EQ(runs[1].style.size, 32);
     EXPECT_EQ(nodes[1]->opacity, 0.5f);
     EXPECT_EQ(runs[1].style.fill, Paint(Solid{{1, 0, 0, 0.25f}}));
+}
+
+// Large files are converted by many threads.
+TEST(SvgRead, LongListsKeepTheirOrderAndIds) {
+    std::string content = R"svg(<pattern id="p" width="1" height="1"><rect width="1" height="1"/></pattern>)svg";
+    constexpr int count = 3000;
+    for (int i = 0; i != count; ++i)
+        content += fmt::format(R"svg(<g opacity=".5"><rect x="{}" width="1" height="1" fill="{}"/></g>)svg", i,
+                               i % 500 == 7 ? "url(#p)" : "red");
+    content += fmt::format(R"svg(<image width="1" height="1" href="{}"/>)svg", png_url());
+    const auto document = import_svg(svg(content));
+    ASSERT_TRUE(document) << document.error().message;
+    const Nodes& nodes = *children(*document->layers[0]);
+    ASSERT_EQ(nodes.size(), count + 1u);
+    for (int i = 0; i != count; ++i) {
+        const Node& rect = *children(*nodes[i])->front();
+        EXPECT_EQ(std::get<PathObject>(rect.kind).path[0].points[0].x, i);
+    }
+    std::set<Id> ids;
+    walk_nodes(document->layers, {}, [&](const Node& node, const Transform&) { ids.insert(node.id); });
+    EXPECT_EQ(ids.size(), 2 * count + 2u);
+    EXPECT_LT(*ids.rbegin(), document->next_id);
+    EXPECT_EQ(document->assets->size(), 1u);
 }
 
 TEST(SvgRead, EditingDataWins) {
