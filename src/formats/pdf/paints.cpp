@@ -141,20 +141,26 @@ void PdfDrawing::fill_pattern(const Path& path, FillRule rule, const PatternPain
     contents_.pop_back();
     open_patterns_.pop_back();
 
+    // Readers disagree about patterns that are see-through or blended, but not about groups.
+    const bool apart = opacity < 1 || blend != BlendMode::normal;
+    PdfContent group;
+    PdfContent& to = apart ? group : content();
     const int number = objects_.take();
     objects_.put_stream(
         number,
         fmt::format("/Type /Pattern\n/PatternType 1\n/PaintType 1\n/TilingType 1\n/BBox {}\n/XStep {}\n/YStep {}\n"
                     "/Matrix {}\n/Resources <<\n{}>>\n",
                     pdf_array({tile.x0, tile.y0, tile.x1, tile.y1}), tile.width(), tile.height(),
-                    pdf_array(content().to_default * world * paint.transform), drawn.resources()),
+                    pdf_array(to.to_default * world * paint.transform), drawn.resources()),
         drawn.ops);
-    content().place(world);
+    to.place(world);
+    to.ops += "/Pattern cs\n";
+    to.use(PdfResource::pattern, 'P', number, "scn");
+    to.path(path);
+    to.fill(rule);
+    if (!apart) return;
     use_state(opacity, 1, blend);
-    content().ops += "/Pattern cs\n";
-    content().use(PdfResource::pattern, 'P', number, "scn");
-    content().path(path);
-    content().fill(rule);
+    content().use(PdfResource::object, 'X', put_group(std::move(group), false), "Do");
 }
 
 void PdfDrawing::picture(const Node& node, const ImageObject& image, const Transform& world) {
