@@ -24,15 +24,21 @@ std::string temporary_name() {
     return name + ".tmp";
 }
 
-// Creates a file that did not exist, and gives its path.
-Result<fs::path> create_temporary(const fs::path& folder, int& file) {
+// make(path) puts a file under a name that is free; false, with errno, where it could not.
+template <class Make>
+Result<fs::path> at_free_name(const fs::path& folder, Make make) {
     for (int tries = 0; tries != 65'536; ++tries) {
         fs::path path = folder / temporary_name();
-        file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-        if (file >= 0) return path;
+        if (make(path)) return path;
         if (errno != EEXIST) return system_failure();
     }
     return fail("too many temporary files exist");
+}
+
+// A file without a name: when the program is killed, nothing of it remains. Not every file system has them.
+int open_nameless(const fs::path& folder) {
+    if (access("/proc/self/fd", X_OK) != 0) return -1;  // through which it gets its name
+    return open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
 }
 
 Result<void> keep_owner_and_mode(int file, const struct stat& old) {
@@ -82,9 +88,14 @@ Result<FileReplacement> FileReplacement::begin(const fs::path& target) {
             return fail("the file is read-only");
     }
 
-    auto temporary = create_temporary(folder_of(made.target_), made.file_);
-    if (!temporary) return fail(temporary.error());
-    made.temporary_ = std::move(*temporary);
+    made.file_ = open_nameless(folder_of(made.target_));
+    if (made.file_ < 0) {
+        auto named = at_free_name(folder_of(made.target_), [&](const fs::path& path) {
+            return (made.file_ = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666)) >= 0;
+        });
+        if (!named) return fail(named.error());
+        made.temporary_ = std::move(*named);
+    }
     if (made.replaces_)
         if (auto kept = keep_owner_and_mode(made.file_, old); !kept) return fail(kept.error());
     return made;
@@ -113,9 +124,17 @@ Result<void> FileReplacement::write(std::string_view bytes) {
 
 Result<void> FileReplacement::finish(bool keep_backup) {
     if (fsync(file_) != 0) return system_failure();
-    if (close(std::exchange(file_, -1)) != 0) return system_failure();
     if (keep_backup && replaces_)
         if (auto kept = copy_to_backup(target_); !kept) return kept;
+    if (temporary_.empty()) {
+        const std::string nameless = "/proc/self/fd/" + std::to_string(file_);
+        auto named = at_free_name(folder_of(target_), [&](const fs::path& path) {
+            return linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
+        });
+        if (!named) return fail(named.error());
+        temporary_ = std::move(*named);
+    }
+    if (close(std::exchange(file_, -1)) != 0) return system_failure();
     if (rename(temporary_.c_str(), target_.c_str()) != 0) return system_failure();
     temporary_.clear();
     // The new name must survive a power cut as well as the bytes.

@@ -1,5 +1,6 @@
 #include "base/save_file.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -116,4 +117,8 @@ TEST_F(SaveFile, AProgramKilledHalfWayLeavesTheOldFileWhole) {
     waitpid(child, &status, 0);
     ASSERT_TRUE(WIFSIGNALED(status));
     EXPECT_EQ(content(file), "old");
+    const int nameless = open(folder.path.c_str(), O_TMPFILE | O_WRONLY, 0600);
+    if (nameless < 0) return;  // a file system without such files
+    close(nameless);
+    EXPECT_EQ(files_in(folder.path), 1);
 }
