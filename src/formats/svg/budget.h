@@ -25,7 +25,8 @@ struct SvgBudget {
     // For one of several who convert at the same time, so that all together stay within the budget.
     SvgBudget share() const {
         constexpr int parts = 8;
-        return {size / parts, repeated / parts, points / parts, steps / parts, pictures / parts, exceeded};
+        return {size / parts,     repeated / parts,     points / parts, steps / parts,
+                pictures / parts, {clips.left / parts}, exceeded};
     }
     // What was spent of a share is spent here.
     void spend(const SvgBudget& before, const SvgBudget& after) {
@@ -34,6 +35,7 @@ struct SvgBudget {
         take(points, before.points - after.points, ExportErrorLimit::points);
         take(steps, before.steps - after.steps, ExportErrorLimit::elements);
         pictures -= before.pictures - after.pictures;
+        clips.left -= before.clips.left - after.clips.left;
     }
     bool take_size(std::uint64_t amount) { return take(size, amount, ExportErrorLimit::points); }
     bool take_repeated() { return take(repeated, 1, ExportErrorLimit::points); }
