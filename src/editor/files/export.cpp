@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "document/bounds.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
 #include "platform/system.h"
@@ -27,7 +28,9 @@ std::string ending_of(ExportKind kind) {
 // What is exported stays as it was when people asked for it.
 struct Snapshot {
     explicit Snapshot(const Editor& editor) : drawing(editor.document()->history.state().drawing) {
-        if (const auto bounds = editor.selection_bounds()) selection = ExportSelection{editor.selection(), *bounds};
+        // With the strokes: a straight line has no height of its own.
+        if (const auto bounds = selection_bounds(drawing, editor.selection(), Extent::visual))
+            selection = ExportSelection{editor.selection(), *bounds};
     }
     const ExportSelection* chosen() const { return selection ? &*selection : nullptr; }
 

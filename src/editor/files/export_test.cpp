@@ -6,10 +6,12 @@
 
 #include "base/read_file.h"
 #include "base/temporary_folder.h"
+#include "document/create.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/window/window.h"
+#include "pictures/decode.h"
 #include "ui/toast.h"
 
 namespace fs = std::filesystem;
@@ -66,6 +68,18 @@ TEST_F(ExportFiles, PagesHaveTheDocumentsBleed) {
     choose(folder.path);
     for (const char* name : {"one.pdf", "two.pdf"})
         EXPECT_TRUE(read_file(folder.path / name)->contains("/MediaBox [0 0 28 28]")) << name;
+}
+
+TEST_F(ExportFiles, SelectedLinesKeepTheirWidth) {
+    edit(*editor, "Line", [](Edit& e) {
+        Stroke stroke;
+        stroke.width = 4;
+        const Id id = add_to_layer(e.drawing(), 0, {.kind = ShapeObject{LineShape{{0, 50}, {30, 50}}, {{stroke}}}});
+        e.selection = {id};
+    });
+    prompt_export(*editor, {.scope = ExportScope::selection, .kind = ExportKind::png});
+    choose(folder.path / "line.png");
+    EXPECT_EQ(picture_size(*read_file(folder.path / "line.png"))->height, 4u);
 }
 
 TEST_F(ExportFiles, FilesAreReplacedOnlyWhenPeopleAgree) {
