@@ -272,6 +272,10 @@ void TextEdit::overlay(CanvasOverlay& overlay) const {
     if (carets.empty())
         for (const Rect& r : text_range_rects(edited, from, to))
             highlight({r.x0, r.y0}, {r.x1, r.y0}, {r.x1, r.y1}, {r.x0, r.y1});
+    if (marked_ != Range{})  // what an input method composes is underlined
+        for (const Rect& r : text_range_rects(edited, position_of_offset(edited, marked_.start),
+                                              position_of_offset(edited, marked_.end)))
+            overlay.line(world * Point{r.x0, r.y1}, world * Point{r.x1, r.y1});
     overlay.caret = caret_line(caret);
     if (const AreaFrame* area = std::get_if<AreaFrame>(&edited.frame))
         overlay.path(transformed(world, shape_path(RectShape{area->rect, {}})));
