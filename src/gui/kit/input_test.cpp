@@ -157,6 +157,13 @@ TEST(NumField, HandsOverWhatIsNewAndShowsItsOwnersValue) {
     leave();
     EXPECT_EQ(t.text("number"), "500 mm");
     EXPECT_EQ(form->heard, "900 focused ");
+    t.click("number");
+    t.type("2*(3+4)");
+    leave();
+    EXPECT_EQ(t.text("number"), "14 mm");
+    t.click("number");
+    t.type("500");
+    leave();
 
     form->heard.clear();
     for (const char* same : {"500.000", "nonsense", ""}) {

@@ -105,20 +105,21 @@ struct NumState final : Object {
 
     Window& window;
     Entity<TextInput> input = make<TextInput>();
-    std::optional<double> value;  // none after what was typed changed nothing, so that the text is written anew
+    std::optional<double> value;  // none when the text is to be written anew
     Fn<void(double, Window&)> on_change;
     Subscription events = subscribe<InputEvent>(input, bind(&NumState::heard));
 
     void heard(InputEvent event) {
         if (event != InputEvent::submitted && event != InputEvent::left) return;
         const auto typed = typed_number(input->text());
-        if (typed && (!value || std::abs(*value - *typed) > 1e-9)) {
+        const bool is_new = typed && (!value || std::abs(*value - *typed) > 1e-9);
+        if (is_new) {
             value = typed;
             if (const auto change = on_change) change(*typed, window);
-        } else {
-            value.reset();
-            notify();
         }
+        if (is_new && event == InputEvent::submitted) return;  // stays as typed while the focus does
+        value.reset();
+        notify();
     }
 
     // Never touches what is being typed.
