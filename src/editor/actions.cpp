@@ -19,7 +19,6 @@
 #include "editor/editor.h"
 #include "editor/files/documents.h"
 #include "editor/files/export.h"
-#include "editor/files/links.h"
 #include "editor/files/open.h"
 #include "editor/files/print.h"
 #include "editor/files/recent.h"
@@ -96,8 +95,8 @@ constexpr Action actions[] = {
     {"vector::SaveCopy", in::file, tr("Save a Copy…"), {}, {}, call<save_copy>},
     {"vector::Revert", in::file, tr("Revert to Saved"), {}, {}, call<revert_to_saved>},
     line(in::file),
-    {"vector::Place", in::file, tr("Place Image or Drawing…"), window("ctrl-shift-p"), {19, "Place, import image"}, call<place>},
-    {"vector::PlaceLinked", in::file, tr("Place Linked Picture…"), {}, {20, "Place linked picture, link file"}, call<place_linked>},
+    {"vector::Place", in::file, tr("Place Image or Drawing…"), window("ctrl-shift-p"), {19, "Place, import image"}, call<place, Placing::embedded>},
+    {"vector::PlaceLinked", in::file, tr("Place Linked Picture…"), {}, {20, "Place linked picture, link file"}, call<place, Placing::linked>},
     {"vector::ShowLinks", in::file, tr("Linked Pictures…"), {}, {21, "Links, relink, update, embed"}},
     line(in::file),
     {"vector::Export", in::file, tr("Export"), window("ctrl-shift-e"), {14, "Export"}, call<open_export_sheet>},

@@ -231,6 +231,15 @@ TEST_F(Files, PicturesArePlacedInTheMiddleOfTheView) {
     EXPECT_EQ(editor->selection_bounds()->center(), editor->view.to_document(editor->view.size() / 2));
     EXPECT_THAT(stage.text("toast"), HasSubstr("This kind of file can’t be opened here."));
 
+    run(*editor, "vector::PlaceLinked");
+    std::ofstream(folder.path / "line.svg") << "<svg xmlns='http://www.w3.org/2000/svg'><path d='M0 0H9V9Z'/></svg>";
+    stage.choose({folder.path / "dot.PNG", folder.path / "line.svg"});
+    const auto& picture = std::get<ImageObject>(editor.node(editor->selection()[0]).kind);
+    const auto& link = std::get<LinkedSource>(picture.source);
+    EXPECT_EQ(link.path, (folder.path / "dot.PNG").string());
+    EXPECT_TRUE(editor.drawing().assets->contains(link.cached.value_or("")));
+    EXPECT_THAT(stage.text("toast"), HasSubstr("Only PNG and JPEG pictures can be linked"));
+
     close_document(*editor, editor->document()->number);
     stage.drop_files("vector", {folder.path / "dot.PNG"});
     stage.click("toast-action");

@@ -1,5 +1,6 @@
 #include "editor/files/open.h"
 
+#include "base/utf8.h"
 #include "document/arrange.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
@@ -53,14 +54,25 @@ void open_files(Editor& editor, const std::vector<fs::path>& files) {
     if (!refused.empty()) refuse(editor, std::move(refused));
 }
 
-void place_file(Editor& editor, const fs::path& path) {
-    const auto finish = [path](Editor& editor, const Result<PlaceableContent>& content) {
+static void link_to(Node& picture, const fs::path& path) {
+    ImageSource& source = std::get<ImageObject>(picture.kind).source;
+    source = LinkedSource{mended_utf8(path.string()), std::get<EmbeddedSource>(source).asset};
+}
+
+void place_file(Editor& editor, const fs::path& path, Placing how) {
+    const auto finish = [path, how](Editor& editor, const Result<PlaceableContent>& content) {
         if (!content) return show_toast({.message = content.error().message, .sticky = true});
+        if (how == Placing::linked && !std::holds_alternative<PlaceablePicture>(*content))
+            return show_toast({.message = tr("Only PNG and JPEG pictures can be linked; place drawings with Place Image "
+                                             "or Drawing."),
+                               .sticky = true});
         if (!editor.document() || !has_editable_layer(editor)) return;
         edit(editor, tr("Place"), [&](Edit& e) {
             const Point middle = editor.view.to_document(editor.view.size() / 2);
-            e.selection = {*add_to_editable_layer(e.drawing(), editor.document()->history.active_layer,
-                                                  place_content_at(e.drawing(), *content, path, middle))};
+            Node placed = place_content_at(e.drawing(), *content, path, middle);
+            if (how == Placing::linked) link_to(placed, path);
+            const std::size_t layer = editor.document()->history.active_layer;
+            e.selection = {*add_to_editable_layer(e.drawing(), layer, std::move(placed))};
         });
     };
     gui::background([path] { return load_placeable_file(path); }).then(gui::Weak<Editor>(editor), finish);
@@ -68,9 +80,9 @@ void place_file(Editor& editor, const fs::path& path) {
 
 void open(Editor& editor) { gui::choose_files({.several = true}, on(editor, open_files)); }
 
-void place(Editor& editor) {
-    const auto place_chosen = [](Editor& editor, const std::vector<fs::path>& chosen) {
-        for (const fs::path& path : chosen) place_file(editor, path);
+void place(Editor& editor, Placing how) {
+    const auto place_chosen = [how](Editor& editor, const std::vector<fs::path>& chosen) {
+        for (const fs::path& path : chosen) place_file(editor, path, how);
     };
     if (editor.document()) gui::choose_files({.several = true}, on(editor, place_chosen));
 }

@@ -1,6 +1,7 @@
 // Files become open documents, or objects of the shown one.
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <vector>
 
@@ -10,9 +11,11 @@ struct Editor;
 void open_file(Editor& editor, const std::filesystem::path& path);
 void open_files(Editor& editor, const std::vector<std::filesystem::path>& files);  // whatever people chose or dropped
 
-// The same for an object in the middle of the view.
-void place_file(Editor& editor, const std::filesystem::path& path);
+// The same for an object in the middle of the view. Of a linked picture, the drawing keeps a copy that shows while its
+// file is away.
+enum class Placing : std::uint8_t { embedded, linked };
+void place_file(Editor& editor, const std::filesystem::path& path, Placing how = Placing::embedded);
 
-void open(Editor& editor);   // asks which files
-void place(Editor& editor);  // too
+void open(Editor& editor);                // asks which files
+void place(Editor& editor, Placing how);  // too
 void open_recent(Editor& editor, std::size_t number);

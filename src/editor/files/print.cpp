@@ -6,7 +6,7 @@
 #include "base/version.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
-#include "editor/files/export.h"
+#include "formats/export.h"
 #include "platform/system.h"
 #include "text/characters.h"
 #include "ui/toast.h"
