@@ -72,7 +72,8 @@ El toast_view(Window& window) {
                     .opacity(risen)
                     .occlude()
                     .role(Role::status, toast.message)
-                    .add(icon("circle-alert").color(c.inverse_danger), text(toast.message).min_w(0));
+                    .add(icon("circle-alert").color(toast.sticky ? c.inverse_danger : c.inverse_text),
+                         text(toast.message).min_w(0));
     if (toast.action)
         notice.add(toast_button("toast-action",
                                 [run = toast.action->run](Window& window) {

@@ -50,14 +50,21 @@ void redo(Editor& editor) {
 void delete_selected(Editor& editor) {
     if (CanvasTool* tool = editor.canvas_tool(); tool && tool->step_back(editor)) return;
     if (editor.tool == Tool::direct && !editor.selected_points.empty()) return delete_points(editor);
-    const std::string count = std::to_string(editor.selection().size());
+    const auto count = static_cast<std::uint32_t>(editor.selection().size());
     const bool deleted = edit(editor, tr("Delete"), [](Edit& e) {
         delete_selection(e.drawing(), e.selection);
         e.selection.clear();
     });
     if (!deleted) return;
-    show_toast({fill(tr("Deleted {n} objects."), {{"n", count}}),
-                Toast::Action{tr("Undo"), on(editor, [](Editor& editor) { undo(editor); })}});
+    const OpenDocument& document = *editor.document();
+    // People go on while the notice stays: it takes back the deletion, never what came after it.
+    const auto undo_deletion = [number = document.number,
+                                revision = document.history.content_revision](Editor& editor) {
+        const OpenDocument* shown = editor.document();
+        if (shown && shown->number == number && shown->history.content_revision == revision) undo(editor);
+    };
+    show_toast({tr_count("Deleted {n} object.", "Deleted {n} objects.", count),
+                Toast::Action{tr("Undo"), on(editor, undo_deletion)}});
 }
 
 void duplicate(Editor& editor) {

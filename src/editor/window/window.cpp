@@ -41,7 +41,10 @@ static void after_key(Editor& editor, const Key& key, Window& window) {
 El EditorWindow::render(Window& window) {
     const OpenDocument* document = editor->document();
     window.title(document ? std::string_view(document->title) : app_name);
-    if (std::exchange(editor->focus_canvas, false)) window.focus(document ? editor->canvas_focus : focus);
+    if (editor->focus_canvas && !window.dialog_open()) {
+        editor->focus_canvas = false;
+        window.focus(document ? editor->canvas_focus : focus);
+    }
     const El body = document ? workspace(*editor, window) : home(*editor);
     return col()
         .id("vector")

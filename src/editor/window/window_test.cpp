@@ -86,6 +86,22 @@ TEST_F(WindowTest, KeysReachTheCanvasFromEverywhereButFields) {
     EXPECT_TRUE(stage.shows("ctx-arrange/Bring to Front"));
 }
 
+TEST_F(WindowTest, TheNoticeOfADeletionTakesBackNothingElse) {
+    stage.click("canvas");
+    const auto objects = [&] { return children(*editor.drawing().layers[0])->size(); };
+    editor->select({2});
+    stage.key("delete");
+    EXPECT_TRUE(stage.text("toast").starts_with("Deleted 1 object.")) << stage.text("toast");
+    stage.click("toast-action");
+    EXPECT_EQ(objects(), 3u);
+
+    add_square({0, 0, 10, 10});
+    stage.key("delete");
+    stage.key("ctrl-z");
+    stage.click("toast-action");
+    EXPECT_EQ(objects(), 4u) << "the square was drawn, not deleted";
+}
+
 TEST_F(WindowTest, ShowsTabsForSeveralDocuments) {
     EXPECT_FALSE(stage.shows("doc-tab#0"));
     add_document(*editor, DocumentTab(DocumentState(new_default_document()), "Poster"));

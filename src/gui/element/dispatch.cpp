@@ -186,6 +186,8 @@ void Input::press(Mouse& mouse) {
     }
     if (mouse.prevented) return;
     const auto takes_focus = std::ranges::find_if(elements, [](const Element* e) { return e->rare->focusable; });
+    // Beside a dialog nothing takes the focus: keys still reach the dialog, never what lies behind it.
+    if (takes_focus == elements.end() && !elements.empty() && elements.back()->rare->modal) return;
     const auto keeps_focus = std::find_if(takes_focus, elements.end(), keeps_pressed_focus);
     const Focus pressed = takes_focus == elements.end() ? Focus{} : (*takes_focus)->rare->focus;
     focus(keeps_focus == elements.end() ? pressed : (*keeps_focus)->rare->focus);

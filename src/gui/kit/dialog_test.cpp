@@ -87,6 +87,7 @@ TEST(Dialog, AClickOutsideLeavesFormsAlone) {
     };
     click_outside();
     EXPECT_EQ(log->heard, "");
+    EXPECT_TRUE(t.window().focus_in_modal());
     t.click("cancel");
     click_outside();
     EXPECT_EQ(log->heard, "picker ");
