@@ -52,7 +52,11 @@ public:
                           .border = 1,
                           .border_color = accent_});
         for (const MeasuredLine& measured : o.measurements) measurement(measured);
-        if (o.caret) line((*o.caret)[0], (*o.caret)[1], 2, ui_.text);
+        if (o.caret) {
+            // Seen on every artwork: pages stay white in the dark theme too.
+            line((*o.caret)[0], (*o.caret)[1], 4, gui::white.alpha(0.7f));
+            line((*o.caret)[0], (*o.caret)[1], 2, gui::black);
+        }
         if (o.pointer_label) label(*o.pointer_label);
         if (o.ruler_unit) rulers(points_in(*o.ruler_unit));
     }
@@ -144,8 +148,10 @@ private:
             const double at = line_start(on_screen(Point{0, y}).y);
             add(y, {canvas_.x0, at, canvas_.x1, at + 1});
         }
-        painter_.boxes(minor_lines, ui_.text.alpha(0.05f));
-        painter_.boxes(major_lines, ui_.text.alpha(0.12f));
+        // Grey shows as well on pages as on what surrounds them in the dark theme.
+        constexpr Hsla grey{0, 0, 0.5f, 1};
+        painter_.boxes(minor_lines, grey.alpha(0.1f));
+        painter_.boxes(major_lines, grey.alpha(0.25f));
     }
 
     void dashed(const Rect& frame, Hsla color) {
