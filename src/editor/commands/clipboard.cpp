@@ -71,9 +71,10 @@ Result<std::string> picture_of(const Document& page, double scale) {
 }
 
 void copy_for_others(Editor& editor, const char* mime, Result<std::string> (*write)(const Document& page)) {
-    const auto bounds = editor.selection_bounds();
-    if (!bounds) return;
+    if (editor.selection().empty()) return;
     const Document& drawing = editor.document()->history.state().drawing;
+    const auto bounds = selection_bounds(drawing, editor.selection(), Extent::visual);
+    if (!bounds) return;
     auto bytes = write(page_of(drawing, clip_of(drawing, editor.selection()), *bounds));
     if (bytes && gui::clipboard().write({{mime, std::move(*bytes)}}))
         show_toast({.message = tr("Copied. Paste it into another app.")});
@@ -181,7 +182,7 @@ void copy_selection(Editor& editor, bool cut) {
     const Document& drawing = editor.document()->history.state().drawing;
     const Clip clip = clip_of(drawing, editor.selection());
     std::vector<gui::Clipboard::Form> forms;
-    if (const auto bounds = editor.selection_bounds()) {
+    if (const auto bounds = selection_bounds(drawing, editor.selection(), Extent::visual)) {
         const Document page = page_of(drawing, clip, *bounds);
         forms.push_back({"application/pdf", write_pdf(page, PdfOptions())});
         if (auto png = picture_of(page, copied_scale(*bounds))) forms.push_back({"image/png", std::move(*png)});

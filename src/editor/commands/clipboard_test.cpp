@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "document/create.h"
 #include "document/effects.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -83,6 +84,12 @@ TEST(Clipboard, OtherProgramsGetTheSelectionAlone) {
     EXPECT_THAT(svg, testing::HasSubstr("<path"));                // what the effect made
     EXPECT_THAT(svg, testing::Not(testing::HasSubstr("<rect")));  // the other square
     EXPECT_FALSE(gui::clipboard().read("image/png"));
+
+    edit(*editor, "Line", [](Edit& e) {
+        e.selection = {add_to_layer(e.drawing(), 0, {.kind = ShapeObject{LineShape{{0, 5}, {30, 5}}, {{Stroke()}}}})};
+    });
+    copy_selection(*editor, false);
+    EXPECT_TRUE(gui::clipboard().read("image/png")) << "of a line without a height of its own";
 }
 
 TEST(Clipboard, SvgOfOthersBecomesObjects) {
