@@ -104,7 +104,7 @@ TEST(SvgRead, KeepsObjectsEditable) {
         import_svg(svg(R"svg(<g id="sky" opacity=".5" style="mix-blend-mode:multiply"><path id="sun" d="M0 0H5V1Z"
         fill="#f00" fill-opacity=".25" stroke="blue" paint-order="stroke" visibility="hidden"/></g>
         <g transform="translate(5 5)" text-anchor="middle" font-weight="600" opacity=".5"><text x="10,3" y="20px" font-family="'Helvetica Neue', Arial">
-        Hello <tspan fill="red" fill-opacity="25%" font-size="2em">world </tspan></text><text display="none">no</text></g>)svg"));
+        Hello <tspan fill="red" fill-opacity="25%" font-size="2em">world</tspan><tspan x="0" y="9">!</tspan></text><text display="none">no</text></g>)svg"));
     const Nodes& nodes = *children(*document->layers[0]);
     ASSERT_EQ(nodes.size(), 2u);
     EXPECT_EQ(nodes[0]->name, "sky");
@@ -121,8 +121,8 @@ TEST(SvgRead, KeepsObjectsEditable) {
     EXPECT_EQ(std::get<PointFrame>(text.frame).origin, (Point{10, 20}));
     EXPECT_EQ(text.paragraphs[0].style.align, ParagraphAlign::center);
     const std::vector<TextRun>& runs = text.paragraphs[0].runs;
-    ASSERT_EQ(runs.size(), 2u);
-    EXPECT_EQ(runs[0].text + runs[1].text, "Hello world");
+    ASSERT_EQ(runs.size(), 3u);
+    EXPECT_EQ(runs[0].text + runs[1].text + runs[2].text, "Hello world !") << "lines don't run together";
     EXPECT_EQ(runs[0].style.family, "Helvetica Neue");
     EXPECT_EQ(runs[0].style.face, "Bold");
     EXPECT_EQ(runs[1].style.size, 32);

@@ -91,6 +91,10 @@ void collect_runs(const XmlElement& element, std::vector<TextRun>& runs) {
         if (!child.name.empty()) {
             const bool hidden =
                 child["display"] == "none" || inherited_property(child, "visibility").value_or("visible") != "visible";
+            // What stands elsewhere, such as on the next line, is a word of its own.
+            const bool stands_elsewhere = child.find("x") || child.find("y") || child.find("dy");
+            if (!hidden && stands_elsewhere && !runs.empty() && !runs.back().text.ends_with(' '))
+                runs.back().text += ' ';
             if (!hidden) collect_runs(child, runs);
             continue;
         }
