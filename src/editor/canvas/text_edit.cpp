@@ -298,10 +298,22 @@ void edit_text(Editor& editor, Id text, std::optional<Point> at) {
     editor.text_edit->select(caret, caret);
 }
 
+// The drawing as it was before the last step, if that made the text.
+static const DocumentState* state_before(const History& history, Id text) {
+    const DocumentState* last = history.current ? history.steps[history.current - 1].in_memory() : nullptr;
+    return last && !find_node(last->drawing, text) ? last : nullptr;
+}
+
 void end_text_edit(Editor& editor) {
     const std::unique_ptr<TextEdit> ended = std::exchange(editor.text_edit, nullptr);
     if (!ended) return;
     if (const TextObject* edited = ended->object(); edited && is_blank(plain_text(*edited)))
-        edit(editor, tr("Delete"), [&](Edit& e) { delete_selection(e.drawing(), {&ended->text, 1}); });
+        edit(editor, tr("Delete"), [&](Edit& e) {
+            // A shape that made room for a text comes back when nobody wrote in it.
+            if (const DocumentState* before = state_before(editor.document()->history, ended->text))
+                e.state = *before;
+            else
+                delete_selection(e.drawing(), {&ended->text, 1});
+        });
     editor.notify();
 }

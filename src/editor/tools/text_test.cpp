@@ -65,6 +65,15 @@ TEST(TextTool, WritesInBoxesInShapesAndAlongPaths) {
     EXPECT_TRUE(std::holds_alternative<ShapeFrame>(editor.text(8).frame));
 }
 
+TEST(TextTool, AShapeComesBackWhenNobodyWritesInIt) {
+    Canvas editor({square({300, 300, 400, 400})});
+    editor.click({350, 350});
+    EXPECT_FALSE(find_node(editor.drawing(), 2));
+    editor.stage.key("escape");
+    EXPECT_TRUE(find_node(editor.drawing(), 2));
+    EXPECT_FALSE(find_node(editor.drawing(), 3));
+}
+
 TEST(TextTool, ADragOnAShapeDrawsABoxOverIt) {
     Canvas editor({square({300, 300, 400, 400})});
     editor.stage.drag({310, 310}, {380, 380});
