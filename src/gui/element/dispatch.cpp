@@ -138,7 +138,7 @@ void Input::mouse(Mouse& mouse) {
             if (scrolled_) return drag_scroll_bar(mouse);
             if (grabbed_ == Area::drag && distance(mouse.at, pressed_at_) > drag_distance) {
                 grabbed_ = Area::none;
-                held_ = MouseButton::none;  // the desktop keeps the release to itself
+                held_ = mouse.held = MouseButton::none;  // the desktop keeps the release to itself
                 return window_.parts().platform->start_move();
             }
             if (dragged_.type && !dragging_ && distance(mouse.at, pressed_at_) > drag_distance) {

@@ -187,6 +187,7 @@ private:
     raster::Pixmap pixels_;
     bool own_edges_;  // without the desktop's frame, we resize the window ourselves
     Cursor cursor_ = Cursor::arrow;
+    Mouse last_;  // as the window heard of it
     Rect caret_{};
     bool takes_text_ = false;
     TextClient* composing_ = nullptr;  // whose text an input method has not finished
@@ -307,7 +308,16 @@ void DesktopWindow::mouse(const QMouseEvent& event, Mouse::Kind kind) {
     mouse.kind = kind;
     mouse.at = point(event.position());
     mouse.button = button(event.button());
+    // A dialog that opens during a drag keeps the release to itself.
+    if (kind == Mouse::move && !event.buttons() && last_.kind != Mouse::up && last_.held != MouseButton::none) {
+        Mouse release = last_;
+        release.kind = Mouse::up;
+        release.button = last_.held;
+        release.stopped = false;
+        events_.mouse(release);
+    }
     events_.mouse(mouse);
+    last_ = mouse;
     if (!edges || event.buttons()) return;
     const bool x = edges & (Qt::LeftEdge | Qt::RightEdge), y = edges & (Qt::TopEdge | Qt::BottomEdge);
     const bool down = edges == (Qt::LeftEdge | Qt::TopEdge) || edges == (Qt::RightEdge | Qt::BottomEdge);
