@@ -1,6 +1,10 @@
 // The interface's frames, on a wall of controls that fills a window of 1,920 × 1,080.
 #include <benchmark/benchmark.h>
 
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+
 #include "gui/element/window_parts.h"
 #include "gui/paint/tree.h"
 #include "gui/test/stage.h"
@@ -18,7 +22,14 @@ struct Wall : View {
         for (int r = 0; r < 36; ++r) {
             El cells = row().fill().gap(4);
             for (int c = 0; c < 20; ++c)
-                cells.add(row().id({"cell", r * 100 + c}).fill().items(Center).pad_x(6).gap(4).radius(6).border(1, line)
+                cells.add(row()
+                              .id({"cell", r * 100 + c})
+                              .fill()
+                              .items(Center)
+                              .pad_x(6)
+                              .gap(4)
+                              .radius(6)
+                              .border(1, line)
                               .hover(look().bg(ink.alpha(0.08f)))
                               .on_click([] {})
                               .add(row().fill().ellipsis().add("Value " + std::to_string((r * 20 + c + version) % 997)),
@@ -69,3 +80,18 @@ static void repaint(benchmark::State& state) {
     }
 }
 BENCHMARK(repaint)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// From the start of a process to the first frame of its empty window, on the display at hand.
+static void first_frame(benchmark::State& state) {
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("empty_window");
+    for (auto _ : state) {
+        const auto start = std::chrono::steady_clock::now();
+        std::FILE* const window = popen(program.c_str(), "r");
+        const bool shown = window && std::fgetc(window) != EOF;
+        const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
+        if (window) pclose(window);
+        if (!shown) return state.SkipWithError("no window opens");
+        state.SetIterationTime(passed.count());
+    }
+}
+BENCHMARK(first_frame)->Unit(benchmark::kMillisecond)->Iterations(10)->UseManualTime();

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "gui/element/window.h"
 #include "gui/kit/popover.h"
-#include "gui/kit/theme.h"
 #include "ui/colors.h"
 #include "ui/icon_button.h"
 
@@ -52,40 +52,36 @@ std::vector<bool> OverflowRow::hidden_children(const Measure& measure) const {
     return hidden;
 }
 
+El OverflowRow::panel(const std::vector<bool>& hidden, Window& window) const {
+    El all =
+        row().wrap().items(Center).gap(8).pad(8).max_w(std::min(560.0, window.size().width - 32)).color(colors().text);
+    const std::vector<El> elements = overflow_renderer(window);
+    for (std::size_t i = 0; i < std::min(hidden.size(), elements.size()); ++i)
+        if (hidden[i]) all.add(elements[i]);
+    return all;
+}
+
 El OverflowRow::more_button(const std::vector<bool>& hidden, Window& window) const {
-    if (!overflow_renderer) {
-        std::vector<Menu::Item> entries;
-        for (std::size_t i = 0; i < children.size(); ++i)
-            if (hidden[i]) entries.push_back(*children[i].entry);
-        const auto fill = [entries](Menu& menu) { menu.items = entries; };
-        return MenuButton{id + "-more-button", {}, {"ellipsis"}, {}, ButtonKind::quiet, fill, tr("More")}
-            .render(window)
-            .color(theme().muted_foreground);
-    }
-    const auto open = window.state<bool>(id + "-more");
-    const auto panel = [hidden, make = overflow_renderer](Window& window) {
-        El all = row()
-                     .wrap()
-                     .items(Center)
-                     .gap(8)
-                     .pad(8)
-                     .max_w(std::min(560.0, window.size().width - 32))
-                     .color(colors().text);
-        const std::vector<El> elements = make(window);
-        for (std::size_t i = 0; i < std::min(hidden.size(), elements.size()); ++i)
-            if (hidden[i]) all.add(elements[i]);
-        return all;
+    const auto before = window.state<std::optional<Focus>>(id + "-more");  // it opened; then the focus returns there
+    const auto close = [before](Window& window) {
+        if (*before) window.focus(**before);
+        before.set({});
     };
     El more = row()
                   .id(id + "-more")
                   .add(IconButton{.id = id + "-more-button",
                                   .icon = {"ellipsis"},
                                   .tip = {tr("More")},
-                                  .on_click = [open] { open.set(true); },
-                                  .selected = open});
-    if (open)
-        more.add(Popover{.content = panel, .on_close = [open] { open.set(false); }, .pad = 4, .name = tr("More")});
-    return more;
+                                  .on_click = [before](Window& window) { before.set(window.focused()); }});
+    if (!*before) return more;
+
+    EntryList list{.on_choose = close};
+    for (std::size_t i = 0; i < children.size(); ++i)
+        if (hidden[i] && children[i].entry) list.entries.push_back(*children[i].entry);
+    const auto content = [=, row = *this](Window& window) {
+        return row.overflow_renderer ? row.panel(hidden, window) : gui::row().add(list);
+    };
+    return more.add(Popover{.content = content, .on_close = close, .pad = 4, .name = tr("More")});
 }
 
 El OverflowRow::group(const std::vector<bool>& hidden, const State<Measure>& measure, Window& window) const {

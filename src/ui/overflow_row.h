@@ -3,11 +3,11 @@
 
 #include <vector>
 
-#include "gui/kit/menu.h"
+#include "ui/entry_list.h"
 
 struct OverflowChild {
     gui::El element;
-    std::optional<gui::Menu::Item> entry{};  // stands for it in the menu of the button; without one it stays in the row
+    std::optional<MenuEntry> entry{};  // stands for it behind the button; without one it stays in the row
 };
 
 struct OverflowRow {
@@ -19,8 +19,7 @@ struct OverflowRow {
     bool start_aligned = false;     // drops its last children first; else the first ones
     bool occlude = false;           // keeps presses from what lies behind
     gui::El trailing{};             // behind the row
-    // Makes all children anew for a panel, which then takes the place of the menu. Any child may go there, the last
-    // first.
+    // Makes all children anew for behind the button, in place of the entries. Any child may go there, the last first.
     gui::Fn<std::vector<gui::El>(gui::Window&)> overflow_renderer{};
 
     gui::El render(gui::Window& window) const;
@@ -31,4 +30,5 @@ private:
     double width_without(const std::vector<bool>& hidden, const Measure& measure) const;
     gui::El group(const std::vector<bool>& hidden, const gui::State<Measure>& measure, gui::Window& window) const;
     gui::El more_button(const std::vector<bool>& hidden, gui::Window& window) const;
+    gui::El panel(const std::vector<bool>& hidden, gui::Window& window) const;
 };

@@ -118,7 +118,7 @@ El Slider::header(const Entity<State>& state) const {
     const UiColors& c = colors();
     El caption = text_in(type::body, label).id("label").fill().color(c.text);
     if (!tooltip.empty()) caption.tooltip(Tip{.title = tooltip});
-    El header = row().items(Center).gap(6).add(caption);
+    El header = row().h(22).items(Center).gap(6).add(caption);  // also while somebody types
     if (!is_reset())
         header.add(row()
                        .id("reset")

@@ -1,5 +1,6 @@
 #include "ui/title_bar.h"
 
+#include "gui/element/window.h"
 #include "gui/kit/theme.h"
 #include "ui/brand_logo.h"
 #include "ui/caption_buttons.h"

@@ -21,7 +21,7 @@ TEST(OverflowRow, HidesWhatHasNoRoomAndBringsItBack) {
             shown.children.push_back({control(i)});
             if (i != 2)
                 shown.children.back().entry =
-                    Menu::Item{.label = "Control " + std::to_string(i), .run = [&, i] { chosen += std::to_string(i); }};
+                    MenuEntry{.label = "Control " + std::to_string(i), .run = [&, i] { chosen += std::to_string(i); }};
         }
         if (panel)
             shown.overflow_renderer = [control] {

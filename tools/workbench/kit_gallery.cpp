@@ -38,8 +38,10 @@ El menu_button(Shown state, Window&) {
 
 El drop_down(Shown state, Window&) {
     if (state == Shown::selected || state == Shown::pressed) return {};
-    return col().w(130).add(DropDown<int>{
-        .id = "it", .choices = {{tr("Rounded"), 1}, {tr("Sharp"), 2}}, .value = 1, .disabled = state == Shown::disabled});
+    return col().w(130).add(DropDown<int>{.id = "it",
+                                          .choices = {{tr("Rounded"), 1}, {tr("Sharp"), 2}},
+                                          .value = 1,
+                                          .disabled = state == Shown::disabled});
 }
 
 El check_box(Shown state, Window&) {
@@ -65,7 +67,7 @@ El text_field(Shown state, Window& window) {
 
 El number_field(Shown state, Window&) {
     if (state == Shown::selected || state == Shown::disabled) return {};
-    return row().w(140).add(NumField{.id = "it", .value = 12.5, .label = tr("Width"), .unit = "mm"});
+    return row().w(160).add(NumField{.id = "it", .value = 12.5, .label = tr("Width"), .unit = "mm"});
 }
 
 struct Undo {
@@ -125,7 +127,8 @@ struct Sheet final : View {
         return col().gap(12).add(
             text(tr("Round corners")).font(18, 24, 600),
             labelled(tr("Distance"), row().fill().add(NumField{.id = "distance", .value = 10, .unit = "pt"})),
-            labelled(tr("Corners"), col().fill().add(DropDown<int>{.id = "corners", .choices = {{tr("Rounded"), 0}, {tr("Sharp"), 1}}})),
+            labelled(tr("Corners"), col().fill().add(DropDown<int>{.id = "corners",
+                                                                   .choices = {{tr("Rounded"), 0}, {tr("Sharp"), 1}}})),
             CheckBox{.id = "straight", .label = tr("Transparent background"), .checked = straight},
             row().justify(End).gap(8).add(Button{.id = "cancel", .label = tr("Cancel")},
                                           Button{.id = "ok", .label = tr("Apply"), .kind = ButtonKind::primary}));
@@ -163,7 +166,7 @@ std::span<const GalleryRow> kit_rows() {
         {"Check box", {160, 40}, check_box},
         {"Switch", {60, 40}, toggle},
         {"Text field", {160, 40}, text_field},
-        {"Number field", {160, 40}, number_field},
+        {"Number field", {180, 40}, number_field},
     };
     return rows;
 }

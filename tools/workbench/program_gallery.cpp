@@ -61,15 +61,15 @@ El title_bar(Window& window) {
         return row().add(IconButton{.id = icon, .icon = {icon}, .tip = {tip}, .on_click = [] {}});
     };
     const auto child = [&](const char* icon, Text tip) {
-        return OverflowChild{button(icon, tip), Menu::Item{.label = tip, .run = [] {}, .symbol = {icon}}};
+        return OverflowChild{button(icon, tip), MenuEntry{.label = tip, .run = [] {}, .symbol = {icon}}};
     };
-    return col().cover().add(
-        TitleBar{.leading = {button("house", tr("Start screen")), button("undo-2", tr("Undo")), button("redo-2", tr("Redo"))},
-                 .trailing = {child("search", tr("Find a command")), child("group", tr("Group")),
-                              child("layers", tr("Layers")), child("circle-question-mark", tr("Help"))},
-                 .title = row().add(DocTitle{"Poster for the summer party", tr("Saved"), hex("#f2711c"), {"pen-tool"}}),
-                 .menu = MenuStrip{window.size().width < 700},
-                 .keep_title_width = window.size().width < 700});
+    return col().cover().add(TitleBar{
+        .leading = {button("house", tr("Start screen")), button("undo-2", tr("Undo")), button("redo-2", tr("Redo"))},
+        .trailing = {child("search", tr("Find a command")), child("group", tr("Group")), child("layers", tr("Layers")),
+                     child("circle-question-mark", tr("Help"))},
+        .title = row().add(DocTitle{"Poster for the summer party", tr("Saved"), hex("#f2711c"), {"pen-tool"}}),
+        .menu = MenuStrip{window.size().width < 700},
+        .keep_title_width = window.size().width < 700});
 }
 void open_more(Stage& stage) { stage.click("title-bar-trailing-more-button"); }
 void point_at_close(Stage& stage) { stage.hover("close"); }
@@ -129,7 +129,8 @@ El with_tour(Window& window) {
     const auto tour = *window.state<Entity<Tour>>("tour", [&] {
         const auto tour = make<Tour>();
         defer([tour, &window] {
-            tour->start({{"pen", tr("Pen"), tr("Click for a corner, drag for a curve. Click the first point to close the shape.")},
+            tour->start({{"pen", tr("Pen"),
+                          tr("Click for a corner, drag for a curve. Click the first point to close the shape.")},
                          {"hand", tr("Hand"), {}}},
                         window);
         });

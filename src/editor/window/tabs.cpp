@@ -55,7 +55,7 @@ El document_tabs(Editor& editor) {
         tabs.children.push_back({row().h(36).items(End).add(document_tab(editor, i))});
         if (i != editor.active_tab)
             tabs.children.back().entry =
-                Menu::Item{.label = editor.tabs[i]->title, .run = on(editor, switch_document, i)};
+                MenuEntry{.label = editor.tabs[i]->title, .run = on(editor, switch_document, i)};
     }
     return row()
         .h(36)

@@ -64,7 +64,7 @@ void toggle_help(Editor& editor) {
 }  // namespace
 
 TitleBar title_bar(Editor& editor) {
-    using Entry = Menu::Item;
+    using Entry = MenuEntry;
     const bool advanced = preferences().advanced;
     const OpenDocument* document = editor.document();
 
@@ -78,7 +78,8 @@ TitleBar title_bar(Editor& editor) {
 
     bar.trailing = {
         {mode_switch(),
-         Entry{.label = tr("Advanced"), .run = [advanced] { set_mode(!advanced); }, .is_checked = advanced}},
+         Entry{
+             .label = tr("Advanced"), .run = [advanced] { set_mode(!advanced); }, .symbol = {advanced ? "check" : ""}}},
         {icon_command("search", "search", tr("Find a command"), "vector::CommandPalette"),
          Entry{.label = tr("Find a command"), .action = action("vector::CommandPalette"), .symbol = {"search"}}},
         {row().add(IconButton{.id = "help",
