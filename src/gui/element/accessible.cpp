@@ -23,6 +23,37 @@ bool holds_parts(Role role) {
     return std::ranges::find(all, role) != std::end(all);
 }
 
+// A control that listens to nobody.
+bool is_disabled(const Element& element) {
+    using detail::Hears;
+    switch (element.rare->accessible.role) {
+        case Role::button:
+        case Role::check_box:
+        case Role::toggle:
+        case Role::drop_down:
+        case Role::link:
+        case Role::menu_item:
+        case Role::tab: return !hears(element, Hears::click) && element.rare->area == Area::none;
+        case Role::radio:
+        case Role::slider:
+        case Role::text_field: return !hears(element, Hears::mouse_down);
+        case Role::none:
+        case Role::radio_group:
+        case Role::menu:
+        case Role::tab_list:
+        case Role::list:
+        case Role::list_item:
+        case Role::tree:
+        case Role::tree_item:
+        case Role::dialog:
+        case Role::heading:
+        case Role::picture:
+        case Role::status:
+        case Role::group: return false;
+    }
+    return false;
+}
+
 void collect(const Element& element, int parent, Focus focused, std::vector<AccessiblePart>& parts) {
     if (element.invisible) return;
     const Rare* const rare = element.rare;
@@ -38,6 +69,7 @@ void collect(const Element& element, int parent, Focus focused, std::vector<Acce
             part.checked = rare->accessible.checked;
             part.focusable = rare->focusable;
             part.focused = rare->focusable && rare->focus == focused;
+            part.disabled = is_disabled(element);
             if (rare->accessible.value)
                 part.value = *rare->accessible.value;
             else if (role == Role::text_field || role == Role::drop_down)

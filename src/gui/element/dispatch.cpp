@@ -22,19 +22,6 @@ void tell(Element& element, Hears kind, E& event, Window& window, Phase phase = 
         if (l->hears == kind && l->phase == phase) l->run(l->handler, &event, window);
 }
 
-bool hears(const Element& element, Hears kind, TypeId type = nullptr) {
-    if (element.rare)
-        for (const detail::Listener* l = element.rare->first_listener; l; l = l->next)
-            if (l->hears == kind && l->type == type) return true;
-    return false;
-}
-
-// Pressed buttons hand the focus on to what surrounds them, so that the next keys reach what the person works on.
-bool keeps_pressed_focus(const Element* element) {
-    const bool is_button = element->rare->tab_stop && hears(*element, Hears::click) && !hears(*element, Hears::key);
-    return element->rare->focusable && !is_button;
-}
-
 }  // namespace
 
 std::vector<Element*> Input::under(Point point) const {
@@ -188,10 +175,7 @@ void Input::press(Mouse& mouse) {
     const auto takes_focus = std::ranges::find_if(elements, [](const Element* e) { return e->rare->focusable; });
     // Beside a dialog nothing takes the focus: keys still reach the dialog, never what lies behind it.
     if (takes_focus == elements.end() && !elements.empty() && elements.back()->rare->modal) return;
-    const auto keeps_focus = std::find_if(takes_focus, elements.end(), keeps_pressed_focus);
-    const Focus pressed = takes_focus == elements.end() ? Focus{} : (*takes_focus)->rare->focus;
-    focus(keeps_focus == elements.end() ? pressed : (*keeps_focus)->rare->focus);
-    pressed_focus_ = pressed;
+    focus(takes_focus == elements.end() ? Focus{} : (*takes_focus)->rare->focus);
 }
 
 void Input::release(Mouse& mouse) {
@@ -393,7 +377,6 @@ bool Input::handles(const AnyAction& action) const {
 }
 
 void Input::focus(Focus focus) {
-    pressed_focus_ = {};
     const bool visible = by_keyboard_ && focus;
     if (focus == focused && visible == focus_visible) return;
     const Focus before = std::exchange(focused, focus);
@@ -437,7 +420,7 @@ void Input::move_focus(int by) {
     };
     collect(collect, *area);
     if (stops.empty()) return;
-    const auto now = std::ranges::find(stops, pressed_focus_ ? pressed_focus_ : focused);
+    const auto now = std::ranges::find(stops, focused);
     const auto count = static_cast<int>(stops.size());
     const int next =
         now == stops.end() ? (by > 0 ? 0 : count - 1) : (static_cast<int>(now - stops.begin()) + by + count) % count;

@@ -105,12 +105,6 @@ TEST(Dispatch, APressMovesTheFocusBeforeTheClickActs) {
     EXPECT_EQ(t.window().focused(), field);
     t.click("apply");
     EXPECT_EQ(view->heard, "left apply ");
-    t.click("field");
-    t.click("apply");
-    t.key("space");  // to the panel: a pressed button doesn't keep the focus, but Tab leads on from it
-    t.key("shift-tab");
-    EXPECT_EQ(t.window().focused(), field);
-    EXPECT_EQ(view->heard, "left apply back left apply back ");
 }
 
 TEST(Dispatch, AModalLayerKeepsPointerAndTabToItself) {

@@ -89,7 +89,6 @@ private:
     std::uint64_t scrolled_ = 0;  // the area whose scroll bar is held
     double scroll_grip_ = 0;
 
-    Focus pressed_focus_;       // of the button that has just been pressed: Tab leads on from there
     bool by_keyboard_ = false;  // the last input
     bool focus_drawn_ = false;  // its element was in the last frame
     std::vector<Focus> earlier_focuses_;  // the latest last

@@ -141,6 +141,13 @@ struct Element {
     float frame_y() const { return padding[0] + padding[2] + border[0] + border[2]; }
 };
 
+inline bool hears(const Element& element, detail::Hears kind, TypeId type = nullptr) {
+    if (element.rare)
+        for (const detail::Listener* l = element.rare->first_listener; l; l = l->next)
+            if (l->hears == kind && l->type == type) return true;
+    return false;
+}
+
 // The handle of a scroll area's bar. Empty where there is nothing to scroll.
 inline Box scroll_bar(const Element& element) {
     const Box& at = element.window_at;

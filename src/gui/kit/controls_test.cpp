@@ -60,6 +60,7 @@ TEST(Controls, SayWhatTheyAre) {
     t.click("unit");
     std::string all;
     for (const AccessiblePart& part : t.window().parts().accessible())
-        if (part.role != Role::none) all += part.name + (part.value.empty() ? "" : "=" + part.value) + ", ";
-    EXPECT_EQ(all, "Go, Send, Off, Box, Sound, Width=3, Unit=mm, , mm, in, ");
+        if (part.role != Role::none)
+            all += (part.disabled ? "!" : "") + part.name + (part.value.empty() ? "" : "=" + part.value) + ", ";
+    EXPECT_EQ(all, "Go, Send, !Off, Box, Sound, Width=3, Unit=mm, , mm, in, ");
 }

@@ -30,10 +30,11 @@ bool is_inside(const Element* element, Focus dialog) {
     return false;
 }
 
-bool takes_clicks(const Element* element) {
-    for (const detail::Listener* l = element && element->rare ? element->rare->first_listener : nullptr; l; l = l->next)
-        if (l->hears == detail::Hears::click) return true;
-    return false;
+// Enter presses a button that has the focus. Boxes and switches, which Space turns, leave it to the default button.
+bool takes_enter(const Element* element) {
+    if (!element || !hears(*element, detail::Hears::click)) return false;
+    const Role role = element->rare->accessible.role;
+    return role != Role::check_box && role != Role::toggle;
 }
 
 Element* default_button(Window& window, Focus dialog) {
@@ -52,7 +53,7 @@ void press_key(Key& key, Window& window) {
     if (key.key == "escape") {
         key.stop();
         dismiss(window);
-    } else if (key.key == "enter" && !takes_clicks(window.parts().frame.find_focus(window.focused()))) {
+    } else if (key.key == "enter" && !takes_enter(window.parts().frame.find_focus(window.focused()))) {
         if (!default_button(window, dialog)) return;
         key.stop();
         // A field hands over what was typed at the end of this turn, before the button acts on it.

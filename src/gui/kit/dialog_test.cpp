@@ -67,7 +67,7 @@ TEST(Dialog, EnterAppliesWhatWasJustTyped) {
     t.key("enter");  // on Cancel
     open();
     t.click("straight");
-    t.click("ok");
+    t.key("enter");  // a box leaves it to the default button
     open();
     t.key("escape");
     EXPECT_EQ(log->heard, "apply42 apply10-straight dismissed ");

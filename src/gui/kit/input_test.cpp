@@ -143,6 +143,9 @@ TEST(NumField, ReadsSums) {
         {"24 PX", "px", 24}, {"1,5", "mm", 1.5},  {"24 mm", "px", {}}, {"4/(2-2)", "", {}}, {"1/(1/0)", "", {}},
     };
     for (const auto& c : with_80_at_hand) EXPECT_EQ(typed_number(c.text, 80, c.unit), c.value) << c.text;
+    EXPECT_EQ(typed_number(nested(15) + std::string(40, ' '), 80, ""), 1);
+    EXPECT_FALSE(typed_number(nested(16), 80, ""));
+    EXPECT_FALSE(typed_number(std::string(65, '1'), 80, ""));
 }
 
 TEST(NumField, HandsOverWhatIsNewAndShowsItsOwnersValue) {

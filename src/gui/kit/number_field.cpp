@@ -58,7 +58,7 @@ private:
         return value;
     }
     std::optional<double> whole_factor() {
-        constexpr int deepest = 32;
+        const int deepest = whole_ ? 15 : 32;
         const bool minus = left_.starts_with('-');
         if (!minus && !left_.starts_with('+') && !left_.starts_with('(')) return number();
         if (depth_ == deepest) return {};
@@ -149,12 +149,13 @@ std::optional<double> typed_number(std::string_view text) {
 
 std::optional<double> typed_number(std::string_view text, double current, std::string_view unit) {
     constexpr std::size_t longest = 64;
-    if (text.size() > longest) return {};
+    if (trim_white_space(text).size() > longest) return {};
     std::string typed = plain(lower_case(text));
     const std::string own = plain(lower_case(unit));
     if (own != "%" && typed.ends_with(own)) typed.resize(typed.size() - own.size());
     char number[longest_plain_number];
-    if (typed.starts_with('*') || typed.starts_with('/')) typed.insert(typed.begin(), number, print_plain(number, current));
+    if (typed.starts_with('*') || typed.starts_with('/'))
+        typed.insert(typed.begin(), number, print_plain(number, current));
     return Reader(typed, current).value();
 }
 

@@ -16,7 +16,7 @@ struct AccessiblePart {
     std::string name, description, value;
     std::optional<bool> checked;
     Rect at{};
-    bool focusable = false, focused = false;
+    bool focusable = false, focused = false, disabled = false;
 };
 
 }  // namespace gui

@@ -24,6 +24,7 @@
 
 #include "gui/core/application.h"
 #include "gui/element/window.h"
+#include "gui/kit/theme.h"
 #include "gui/paint/icon.h"
 #include "gui/platform/keyboard.h"
 #include "gui/platform/platform.h"
@@ -36,6 +37,7 @@ namespace {
 
 Point point(QPointF p) { return {p.x(), p.y()}; }
 QString qt(std::string_view text) { return QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size())); }
+QColor color(Hsla color) { return QColor::fromHslF(color.h, color.s, color.l); }
 std::filesystem::path path(const QString& file) { return QFile::encodeName(file).toStdString(); }
 
 Modifiers modifiers(Qt::KeyboardModifiers held) {
@@ -540,6 +542,9 @@ private:
 
 void DesktopPlatform::open_dialog(std::unique_ptr<QFileDialog> dialog, Fn<void(std::vector<std::filesystem::path>)> f) {
     QFileDialog* const shown = dialog.release();
+    // Qt's own dialogs look like the desktop; people may have chosen otherwise for the program.
+    if (const Theme& t = theme(); t.dark != is_dark())
+        shown->setPalette(QPalette(color(t.secondary), color(t.popover)));
     shown->setAttribute(Qt::WA_DeleteOnClose);
     shown->winId();
     shown->windowHandle()->setTransientParent(QGuiApplication::focusWindow());

@@ -93,7 +93,9 @@ public:
     }
 };
 
-class PartNode final : public Node<QAccessibleInterface>, public QAccessibleActionInterface {
+class PartNode final : public Node<QAccessibleInterface>,
+                       public QAccessibleActionInterface,
+                       public QAccessibleValueInterface {
 public:
     using Node::Node;
 
@@ -117,6 +119,7 @@ public:
             state.focused = here->focused;
             state.checkable = here->checked.has_value();
             state.checked = here->checked.value_or(false);
+            state.disabled = here->disabled;
         } else {
             state.invalid = true;
         }
@@ -135,13 +138,22 @@ public:
     void setText(QAccessible::Text, const QString&) override {}
 
     void* interface_cast(QAccessible::InterfaceType type) override {
-        return type == QAccessible::ActionInterface ? static_cast<QAccessibleActionInterface*>(this) : nullptr;
+        if (type == QAccessible::ActionInterface) return static_cast<QAccessibleActionInterface*>(this);
+        const bool is_slider = part() && part()->role == Role::slider;
+        if (type == QAccessible::ValueInterface && is_slider) return static_cast<QAccessibleValueInterface*>(this);
+        return nullptr;
     }
     QStringList actionNames() const override { return {pressAction()}; }
     void doAction(const QString& action) override {
         if (action == pressAction()) bridge_.events.activate(key_);
     }
     QStringList keyBindingsForAction(const QString&) const override { return {}; }
+
+    QVariant currentValue() const override { return text(QAccessible::Value).toDouble(); }
+    void setCurrentValue(const QVariant&) override {}  // by keys, as for everybody
+    QVariant maximumValue() const override { return {}; }
+    QVariant minimumValue() const override { return {}; }
+    QVariant minimumStepSize() const override { return {}; }
 
 private:
     const AccessiblePart* part() const { return bridge_.find(key_); }
@@ -193,9 +205,15 @@ void AccessibleBridge::frame_drawn() {
     if (!QAccessible::isActive()) return;
     const auto focused = std::ranges::find(parts(), true, &AccessiblePart::focused);
     const std::uint64_t key = focused == parts_.end() ? 0 : focused->key;
-    if (std::exchange(focused_, key) == key || key == 0) return;
-    QAccessibleEvent event(interface(key), QAccessible::Focus);
-    QAccessible::updateAccessibility(&event);
+    const std::string value = key ? focused->value : "";
+    const bool moved = std::exchange(focused_, key) != key, changed = std::exchange(value_, value) != value;
+    if (key && moved) {
+        QAccessibleEvent event(interface(key), QAccessible::Focus);
+        QAccessible::updateAccessibility(&event);
+    } else if (key && changed) {
+        QAccessibleValueChangeEvent event(interface(key), QString::fromStdString(value));
+        QAccessible::updateAccessibility(&event);
+    }
 }
 
 }  // namespace gui

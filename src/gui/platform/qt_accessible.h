@@ -23,7 +23,7 @@ public:
     QWindow& window;
     WindowEvents& events;
 
-    void frame_drawn();  // tells where the focus is
+    void frame_drawn();  // tells where the focus is, and what its value has become
     const std::vector<AccessiblePart>& parts();
     const AccessiblePart* find(std::uint64_t key);
     std::vector<std::uint64_t> children(std::uint64_t of);  // 0: of the window
@@ -34,6 +34,7 @@ private:
     bool fresh_ = false;
     std::map<std::uint64_t, unsigned> interfaces_;  // Qt's numbers for them
     std::uint64_t focused_ = 0;
+    std::string value_;  // of the focused one
 };
 
 }  // namespace gui

@@ -42,6 +42,16 @@ void add_texts(const Element& element, std::string& all) {
         if (!child->late) add_texts(*child, all);
 }
 
+void add_cut_texts(const Element& element, std::vector<std::string>& all) {
+    if (element.invisible) return;
+    const Box &whole = element.window_at, &shown = element.shown;
+    const bool lacks_room =
+        element.one_line && element.label && element.label->width > whole.w - element.frame_x() + 0.5f;
+    const bool is_clipped = element.label && !shown.empty() && shown.w < whole.w - 0.5f;
+    if (lacks_room || is_clipped) all.emplace_back(element.text);
+    for (const Element* child = element.first; child; child = child->next) add_cut_texts(*child, all);
+}
+
 }  // namespace
 
 struct Stage::Running {
@@ -94,6 +104,13 @@ Rect Stage::bounds(std::string_view id) { return rect(find(id).window_at); }
 std::string Stage::text(std::string_view id) {
     std::string all;
     add_texts(find(id), all);
+    return all;
+}
+
+std::vector<std::string> Stage::cut_texts() {
+    settle();
+    std::vector<std::string> all;
+    add_cut_texts(*window_->parts().frame.root, all);
     return all;
 }
 

@@ -55,6 +55,7 @@ public:
 
     bool shows(std::string_view id);
     std::string text(std::string_view id);  // all texts in the element, with spaces between them
+    std::vector<std::string> cut_texts();   // those that have too little room
     Rect bounds(std::string_view id);
     raster::Pixmap pixels();  // as shown, until the next frame
     void png(const std::filesystem::path& file);

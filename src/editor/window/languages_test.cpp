@@ -1,0 +1,56 @@
+// Every language has room for its words.
+#include <gmock/gmock.h>
+
+#include <functional>
+
+#include "editor/controls/sheet.h"
+#include "editor/editor_testing.h"
+#include "editor/inspector/fill.h"
+#include "editor/inspector/stroke.h"
+#include "editor/menus.h"
+#include "editor/preferences.h"
+#include "editor/window/hints.h"
+#include "editor/window/window.h"
+
+TEST(Languages, NoTextIsCut) {
+    TestEditor editor{{{.kind = ShapeObject{}}, {.kind = Group{}}, {.kind = TextObject{}}}};
+    gui::Stage& stage = editor.stage;
+    use_actions();
+    use_menus();
+    stage.open(gui::make<EditorWindow>(editor.entity));
+    editor->window = &stage.window();
+    editor->select({2});
+    choose_fill(*editor, {1, 0, 0, 1});
+    choose_stroke(*editor, {0, 0, 0, 1});
+    set_dashed(*editor, true);
+    set_arrow_ends(*editor, ArrowEnds::end);
+
+    std::vector<std::pair<std::string, std::function<void()>>> sights{
+        {"nothing selected", [&] { editor->select({}); }},
+        {"a shape", [&] { editor->select({2}); }},
+        {"a group", [&] { editor->select({3}); }},
+        {"a text", [&] { editor->select({4}); }},
+        {"several objects",
+         [&] {
+             editor->select({2, 4});
+         }},
+        {"a new document", [&] { run(*editor, "vector::NewDocument"); }},
+        {"exporting", [&] { run(*editor, "vector::Export"); }},
+    };
+    for (const ToolRow& row : tool_rows())
+        sights.emplace_back(row.name.english, [&] { editor->select({}), set_tool(*editor, row.tool); });
+
+    for (int language = 0; language <= static_cast<int>(Language::ro); ++language)
+        for (const bool advanced : {false, true}) {
+            use_preferences({.language = static_cast<Language>(language), .advanced = advanced});
+            for (const auto& [name, look] : sights) {
+                look();
+                std::vector<std::string> cut = stage.cut_texts();
+                std::erase(cut, std::string(hint(*editor).text()));  // gives way to everything else
+                EXPECT_THAT(cut, testing::IsEmpty()) << name << " in language " << language;
+                if (stage.window().dialog_open()) close_sheet(*editor);
+                set_tool(*editor, Tool::select);
+            }
+        }
+    use_preferences({});
+}
