@@ -120,7 +120,12 @@ struct TextTool final : CanvasTool {
 
     gui::Cursor cursor(const Editor&, const Pointer&) const override { return gui::Cursor::text; }
     void finish(Editor& editor) override { end_text_edit(editor); }
-    void abandon(Editor& editor) override { editor.text_edit.reset(); }
+    // After an undo people go on typing, if the text is still there: their letters are no commands.
+    void abandon(Editor& editor) override {
+        if (!editor.text_edit) return;
+        editor.text_edit->unmark_text();
+        edit_text(editor, editor.text_edit->text);
+    }
     void options(Editor& editor, ContextBar& bar) const override {
         const auto style = shown_text_style(editor);
         bar.add(gui::MenuButton{.id = "ctx-font", .label = shown_family(editor), .menu = on(editor, fill_font_menu)});

@@ -43,6 +43,18 @@ TEST(TextTool, WritesAtAPoint) {
     EXPECT_EQ(editor.step(), "Text");
 }
 
+TEST(TextTool, TypingGoesOnAfterAnUndo) {
+    Canvas editor;
+    editor.click({100, 200});
+    editor.stage.type("ab");
+    editor.stage.key("ctrl-z");
+    editor.stage.type("c");
+    EXPECT_EQ(plain_text(editor.text(2)), "c");
+    editor.stage.key("ctrl-z");
+    editor.stage.key("ctrl-z");
+    EXPECT_FALSE(editor->text_edit);
+}
+
 TEST(TextTool, WritesInBoxesInShapesAndAlongPaths) {
     Canvas editor({square({300, 300, 400, 400}),
                    {.kind = PathObject{path_of("M50,500 L250,500"), {}, {}}},
