@@ -250,6 +250,6 @@ void close_after_asking(Editor& editor, std::uint32_t number) {
 void close_shown(Editor& editor) {
     if (const OpenDocument* tab = editor.document())
         close_after_asking(editor, tab->number);
-    else
+    else if (editor.tabs.empty())
         quit(editor);
 }

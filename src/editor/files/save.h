@@ -21,4 +21,4 @@ void save_as(Editor& editor);
 void save_copy(Editor& editor);        // leaves the document as it is
 void revert_to_saved(Editor& editor);  // reads the file again
 void close_after_asking(Editor& editor, std::uint32_t number);
-void close_shown(Editor& editor);  // the document; the program where none is shown
+void close_shown(Editor& editor);  // the document; the program where none is open
