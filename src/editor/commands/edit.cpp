@@ -1,6 +1,6 @@
 #include "editor/commands/edit.h"
 
-#include <fmt/format.h>
+#include <algorithm>
 
 #include "document/arrange.h"
 #include "document/path_commands.h"
@@ -8,6 +8,7 @@
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
+#include "editor/files/documents.h"
 #include "editor/preferences.h"
 #include "ui/toast.h"
 
@@ -60,8 +61,10 @@ void delete_selected(Editor& editor) {
     // People go on while the notice stays: it takes back the deletion, never what came after it.
     const auto undo_deletion = [number = document.number,
                                 revision = document.history.content_revision](Editor& editor) {
-        const OpenDocument* shown = editor.document();
-        if (shown && shown->number == number && shown->history.content_revision == revision) undo(editor);
+        const auto tab = std::ranges::find(editor.tabs, number, [](const auto& tab) { return tab->number; });
+        if (tab == editor.tabs.end() || (*tab)->history.content_revision != revision) return;
+        switch_document(editor, static_cast<std::size_t>(tab - editor.tabs.begin()));
+        undo(editor);
     };
     show_toast({tr_count("Deleted {n} object.", "Deleted {n} objects.", count),
                 Toast::Action{tr("Undo"), on(editor, undo_deletion)}});
