@@ -304,6 +304,13 @@ static const DocumentState* state_before(const History& history, Id text) {
     return last && !find_node(last->drawing, text) ? last : nullptr;
 }
 
+bool awaits_words(const History& history) {
+    if (history.selection.size() != 1) return false;
+    const auto found = find_node(history.state().drawing, history.selection[0]);
+    const TextObject* text = found ? std::get_if<TextObject>(&found->node->kind) : nullptr;
+    return text && is_blank(plain_text(*text)) && state_before(history, found->node->id);
+}
+
 void end_text_edit(Editor& editor) {
     const std::unique_ptr<TextEdit> ended = std::exchange(editor.text_edit, nullptr);
     if (!ended) return;

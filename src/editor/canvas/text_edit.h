@@ -10,6 +10,7 @@
 
 struct CanvasOverlay;
 struct Editor;
+struct History;
 
 // While a text is edited, `Editor::text_edit` holds one of these, and it takes the canvas's keys and typed text.
 class TextEdit final : public gui::TextClient {
@@ -58,3 +59,5 @@ private:
 void edit_text(Editor& editor, Id text, std::optional<Point> at = {});
 // A text without words goes.
 void end_text_edit(Editor& editor);
+// The current step made the selected text, in which nobody has written yet.
+bool awaits_words(const History& history);

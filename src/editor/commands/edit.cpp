@@ -6,6 +6,7 @@
 #include "document/path_commands.h"
 #include "document/selection.h"
 #include "editor/actions.h"
+#include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
@@ -18,6 +19,9 @@ void move_in_history(Editor& editor, bool (History::*step)(Time)) {
     OpenDocument* document = editor.document();
     if (!document || editor.drag || !(document->history.*step)(std::chrono::steady_clock::now())) return;
     if (CanvasTool* tool = editor.canvas_tool()) tool->abandon(editor);
+    // A text without words can't be seen: only who writes in it stops there.
+    if (!editor.text_edit && awaits_words(document->history))
+        (document->history.*step)(std::chrono::steady_clock::now());
     editor.selected_points.clear();
     editor.preview.reset();
     editor.notify();

@@ -40,7 +40,9 @@ TEST(TextTool, WritesAtAPoint) {
     editor.stage.key("escape");
     EXPECT_EQ(editor->tool, Tool::select);
     run(*editor, "vector::Undo");
-    EXPECT_EQ(editor.step(), "Text");
+    EXPECT_FALSE(find_node(editor.drawing(), 2)) << "no empty text stays behind";
+    run(*editor, "vector::Redo");
+    EXPECT_EQ(plain_text(editor.text(2)), "Vorm & c");
 }
 
 TEST(TextTool, TypingGoesOnAfterAnUndo) {
