@@ -84,8 +84,6 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
         state.dash_phase = *run.operands[1].number();
     } else if (op == "gs" && name) {
         use_state(*name, run);
-    } else if (op == "sh" && name) {
-        fill_with_gradient(*name, run);
     } else if (op == "Do" && name) {
         draw_external(*name, run);
     } else if (op == "BI") {

@@ -20,7 +20,7 @@ private:
     struct Ink {
         Color color{0, 0, 0, 1};
         std::shared_ptr<const PdfSpotInks> spots{};  // that its numbers are of
-        std::shared_ptr<const Paint> pattern{};      // in place of the colour, in the drawing's coordinates
+        std::optional<PatternPaint> pattern{};       // in place of the colour, in the drawing's coordinates
 
         // For an object that stands here.
         Paint paint(const Transform& place = {}) const;
@@ -46,7 +46,7 @@ private:
         long size = 0;  // in hundredths of a point
         bool bold = false, italic = false;
         std::uint32_t colour = 0;
-        std::shared_ptr<const Paint> pattern{};
+        std::optional<PatternPaint> pattern{};
         std::size_t node = 0;
         Point end;
         bool space_pending = false;
@@ -84,10 +84,8 @@ private:
     void use_state(std::string_view name, Run& run);
     bool choose_ink(std::string_view op, const std::vector<double>& numbers, Run& run);
     std::shared_ptr<const PdfSpotInks> spots(const std::string& name, Run& run);
-    std::shared_ptr<const Paint> pattern(const std::string& name, const Color& color, Run& run);
-    std::optional<Paint> load_pattern(const PdfObject& pattern, const Color& color, Run& run);
-    std::optional<Paint> load_tile(const PdfStream& pattern, const Color& color, Run& run);
-    void fill_with_gradient(const std::string& name, Run& run);
+    std::optional<PatternPaint> pattern(const std::string& name, const Color& color, Run& run);
+    std::optional<Id> load_tile(const PdfStream& pattern, const Color& color, Run& run);
     void draw_external(std::string_view name, Run& run);
     void skip_inline_picture(Run& run);
 
@@ -117,6 +115,6 @@ private:
     std::size_t tokens_ = 0, clip_points_ = 0;
     std::map<std::string, std::shared_ptr<const PdfFont>> fonts_;
     std::map<std::uint32_t, External> externals_;
-    std::map<Named, std::optional<Paint>> patterns_, gradients_;
+    std::map<Named, std::optional<Id>> patterns_;
     std::map<Named, std::shared_ptr<const PdfSpotInks>> spots_;
 };

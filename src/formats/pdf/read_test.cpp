@@ -21,7 +21,7 @@ std::string file_with(std::string_view content, std::string_view more = "") {
         "2 0 obj<</Type/Pages/Kids[3 0 R]/MediaBox[0 0 612 792]"
         "/Resources<</Font<</F<</Subtype/Type1/BaseFont/ABCDEF+Arial,Bold>>"
         "/A<</Subtype/Type1/Encoding<</Differences[32/A]>>>>>>/XObject<</X 9 0 R>>"
-        "/Pattern<</P 9 0 R>>/Shading<</S 9 0 R>>/ColorSpace<</C 9 0 R>>>>>>endobj\n"
+        "/Pattern<</P 9 0 R>>/ColorSpace<</C 9 0 R>>>>>>endobj\n"
         "3 0 obj<</Type/Page/Contents 4 0 R>>endobj\n4 0 obj<</Length 5 0 R>>stream\n{}\nendstream endobj\n{}\n"
         "trailer<</Root 1 0 R>>",
         content, more);
@@ -80,25 +80,13 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
     EXPECT_EQ(style.family + " " + style.face, "Helvetica Bold");
 }
 
-TEST(PdfReader, GradientsPatternsAndSpotInksLookAsTheyShould) {
-    // Red, then blue.
-    const std::string function =
-        "/Function<</FunctionType 3/Domain[0 1]/Bounds[.5]/Encode[0 1 0 1]/Functions["
-        "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[1 0 0]>><</FunctionType 2/Domain[0 1]/N 1/C0[0 0 1]/C1[0 0 "
-        "1]>>]>>";
+TEST(PdfReader, PatternsAndSpotInksLookAsTheyShould) {
     const std::string tile = "/PatternType 1/BBox[0 0 2 1]/XStep 3/YStep 1/Matrix[1 0 0 1 1 0]>>stream\n";
     const struct {
         const char *name, *content;
         std::string object;
         const char* expected;
     } cases[] = {
-        {"a linear gradient goes on", "/Pattern cs /P scn 1 791 8 1 re f",
-         "<</PatternType 2/Matrix[2 0 0 2 0 0]/Shading<</ShadingType 2/Coords[2 0 3 0]/Extend[true true]" + function +
-             ">>>>",
-         ".rrrrbbbb."},
-        {"or ends", "1 0 0 1 2 0 cm /S sh", "<</ShadingType 2/Coords[0 0 6 0]" + function + ">>", "..rrrbbb.."},
-        {"between circles", "0 791 10 1 re W n /S sh",
-         "<</ShadingType 3/Coords[0 791 2 0 791 8]/Extend[false true]" + function + ">>", "..rrrbbbbb"},
         {"a pattern", "/Pattern cs /P scn 0 791 7 1 re f", "<<" + tile + "0 1 0 rg 0 0 1 1 re f\nendstream",
          ".g..g....."},
         {"a pattern in a chosen colour", "/Pattern cs 0 0 1 /P scn 0 791 10 1 re f",
