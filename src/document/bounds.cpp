@@ -186,9 +186,7 @@ Rect text_frame_bounds(const TextObject& text) {
     };
     return std::visit(overloaded{
                           [&](const PointFrame& frame) { return point_text(frame.origin); },
-                          [&](const AreaFrame& frame) {
-                              return spanned({frame.rect.x0, frame.rect.y0}, {frame.rect.x1, frame.rect.y1});
-                          },
+                          [&](const AreaFrame& frame) { return upright(frame.rect); },
                           [&](const ShapeFrame& frame) { return grown(bounds(frame.path), first_size); },
                           [&](const OnPathFrame& frame) { return grown(bounds(frame.path), first_size); },
                       },

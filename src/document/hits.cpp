@@ -18,7 +18,7 @@ using TreePoint = bg::model::point<double, 2, bg::cs::cartesian>;
 using TreeBox = bg::model::box<TreePoint>;
 
 TreeBox tree_box(const Rect& rect) {
-    const Rect box = spanned({rect.x0, rect.y0}, {rect.x1, rect.y1});
+    const Rect box = upright(rect);
     return {{box.x0, box.y0}, {box.x1, box.y1}};
 }
 

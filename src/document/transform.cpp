@@ -167,9 +167,7 @@ private:
 Rect align_rect(const Document& document, std::span<const Placed> objects, const AlignTarget& target) {
     const auto key = std::ranges::find(objects, target.key_object, &Placed::id);
     if (key != objects.end()) return key->box;
-    const auto page = [](const Artboard& artboard) {
-        return spanned({artboard.rect.x0, artboard.rect.y0}, {artboard.rect.x1, artboard.rect.y1});
-    };
+    const auto page = [](const Artboard& artboard) { return upright(artboard.rect); };
     if (target.artboard && *target.artboard < document.artboards.size())
         return page(document.artboards[*target.artboard]);
     Rect all = objects.front().box;

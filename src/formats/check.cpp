@@ -9,7 +9,7 @@ namespace {
 constexpr double thinnest = 0.25, least_pixels_an_inch = 150;
 
 bool shows(const Artboard& artboard, const Rect& box) {
-    const Rect page = spanned({artboard.rect.x0, artboard.rect.y0}, {artboard.rect.x1, artboard.rect.y1});
+    const Rect page = upright(artboard.rect);
     const Point center = box.center();
     const double width = std::min(page.x1, box.x1) - std::max(page.x0, box.x0);
     const double height = std::min(page.y1, box.y1) - std::max(page.y0, box.y0);

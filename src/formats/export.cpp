@@ -91,7 +91,7 @@ std::vector<ExportRegion> export_regions(const Document& document, const ExportS
     for (std::size_t i = 0; i != document.artboards.size(); ++i) {
         if (options.scope == ExportScope::artboard && i != options.artboard) continue;
         const Rect& rect = document.artboards[i].rect;
-        regions.push_back({i, spanned({rect.x0, rect.y0}, {rect.x1, rect.y1})});
+        regions.push_back({i, upright(rect)});
     }
     return regions;
 }

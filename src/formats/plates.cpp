@@ -104,7 +104,7 @@ Document build_separations_document(const Document& document) {
     plates.assets.edit().clear();
     if (document.artboards.empty()) return plates;
     const Rect& first = document.artboards.front().rect;
-    const Rect page = spanned({first.x0, first.y0}, {first.x1, first.y1});
+    const Rect page = upright(first);
 
     // Artwork that sticks out must not reach the next plate's page.
     const Rect drawn = visible_bounds(document, Extent::visual).value_or(page);

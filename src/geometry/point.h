@@ -42,6 +42,8 @@ struct Rect {
 constexpr Rect spanned(Point a, Point b) {
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
+// With the smaller coordinates first, as people may have dragged it the other way.
+constexpr Rect upright(Rect r) { return spanned({r.x0, r.y0}, {r.x1, r.y1}); }
 constexpr Rect united(Rect a, Rect b) {
     return {std::min(a.x0, b.x0), std::min(a.y0, b.y0), std::max(a.x1, b.x1), std::max(a.y1, b.y1)};
 }

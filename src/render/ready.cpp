@@ -135,9 +135,7 @@ ReadyNode::ReadyNode(const Node& node) : node_(node) {
                               text_ = text_outline_paths(text);
                               return text_->outlines.empty() ? Room() : grown(text_->bounds, text.appearance);
                           },
-                          [](const ImageObject& image) {
-                              return Room(spanned({image.rect.x0, image.rect.y0}, {image.rect.x1, image.rect.y1}));
-                          },
+                          [](const ImageObject& image) { return Room(upright(image.rect)); },
                           [](const ClipGroup& group) {
                               Room room = room_of(group.children);
                               if (const auto clip = node_local_path(*group.clip))

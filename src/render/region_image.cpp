@@ -17,7 +17,7 @@ constexpr std::uint32_t strip_rows = 64;
 
 Result<PictureRows> region_rows(const Document& document, const Rect& region, const RegionImageOptions& options) {
     const double scale = options.scale;
-    const Rect rect = spanned({region.x0, region.y0}, {region.x1, region.y1});
+    const Rect rect = upright(region);
     const double across = std::ceil(rect.width() * scale), down = std::ceil(rect.height() * scale);
     if (!(across >= 1) || !(down >= 1) || !std::isfinite(across + down) || !(scale > 0) || !std::isfinite(scale))
         return fail(export_error::geometry("empty export region"));

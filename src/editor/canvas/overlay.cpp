@@ -13,8 +13,6 @@
 
 namespace {
 
-Rect upright(const Rect& rect) { return spanned({rect.x0, rect.y0}, {rect.x1, rect.y1}); }
-
 Polyline outline_of(const Rect& r) { return {{{r.x0, r.y0}, {r.x1, r.y0}, {r.x1, r.y1}, {r.x0, r.y1}}, true}; }
 
 void add_page(const Editor& editor, const DocumentState& shown, CanvasOverlay& o) {

@@ -8,8 +8,6 @@
 
 namespace {
 
-Rect upright(const Rect& rect) { return spanned({rect.x0, rect.y0}, {rect.x1, rect.y1}); }
-
 std::uint32_t pixel(Color color) {
     const auto part = [](float value) { return static_cast<std::uint32_t>(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); };
     return 0xff000000 | part(color.r) << 16 | part(color.g) << 8 | part(color.b);

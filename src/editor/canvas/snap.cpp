@@ -38,8 +38,6 @@ private:
     std::optional<Point> found_;
 };
 
-Rect upright(const Rect& rect) { return spanned({rect.x0, rect.y0}, {rect.x1, rect.y1}); }
-
 // Also finds points in hidden layers: what lies there may still serve as a frame for the rest.
 void add_points(const Nodes& nodes, const Transform& parent, const Rect& near, std::span<const Id> without,
                 Nearest& nearest) {

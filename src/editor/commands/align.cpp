@@ -20,7 +20,7 @@ void center_on_artboard(Editor& editor) {
     const Point center = box->center();
     const std::vector<Artboard>& artboards = editor.document()->history.state().drawing.artboards;
     const auto holds = [&](const Artboard& artboard) {
-        const Rect rect = spanned({artboard.rect.x0, artboard.rect.y0}, {artboard.rect.x1, artboard.rect.y1});
+        const Rect rect = upright(artboard.rect);
         return center.x >= rect.x0 && center.x < rect.x1 && center.y >= rect.y0 && center.y < rect.y1;
     };
     const auto under = std::ranges::find_if(artboards, holds);

@@ -7,8 +7,6 @@ namespace {
 constexpr Rect page{0, 0, 612, 792};
 constexpr double margin = 48;
 
-Rect upright(const Rect& rect) { return spanned({rect.x0, rect.y0}, {rect.x1, rect.y1}); }
-
 void fit(Editor& editor, const Rect& rect) {
     if (!editor.document()) return;
     editor.view.fit(rect, margin, motion_start());

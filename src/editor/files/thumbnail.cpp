@@ -9,7 +9,7 @@
 std::string render_thumbnail(const Document& drawing) {
     if (drawing.artboards.empty()) return {};
     const Rect& rect = drawing.artboards[0].rect;
-    const Rect page = spanned({rect.x0, rect.y0}, {rect.x1, rect.y1});
+    const Rect page = upright(rect);
     const double side = std::max({page.width(), page.height(), 1.0});
     const double scale = std::clamp(256 / side, 1 / 72.0, 2.0);
     const Document plain = expand_effects(drawing, {.most_pixels = 4e6});

@@ -35,8 +35,6 @@ struct ArrangeSheet final : Sheet {
     }
 };
 
-Rect upright(const Rect& rect) { return spanned({rect.x0, rect.y0}, {rect.x1, rect.y1}); }
-
 }  // namespace
 
 void open_arrange_sheet(Editor& editor) {

@@ -131,7 +131,7 @@ void PdfDrawing::fill_pattern(const Path& path, FillRule rule, const PatternPain
         std::ranges::find_if(document_.patterns, [&](const auto& each) { return each->id == paint.pattern; });
     if (std::ranges::count(open_patterns_, paint.pattern) || found == document_.patterns.end()) return;
     const PatternDef& pattern = **found;
-    const Rect tile = spanned({pattern.tile.x0, pattern.tile.y0}, {pattern.tile.x1, pattern.tile.y1});
+    const Rect tile = upright(pattern.tile);
     if (!(tile.width() > 1e-9) || !(tile.height() > 1e-9) || !budget_.take(pattern.children.size())) return;
 
     PdfContent drawn;

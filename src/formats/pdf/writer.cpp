@@ -156,9 +156,7 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
     const double margin = options.marks ? 18 : 0, inset = margin + bleed;
 
     Rect everything = visible_bounds(document, Extent::visual).value_or(Rect{});
-    for (const Artboard& artboard : document.artboards)
-        everything =
-            united(everything, spanned({artboard.rect.x0, artboard.rect.y0}, {artboard.rect.x1, artboard.rect.y1}));
+    for (const Artboard& artboard : document.artboards) everything = united(everything, upright(artboard.rect));
 
     PdfObjects objects;
     PdfDrawing drawing(document, objects, grown(everything, 10));
@@ -169,7 +167,7 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
     for (const std::size_t index : options.pages.value_or(pages)) {
         if (index >= document.artboards.size()) continue;
         const Artboard& artboard = document.artboards[index];
-        const Rect r = spanned({artboard.rect.x0, artboard.rect.y0}, {artboard.rect.x1, artboard.rect.y1});
+        const Rect r = upright(artboard.rect);
         const double width = r.width(), height = r.height();
         PdfContent page;
         page.to_default = {1, 0, 0, -1, inset - r.x0, inset + r.y1};

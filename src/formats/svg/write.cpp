@@ -164,7 +164,7 @@ private:
             page = document_.artboards[*options_.artboard].rect;
         else if (const auto content = visible_bounds(document_, Extent::visual))
             page = *content;
-        return spanned({page.x0, page.y0}, {page.x1, page.y1});
+        return upright(page);
     }
 
     void end_line(std::string& text) const {
