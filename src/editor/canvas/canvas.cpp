@@ -118,6 +118,7 @@ El canvas_element(Editor& editor, gui::Window& window) {
         .bg(backdrop_color())
         .key_context(editor.text_edit ? "VectorText" : "VectorCanvas")
         .focusable(editor.canvas_focus, false)
+        .role(gui::Role::picture, editor.document() ? std::string_view(editor.document()->title) : "")
         .cursor(editor.cursor = cursor(editor))
         .on_mouse_down(on(editor, press_canvas))
         .on_mouse_down(gui::MouseButton::middle, on(editor, start_pan))
