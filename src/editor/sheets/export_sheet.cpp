@@ -170,22 +170,10 @@ El ExportSheet::body(Window&) {
     return all.add(note(), warning_rows());
 }
 
-std::string trimmed_text(const TextInput& input) {
-    const std::string& text = input.text();
-    std::size_t first = text.size(), last = 0;
-    for (std::size_t at = 0; at < text.size();) {
-        const std::size_t start = at;
-        if (is_white_space(next_character(text, at))) continue;
-        first = std::min(first, start);
-        last = at;
-    }
-    return text.substr(first, std::max(first, last) - first);
-}
-
 bool ExportSheet::apply(Editor& editor) {
     std::vector<ExportKind> kinds{options.kind};
     std::ranges::copy_if(also, std::back_inserter(kinds), [&](ExportKind kind) { return kind != options.kind; });
-    std::string names = trimmed_text(*file_names);
+    std::string names(trim_white_space(file_names->text()));
     if (names.empty()) names = usual_names;
     // The chooser opens once the sheet is gone.
     if (kinds.size() > 1 || names != usual_names)

@@ -102,21 +102,8 @@ El NewSheet::body(Window&) {
         labelled_row(tr("Artboards"), count_field(*this, "new-boards", wanted.artboards, {1, 100})));
 }
 
-// Without white space around it.
-std::string_view typed_name(const TextInput& input) {
-    const std::string_view text = input.text();
-    std::size_t first = text.size(), last = 0;
-    for (std::size_t at = 0; at < text.size();) {
-        const std::size_t start = at;
-        if (is_white_space(next_character(text, at))) continue;
-        first = std::min(first, start);
-        last = at;
-    }
-    return text.substr(first, std::max(first, last) - first);
-}
-
 bool NewSheet::apply(Editor& editor) {
-    std::string title(typed_name(*name));
+    std::string title(trim_white_space(name->text()));
     if (title.empty()) title = tr("Untitled").text();
     add_document(editor, DocumentTab(make_document(wanted), std::move(title)));
     return true;
