@@ -26,6 +26,13 @@ void turn_into_shape(Editor& editor, Text step, LiveShape (*shape)(const Rect& b
 
 }  // namespace
 
+void turn_into_path(Editor& editor) {
+    edit(editor, tr("Turn into Path"), [](Edit& e) {
+        for (Node* node : e.nodes())
+            if (auto* object = std::get_if<ShapeObject>(&node->kind))
+                node->kind = PathObject{shape_path(object->shape), FillRule::non_zero, std::move(object->appearance)};
+    });
+}
 void turn_into_rectangle(Editor& editor) {
     turn_into_shape(editor, tr("Turn into Rectangle"), [](const Rect& box) -> LiveShape { return RectShape{box, {}}; });
 }

@@ -3,6 +3,7 @@
 
 struct Editor;
 
+void turn_into_path(Editor& editor);  // live shapes
 void turn_into_rectangle(Editor& editor);
 void turn_into_ellipse(Editor& editor);
 void turn_into_picture(Editor& editor, int pixels_per_inch);

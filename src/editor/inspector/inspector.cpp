@@ -10,6 +10,7 @@
 #include "editor/inspector/note.h"
 #include "editor/inspector/nothing_selected.h"
 #include "editor/inspector/see_through.h"
+#include "editor/inspector/shape.h"
 #include "editor/inspector/stroke.h"
 #include "editor/preferences.h"
 
@@ -20,6 +21,7 @@ namespace {
 bool nothing_selected(const Inspected& inspected) { return inspected.selection.empty(); }
 bool something_selected(const Inspected& inspected) { return !inspected.selection.empty(); }
 bool has_bounds(const Inspected& inspected) { return inspected.bounds.has_value(); }
+bool is_live_shape(const Inspected& inspected) { return inspected.as<ShapeObject>(); }
 bool is_paintable(const Inspected& inspected) { return inspected.look || inspected.as<Group>(); }
 bool can_have_holes(const Inspected& inspected) {
     const PathObject* path = inspected.as<PathObject>();
@@ -32,10 +34,19 @@ bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && 
 
 // From top to bottom.
 constexpr Section sections[] = {
-    {nothing_selected, new_shapes_section}, {nothing_selected, document_section},  {something_selected, align_section},
-    {has_bounds, geometry_section},         {can_have_holes, overlap_section},     {is_paintable, fill_section},
-    {has_color_ideas, color_ideas_section}, {is_paintable, stroke_section},        {has_object, see_through_section},
-    {can_have_note, note_section},          {something_selected, combine_section}, {is_blend, blend_section},
+    {nothing_selected, new_shapes_section},
+    {nothing_selected, document_section},
+    {something_selected, align_section},
+    {has_bounds, geometry_section},
+    {is_live_shape, shape_section},
+    {can_have_holes, overlap_section},
+    {is_paintable, fill_section},
+    {has_color_ideas, color_ideas_section},
+    {is_paintable, stroke_section},
+    {has_object, see_through_section},
+    {can_have_note, note_section},
+    {something_selected, combine_section},
+    {is_blend, blend_section},
 };
 
 Inspected inspect(const Editor& editor) {

@@ -1,0 +1,163 @@
+#include "editor/inspector/shape.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "base/overloaded.h"
+#include "editor/actions.h"
+#include "editor/controls/rows.h"
+#include "editor/edit.h"
+#include "gui/kit/controls.h"
+#include "gui/kit/number_field.h"
+
+using namespace gui;
+
+namespace {
+
+constexpr double most_radius = 1e6, full_turn = 2 * std::numbers::pi, degree = std::numbers::pi / 180;
+
+template <class Shape, class Change>  // change(shape)
+void edit_shapes(Editor& editor, Text step, Change change) {
+    edit(editor, std::move(step), [&](Edit& e) {
+        for (Node* node : e.nodes())
+            if (auto* object = std::get_if<ShapeObject>(&node->kind))
+                if (auto* shape = std::get_if<Shape>(&object->shape)) change(*shape);
+    });
+}
+
+std::uint32_t corner_count(double typed) {
+    return static_cast<std::uint32_t>(std::round(std::clamp(typed, 3.0, 100.0)));
+}
+
+void add_rows(El section, Editor& editor, const Inspected& inspected, const RectShape& rect) {
+    const double points = points_in(inspected.unit);
+    section.add(labelled_row(
+        tr("Corner radius"),
+        NumField{.id = "shape-radius",
+                 .value = rect.corners[0].radius / points,
+                 .unit = sign(inspected.unit),
+                 .on_change = on_selected(editor, set_corner_radii),
+                 .tooltip = tr("Corner radius"),
+                 .tooltip_detail = tr("Drag the round dots inside the corners on the canvas to round all of "
+                                      "them; Alt-drag rounds one.")}));
+    constexpr std::pair<const char*, Tr> corners[] = {{"⌜", tr("Top left corner")},
+                                                      {"⌝", tr("Top right corner")},
+                                                      {"⌟", tr("Bottom right corner")},
+                                                      {"⌞", tr("Bottom left corner")}};
+    El each = grid(2).gap(6).fill();
+    for (std::size_t i = 0; i != std::size(corners); ++i)
+        each.add(NumField{.id = {"shape-corner", i},
+                          .value = rect.corners[i].radius / points,
+                          .label = corners[i].first,
+                          .on_change = on_selected(editor, set_corner_radius, i),
+                          .tooltip = corners[i].second});
+    section.add(labelled_row(tr("Each corner"), each),
+                labelled_row(tr("Corners"), Choices<CornerKind>{.id = "corner-kind",
+                                                                .choices = {{tr("Round"), CornerKind::round},
+                                                                            {tr("Scooped"), CornerKind::inverted_round},
+                                                                            {tr("Cut", "corner"), CornerKind::chamfer}},
+                                                                .value = rect.corners[0].kind,
+                                                                .on_change = on(editor, set_corner_kind)}));
+}
+
+void add_rows(El section, Editor& editor, const Inspected&, const EllipseShape& ellipse) {
+    const auto [start, end] = ellipse.pie.value_or(std::array{0.0, full_turn});
+    const auto angle = [&](const char* id, double value, void (*change)(Editor&, double)) {
+        return NumField{
+            .id = id, .value = value / degree, .unit = "°", .decimals = 0, .on_change = on_selected(editor, change)};
+    };
+    section.add(labelled_row(tr("Slice start"), angle("shape-pie-start", start, set_pie_start)),
+                labelled_row(tr("Slice end"), angle("shape-pie-end", end, set_pie_end)));
+}
+
+void add_rows(El section, Editor& editor, const Inspected&, const PolygonShape& polygon) {
+    section.add(labelled_row(tr("Sides"), NumField{.id = "shape-sides",
+                                                   .value = polygon.sides,
+                                                   .decimals = 0,
+                                                   .on_change = on_selected(editor, set_polygon_sides)}),
+                labelled_row(tr("Corner radius"), NumField{.id = "shape-pradius",
+                                                           .value = polygon.corner_radius,
+                                                           .on_change = on_selected(editor, set_polygon_radius)}));
+}
+
+void add_rows(El section, Editor& editor, const Inspected&, const StarShape& star) {
+    section.add(labelled_row(tr("Points"), NumField{.id = "shape-points",
+                                                    .value = star.points,
+                                                    .decimals = 0,
+                                                    .on_change = on_selected(editor, set_star_points)}),
+                labelled_row(tr("Inner size"), NumField{.id = "shape-inner",
+                                                        .value = star.outer > 1e-9 ? 100 * star.inner / star.outer : 50,
+                                                        .unit = "%",
+                                                        .decimals = 0,
+                                                        .on_change = on_selected(editor, set_star_inner)}));
+}
+
+}  // namespace
+
+void set_corner_radii(Editor& editor, double radius) {
+    const double points = std::clamp(radius * points_in(editor.units()), 0.0, most_radius);
+    edit(editor, tr("Corners"), [&](Edit& e) {
+        for (Node* node : e.nodes()) {
+            auto* object = std::get_if<ShapeObject>(&node->kind);
+            if (!object) continue;
+            if (auto* rect = std::get_if<RectShape>(&object->shape))
+                for (Corner& corner : rect->corners) corner.radius = points;
+            if (auto* polygon = std::get_if<PolygonShape>(&object->shape)) polygon->corner_radius = points;
+        }
+    });
+}
+void set_corner_radius(Editor& editor, std::size_t corner, double radius) {
+    const double points = std::clamp(radius * points_in(editor.units()), 0.0, most_radius);
+    edit_shapes<RectShape>(editor, tr("Corners"), [&](RectShape& rect) { rect.corners[corner].radius = points; });
+}
+void set_corner_kind(Editor& editor, CornerKind kind) {
+    edit_shapes<RectShape>(editor, tr("Corners"), [&](RectShape& rect) {
+        for (Corner& corner : rect.corners) corner.kind = kind;
+    });
+}
+void set_polygon_sides(Editor& editor, double sides) {
+    edit_shapes<PolygonShape>(editor, tr("Shape"), [&](PolygonShape& shape) { shape.sides = corner_count(sides); });
+}
+void set_polygon_radius(Editor& editor, double points) {
+    edit_shapes<PolygonShape>(editor, tr("Shape"),
+                              [&](PolygonShape& shape) { shape.corner_radius = std::clamp(points, 0.0, most_radius); });
+}
+void set_star_points(Editor& editor, double points) {
+    edit_shapes<StarShape>(editor, tr("Shape"), [&](StarShape& shape) { shape.points = corner_count(points); });
+}
+void set_star_inner(Editor& editor, double percent) {
+    const double share = std::clamp(percent / 100, 0.01, 1.0);
+    edit_shapes<StarShape>(editor, tr("Shape"), [&](StarShape& shape) { shape.inner = share * shape.outer; });
+}
+void set_pie_start(Editor& editor, double degrees) {
+    edit_shapes<EllipseShape>(editor, tr("Shape"), [&](EllipseShape& shape) {
+        shape.pie = {degrees * degree, shape.pie ? (*shape.pie)[1] : full_turn};
+    });
+}
+void set_pie_end(Editor& editor, double degrees) {
+    edit_shapes<EllipseShape>(editor, tr("Shape"), [&](EllipseShape& shape) {
+        const double start = shape.pie ? (*shape.pie)[0] : 0;
+        shape.pie = {start, degrees * degree};
+        if (start == 0 && std::abs(degrees - 360) < 1e-9) shape.pie.reset();  // whole again
+    });
+}
+
+El shape_section(Editor& editor, const Inspected& inspected) {
+    El section = panel_section(tr("Shape"));
+    std::visit(overloaded{
+                   [](const LineShape&) {},
+                   [](const ArcShape&) {},
+                   [](const SpiralShape&) {},
+                   [&](const auto& shape) { add_rows(section, editor, inspected, shape); },
+               },
+               static_cast<const LiveShape::variant&>(inspected.as<ShapeObject>()->shape));
+    return section.add(row()
+                           .margin({.left = -12})
+                           .add(Button{.id = "shape-expand",
+                                       .label = tr("Turn into Path"),
+                                       .kind = ButtonKind::quiet,
+                                       .action = action("vector::ExpandShape"),
+                                       .tooltip = tr("Turn into Path"),
+                                       .tooltip_detail = tr("The shape loses its live size and corner settings, so you "
+                                                            "can move its points.")}));
+}
