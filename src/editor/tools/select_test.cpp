@@ -92,6 +92,7 @@ TEST(Select, DragsMoveScaleAndTurn) {
         {"keeps proportions", {200, 200}, {250, 300}, {.shift = true}, "Resize", {100, 100, 300, 300}},
         {"scales around the middle", {200, 150}, {220, 150}, {.alt = true}, "Resize", {80, 100, 220, 200}},
         {"flips", {200, 150}, {50, 150}, {}, "Resize", {50, 100, 100, 200}},
+        {"never flattens", {200, 150}, {100, 150}, {}, "Opened", {100, 100, 200, 200}},
         {"turns from outside a corner", {212, 212}, {88, 212}, {}, "Rotate", {100, 100, 200, 200}},
         {"rounds corners", {114, 114}, {130, 130}, {}, "Corners", {100, 100, 200, 200}},
     };
@@ -111,6 +112,17 @@ TEST(Select, DragsMoveScaleAndTurn) {
         EXPECT_EQ(c.step(), each.step) << each.name;
         EXPECT_FALSE(c->preview) << each.name;
     }
+}
+
+TEST(Select, HandlesMakeStraightLinesLonger) {
+    TestEditor editor({{.kind = ShapeObject{LineShape{{100, 100}, {200, 100}}, {}}}});
+    change_preferences([](Preferences& p) { p = {.snap_points = false, .smart_guides = false}; });
+    editor.open_canvas();
+    editor->select({2});
+    editor.stage.press({200, 100});
+    editor.stage.move({300, 100});
+    editor.stage.release();
+    EXPECT_EQ(node_world_bounds(editor.drawing(), 2, Extent::geometric), (Rect{100, 100, 300, 100}));
 }
 
 TEST(Select, SnappingNeverHoldsBackWhatIsDragged) {
@@ -161,6 +173,12 @@ TEST(Select, KeysNudgeAndCancel) {
     run(*c, "vector::CancelTool");
     c.stage.release();
     EXPECT_EQ(c.box(2), (Rect{101, 110, 201, 210}));
+    c.stage.press({150, 150});
+    c.stage.move({300, 300});
+    run(*c, "vector::ToolPen");
+    EXPECT_FALSE(c->preview);  // what is shown is what the drawing holds
+    c.stage.release();
+    run(*c, "vector::ToolSelect");
     run(*c, "vector::CancelTool");
     EXPECT_EQ(c->selection(), Ids{});
 }

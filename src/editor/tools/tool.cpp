@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/tools/curvature.h"
 #include "editor/tools/direct.h"
@@ -163,6 +164,7 @@ void set_tool(Editor& editor, Tool tool) {
         if (tool != editor.tool) former->leave(editor);
     }
     editor.drag.reset();
+    end_preview(editor);
     if (is_shape(tool)) {
         editor.shape_kind = static_cast<ShapeKind>(tool);
         remember_tools(editor);

@@ -35,6 +35,7 @@ struct TransformDrag : CanvasDrag {
 
     TransformDrag(const Editor& editor, const Pointer& press) : ids(editor.selection()), start(press.at) {}
 
+    // None where nothing would be left: the preview stays, and a release there changes nothing.
     virtual std::optional<Transform> transform(const Editor& editor, const Pointer& p) = 0;
     virtual Text step() const = 0;
     virtual bool is_meant(const Pointer& p) const = 0;
@@ -73,7 +74,11 @@ struct Resize final : TransformDrag {
 
     std::optional<Transform> transform(const Editor& editor, const Pointer& p) override {
         now = resized(box, handle, snap_point(editor, p.at + grip, ids), p.shift, p.alt);
-        if (std::abs(now.width()) <= 1e-6 || std::abs(now.height()) <= 1e-6) return by;
+        // A straight line is flat from the start, and can still be made longer.
+        const auto collapses = [](double before, double after) {
+            return std::abs(after) <= 1e-6 && std::abs(before) > 1e-6;
+        };
+        if (collapses(box.width(), now.width()) || collapses(box.height(), now.height())) return {};
         return from_box_to_box(box, now);
     }
     double stroke_factor() const override {
@@ -124,7 +129,7 @@ struct Scale final : TransformDrag {
         const auto ratio = [](double now, double before) { return std::abs(before) < 1e-9 ? 1 : now / before; };
         double x = ratio(p.at.x - pivot.x, start.x - pivot.x), y = ratio(p.at.y - pivot.y, start.y - pivot.y);
         if (p.shift) x = y = ratio(distance(pivot, p.at), distance(pivot, start));
-        if (std::abs(x) <= 1e-4 || std::abs(y) <= 1e-4) return by;
+        if (std::abs(x) <= 1e-4 || std::abs(y) <= 1e-4) return {};
         return translation(pivot) * scaling(x, y) * translation(-pivot);
     }
     double stroke_factor() const override { return std::sqrt(std::abs(by->determinant())); }
