@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <mutex>
+#include <numbers>
 
 #include "geometry/path_bounds.h"
 #include "text/bold.h"
@@ -135,6 +136,28 @@ hb_face_t* open_face(const std::string& file, int number) {
     return face;
 }
 
+// Variable fonts may have an axis for it, which gives better letters than slanting them.
+bool lean_by_axis(hb_font_t* font, float slant) {
+    hb_face_t* face = hb_font_get_face(font);
+    hb_variation_t lean{HB_OT_TAG_VAR_AXIS_ITALIC, 1};
+    hb_ot_var_axis_info_t axis;
+    if (!hb_ot_var_find_axis_info(face, lean.tag, &axis)) {
+        lean = {HB_OT_TAG_VAR_AXIS_SLANT, -std::atan(slant) * 180 / std::numbers::pi_v<float>};
+        if (!hb_ot_var_find_axis_info(face, lean.tag, &axis)) return false;
+    }
+    std::vector<int> leaning(hb_ot_var_get_axis_count(face));
+    hb_ot_var_normalize_variations(face, &lean, 1, leaning.data(), leaning.size());
+    if (!leaning[axis.axis_index]) return false;
+
+    unsigned count = 0;  // none are set where the font has its usual values
+    const int* own = hb_font_get_var_coords_normalized(font, &count);
+    std::vector<int> values(own, own + count);
+    values.resize(leaning.size());
+    values[axis.axis_index] = leaning[axis.axis_index];
+    hb_font_set_var_coords_normalized(font, values.data(), values.size());
+    return true;
+}
+
 }  // namespace
 
 FontInstance::FontInstance(hb_font_t* font, FontSource from, std::string name)
@@ -186,7 +209,7 @@ Font open_font(const FontSource& source, std::string_view family) {
         for (const FontAxis& axis : source.axes) axes.push_back({axis.tag, axis.value});
         hb_font_set_variations(font, axes.data(), axes.size());
     }
-    if (source.slant) hb_font_set_synthetic_slant(font, source.slant);
+    if (source.slant && !lean_by_axis(font, source.slant)) hb_font_set_synthetic_slant(font, source.slant);
     hb_font_make_immutable(font);
     return fonts.instances[source] = std::make_shared<FontInstance>(font, source, std::string(family));
 }

@@ -67,7 +67,8 @@ std::vector<FontAxis> parse_axes(std::string_view settings) {  // such as "wght=
     while (!settings.empty()) {
         std::size_t end = std::min(settings.find(','), settings.size());
         hb_variation_t axis;
-        if (hb_variation_from_string(settings.data(), static_cast<int>(end), &axis))
+        // Fontconfig takes all text for 12 points large: letters keep the font's usual shapes instead.
+        if (hb_variation_from_string(settings.data(), static_cast<int>(end), &axis) && axis.tag != font_tag("opsz"))
             axes.push_back({axis.tag, axis.value});
         settings.remove_prefix(std::min(end + 1, settings.size()));
     }

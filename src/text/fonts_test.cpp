@@ -1,6 +1,7 @@
 #include "text/fonts.h"
 
 #include <gmock/gmock.h>
+#include <hb-ot.h>
 
 #include <fstream>
 
@@ -58,6 +59,56 @@ TEST(Fonts, have_outlines) {
     EXPECT_NEAR(width_of(bold->outline(bold->glyph('l'))) - width_of(l), plain->metrics.units_per_em / 24, 5);
     EXPECT_TRUE(plain->outline(no_glyph).empty());
     EXPECT_TRUE(plain->outline(plain->glyph(' ')).empty());
+}
+
+// Writes a copy of a font with axes for its optical size and its slant.
+void write_variable_font(const std::string& from, const std::string& to) {
+    using namespace std::string_literals;
+    hb_blob_t* file = hb_blob_create_from_file(from.c_str());
+    hb_face_t *face = hb_face_create(file, 0), *copy = hb_face_builder_create();
+    auto add = [&](hb_tag_t tag, hb_blob_t* table) {
+        hb_face_builder_add_table(copy, tag, table);
+        hb_blob_destroy(table);
+    };
+    auto add_bytes = [&](hb_tag_t tag, const std::string& bytes) {
+        add(tag, hb_blob_create(bytes.data(), bytes.size(), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
+    };
+    hb_tag_t tags[64];
+    unsigned count = std::size(tags);
+    hb_face_get_table_tags(face, 0, &count, tags);
+    for (unsigned i = 0; i < count; ++i) add(tags[i], hb_face_reference_table(face, tags[i]));
+    add_bytes(font_tag("fvar"),
+              "\0\1\0\0\0\x10\0\2\0\2\0\x14\0\0\0\x0c"
+              "opsz\0\x08\0\0\0\x0e\0\0\0\x90\0\0\0\0\1\0"
+              "slnt\xff\xf6\0\0\0\0\0\0\0\0\0\0\0\0\1\0"s);
+    unsigned glyphs = hb_face_get_glyph_count(face);
+    std::string changes = "\0\1\0\0\0\2\0\0\0\0\0\x14"s;  // none for any glyph
+    changes += {static_cast<char>(glyphs >> 8), static_cast<char>(glyphs)};
+    add_bytes(font_tag("gvar"), changes + "\0\0\0\0\0\x14"s + std::string(2 * (glyphs + 1), '\0'));
+
+    hb_blob_t* made = hb_face_reference_blob(copy);
+    std::ofstream(to, std::ios::binary).write(hb_blob_get_data(made, nullptr), hb_blob_get_length(made));
+    hb_blob_destroy(made), hb_face_destroy(copy), hb_face_destroy(face), hb_blob_destroy(file);
+}
+
+TEST(Fonts, vary_as_asked) {
+    std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "variable_fonts";
+    std::filesystem::create_directories(folder);
+    write_variable_font(text_layout_context().font_for({"Liberation Sans"})->source.file, folder / "variable.ttf");
+    auto axes_of = [](const Font& font) {
+        unsigned count = 0;
+        const int* values = hb_font_get_var_coords_normalized(font->shaper, &count);
+        return std::vector<int>(values, values + count);
+    };
+
+    Font usual = TextLayoutContext(fonts_in_folder(folder)).font_for({"Liberation Sans"});
+    ASSERT_TRUE(usual);
+    EXPECT_THAT(axes_of(usual), testing::Each(0)) << "text of 12 points is nothing special";
+    Font leaning = open_font({.file = folder / "variable.ttf", .slant = 0.2f}, "Leaning");
+    ASSERT_TRUE(leaning);
+    EXPECT_THAT(axes_of(leaning), testing::ElementsAre(0, -0x4000));
+    EXPECT_EQ(hb_font_get_synthetic_slant(leaning->shaper), 0) << "it leans once";
+    std::filesystem::remove_all(folder);
 }
 
 TEST(Fonts, offer_their_characters) {
