@@ -49,6 +49,8 @@ TEST(Layout, breaks_lines) {
         {"at spaces", paragraph("aa bb cc dd"), 31, "aa bb/cc dd"},
         {"no text still makes a line", paragraph(""), 31, ""},
         {"at line feeds", paragraph("aa\nbb cc\n"), 100, "aa/bb cc"},
+        {"without empty lines after full ones", paragraph("aaaaa \nbbbbbbbb\ncc"), 31, "aaaaa/bbbbbbbb/cc"},
+        {"with the spaces that the paragraph begins with", paragraph("  aa bb"), 31, "  aa/bb"},
         {"a word wider than the line stands alone", paragraph("a bbbbbbbb c d"), 31, "a/bbbbbbbb/c d"},
         {"after hyphens", paragraph("aaa-bbb"), 31, "aaa-/bbb"},
         {"at soft hyphens, which then show", paragraph("aaa\u00adbbb"), 31, "aaa\u00ad~/bbb"},
@@ -59,6 +61,8 @@ TEST(Layout, breaks_lines) {
          "TYPOGRAPHY"},
         {"not in short words", with("typography", [](auto& p) { p.hyphenate = true, p.min_word_length = 11; }), 49,
          "typography"},
+        {"not in words that are to stay whole",
+         with("typography", [](auto& p) { p.hyphenate = p.runs[0].style.no_break = true; }), 49, "typography"},
         {"line after line when asked to", with("aaa bb cc dddd", [](auto& p) { p.first_fit = true; }), 55,
          "aaa bb cc/dddd"},
         {"evenly otherwise", paragraph("aaa bb cc dddd ee", LayoutAlign::justify_left), 55, "aaa bb cc/dddd ee"},
@@ -96,6 +100,9 @@ TEST(Layout, aligns_lines) {
         EXPECT_NEAR(layout.lines[0].carets.back().x1, c.first_end, 1e-3) << static_cast<int>(c.align);
         EXPECT_NEAR(layout.lines[1].carets.front().x0, c.last_start, 1e-3) << static_cast<int>(c.align);
     }
+    TextLayout squeezed = lay_out({paragraph("aa bb cc dd", LayoutAlign::justify_left)}, box(65));
+    ASSERT_EQ(squeezed.lines.size(), 1u);
+    EXPECT_NEAR(squeezed.lines[0].carets.back().x1, 65, 1e-3) << "a last line stays in its column, too";
     // No-break spaces stretch like others.
     TextLayout justified = lay_out({paragraph("a\u00a0b c d", LayoutAlign::justify_left)}, box(34));
     const std::vector<CaretSpan>& carets = justified.lines.at(0).carets;

@@ -21,7 +21,7 @@ bool may_break(std::span<const LineItem> items, std::size_t at) {
     return item.kind == Kind::glue && at > 0 && is_text(items[at - 1]) && !line_ends_next;
 }
 
-// Spaces after a break are dropped.
+// Spaces after a break are dropped, those that the paragraph begins with are not.
 std::size_t first_item_after(std::span<const LineItem> items, std::size_t at) {
     while (at < items.size() && !is_text(items[at]) && !is_forced(items[at])) ++at;
     return at;
@@ -61,7 +61,7 @@ public:
     // Empty when the paragraph can't be set so.
     std::vector<ChosenBreak> breaks(double tolerance, bool hyphens, bool emergency) {
         tolerance_ = tolerance, emergency_ = emergency;
-        nodes_ = {{.first = first_item_after(items_, 0)}};
+        nodes_ = {{}};
         active_ = {0};
         for (std::size_t at = 0; at < items_.size() && !active_.empty(); ++at)
             if (may_break(items_, at) && (hyphens || !is_hyphen(items_[at]))) try_break(at);
@@ -237,7 +237,7 @@ private:
 std::vector<ChosenBreak> first_fit(std::span<const LineItem> items, const LayoutParagraph& paragraph,
                                    const ShapedParagraph& shaped, const std::function<double(std::size_t)>& width) {
     std::vector<ChosenBreak> chosen;
-    for (std::size_t first = first_item_after(items, 0); first < items.size();) {
+    for (std::size_t first = 0; first < items.size();) {
         double room = width(chosen.size());
         GrowingLine line(paragraph, shaped);
         std::optional<ChosenBreak> fits;
@@ -272,7 +272,7 @@ std::vector<LineBreak> break_lines(std::span<const LineItem> items, const Layout
     if (chosen.empty()) chosen = first_fit(items, paragraph, shaped, width);
 
     std::vector<LineBreak> lines;
-    std::size_t first = first_item_after(items, 0);
+    std::size_t first = 0;
     for (auto [at, ratio] : chosen) {
         std::size_t content = at;  // without the spaces before the break
         while (content > 0 && !is_text(items[content - 1])) --content;

@@ -72,8 +72,9 @@ public:
         if (from.hyphenated) add_hyphen(pieces_, from.content_end);
         const std::vector<double>& offsets = text_.shaped.caret_offsets;
         line_.spaces_behind = (offsets[from.next_start] - offsets[from.content_end]) * paragraph_.word_spacing;
-        bool justified =
-            paragraph_.align == LayoutAlign::justify_all || (is_justified(paragraph_.align) && !from.forced);
+        // The last line fills the room only where its spaces must shrink to fit.
+        bool justified = paragraph_.align == LayoutAlign::justify_all ||
+                         (is_justified(paragraph_.align) && (!from.forced || from.ratio < 0));
         std::string_view words = std::string_view(text_.shaped.text).substr(from.start, from.content_end - from.start);
         bool tabs = words.find('\t') != words.npos;
 

@@ -88,7 +88,6 @@ public:
     }
 
     void add_spaces(std::size_t start, std::size_t end) {
-        if (start == end) return;
         float natural = width(start, end), wanted = std::max(paragraph_.word_spacing, 0.01f);
         // Spaces of ragged lines keep their width, so those lines must fit as they are.
         float least = is_justified(paragraph_.align) ? paragraph_.word_spacing_min : wanted;
@@ -122,9 +121,12 @@ public:
                           .penalty = penalty});
     }
 
-    void end_line(std::size_t at, bool fill) {
-        if (fill) items_.push_back({.start = at, .end = at, .kind = LineItem::Kind::glue, .stretch = fills_line});
-        add_penalty(at, forced_break);
+    // The spaces take no room, or those behind a full line would need a line of their own.
+    void end_line(std::size_t spaces, std::size_t end, bool fill) {
+        if (fill || spaces < end)
+            items_.push_back(
+                {.start = spaces, .end = end, .kind = LineItem::Kind::glue, .stretch = fill ? fills_line : 0});
+        add_penalty(end, forced_break);
     }
 
     std::vector<LineItem> take() { return std::move(items_); }
@@ -145,8 +147,9 @@ private:
             std::string_view word = std::string_view(text_).substr(from, to - from);
             if (from < start || to > end || word.find(soft_hyphen) != word.npos) continue;
             while (style_ + 1 < shaped_.styles.size() && shaped_.styles[style_].end <= from) ++style_;
-            const std::string& own = shaped_.styles[style_].style.language;
-            for (std::size_t at : hyphen_offsets(word, paragraph_, own.empty() ? "en" : own))
+            const RunStyle& style = shaped_.styles[style_].style;
+            if (style.no_break) continue;
+            for (std::size_t at : hyphen_offsets(word, paragraph_, style.language.empty() ? "en" : style.language))
                 found.push_back(from + at);
         }
         return found;
@@ -193,19 +196,20 @@ std::vector<LineItem> line_items(const LayoutParagraph& paragraph, const ShapedP
 
         std::size_t words_end = end_of_words(text, start, at);
         items.add_words(start, words_end);
-        items.add_spaces(words_end, at);
         ended = ends_line(before) || last;
         if (ended) {
-            items.end_line(at, !last || paragraph.align != LayoutAlign::justify_all);
+            items.end_line(words_end, at, !last || paragraph.align != LayoutAlign::justify_all);
+        } else if (words_end < at) {
+            items.add_spaces(words_end, at);
         } else if (before == 0xad) {
             items.add_hyphen(at);
-        } else if (words_end == at) {
+        } else {
             bool hyphen = before == '-' || before == 0x2010 || before == 0x2013;
             items.add_penalty(at, hyphen ? paragraph.hyphen_penalty : 0, hyphen);
         }
         start = at;
     }
-    if (!ended) items.end_line(text.size(), true);
+    if (!ended) items.end_line(text.size(), text.size(), true);
     return items.take();
 }
 

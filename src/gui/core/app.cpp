@@ -151,8 +151,13 @@ void defer(Fn<void()> f) { app().defer(std::move(f)); }
 void post(std::move_only_function<void()> f) { app().post(std::move(f)); }
 Subscription after(double milliseconds, Fn<void()> f) { return app().after(milliseconds, std::move(f)); }
 double now() { return app().platform.now(); }
-void run_in_background(std::move_only_function<void()> work) { app().jobs.run(std::move(work)); }
-void draw_in_background(std::move_only_function<void()> work) { app().drawing.run(std::move(work)); }
+
+// Without a thread for it the work is a turn of the main one.
+static void run_on(Workers& workers, std::move_only_function<void()> work) {
+    if (!workers.run(work)) app().post(std::move(work));
+}
+void run_in_background(std::move_only_function<void()> work) { run_on(app().jobs, std::move(work)); }
+void draw_in_background(std::move_only_function<void()> work) { run_on(app().drawing, std::move(work)); }
 std::size_t drawing_threads() { return app().drawing.most; }
 
 Window& open_window(WindowOptions options, Entity<View> view) {

@@ -2,19 +2,32 @@
 
 #include <pthread.h>
 
+#include <system_error>
+
+#include "base/log.h"
+
 namespace gui {
 
-void Workers::run(std::move_only_function<void()> job) {
+bool Workers::run(std::move_only_function<void()>& job) {
     const std::lock_guard lock(mutex_);
-    if (ending_) return;
+    if (ending_) return true;
+    if (!refused_ && threads_.size() < most && jobs_.size() + working_ >= threads_.size()) start_thread();
+    if (threads_.empty()) return false;
     jobs_.push_back(std::move(job));
-    if (threads_.size() < most && jobs_.size() + working_ > threads_.size()) {
-        threads_.emplace_back([this] { work(); });
-        // Shows in system monitors and debuggers.
-        pthread_setname_np(threads_.back().native_handle(),
-                           (name_ + "-" + std::to_string(threads_.size() - 1)).c_str());
-    }
     wake_.notify_one();
+    return true;
+}
+
+void Workers::start_thread() {
+    try {
+        threads_.emplace_back([this] { work(); });
+    } catch (const std::system_error& error) {
+        refused_ = true;
+        log_error("canvas::pool", "no more than {} threads to {}: {}", threads_.size(), name_, error.what());
+        return;
+    }
+    // Shows in system monitors and debuggers.
+    pthread_setname_np(threads_.back().native_handle(), (name_ + "-" + std::to_string(threads_.size() - 1)).c_str());
 }
 
 void Workers::work() {

@@ -16,13 +16,15 @@ public:
     Workers(std::string name, std::size_t most) : most(most), name_(std::move(name)) {}
     ~Workers() { end(); }
 
-    void run(std::move_only_function<void()> job);
+    // Takes the job, unless the system gives no thread for it.
+    bool run(std::move_only_function<void()>& job);
     bool busy();
     void end();  // waits for jobs that have begun; the others are dropped
 
     const std::size_t most;  // threads; each starts when there is work for it
 
 private:
+    void start_thread();  // while locked
     void work();
 
     std::string name_;
@@ -30,7 +32,7 @@ private:
     std::condition_variable wake_;
     std::deque<std::move_only_function<void()>> jobs_;
     std::size_t working_ = 0;
-    bool ending_ = false;
+    bool ending_ = false, refused_ = false;
     std::vector<std::thread> threads_;
 };
 
