@@ -218,6 +218,7 @@ Font with_axes(const Font& font, const std::vector<FontAxis>& axes) {
     FontSource source = font->source;
     source.named_instance = 0;
     source.axes.clear();
+    source.slant = hb_font_get_synthetic_slant(font->shaper);  // unless an axis made it lean
     for (const FontAxis& axis : axes)
         if (std::isfinite(axis.value)) source.axes.push_back(axis);
     Font changed = open_font(source, font->family);

@@ -57,7 +57,7 @@ std::string_view han_language(std::string_view text) {
 struct Cluster {
     std::size_t start = 0, end = 0;
     char32_t first = 0;
-    UScriptCode script = USCRIPT_LATIN;
+    UScriptCode script = USCRIPT_COMMON;
     bool emoji = false;
 };
 
@@ -77,14 +77,15 @@ class FontSelector {
 public:
     FontSelector(TextLayoutContext& context, std::string_view text) : context_(context), text_(text) {}
 
-    // The style's own font where it can show the cluster, else the best that can.
-    Font select_cluster_font(const Cluster& cluster, const RunStyle& style, const Font& own, const Font& before) {
+    // The style's own font where it can show the cluster, else the best that can. Asked from cluster to cluster.
+    Font select_cluster_font(const Cluster& cluster, const RunStyle& style, const Font& own) {
+        if (has_script(cluster)) before_ = cluster;
         if (shows(own, cluster)) return own;
         if (!cluster.emoji && !has_script(cluster)) {  // such marks should match the letters beside them
-            if (before && before->has_glyph(cluster.first)) return before;
-            if (cluster.end < text_.size()) {
-                Cluster next = read_cluster(text_, cluster.end, cluster.end);
-                Font font = has_script(next) && !shows(own, next) ? fallback(next, style) : nullptr;
+            Cluster next;
+            if (cluster.end < text_.size()) next = read_cluster(text_, cluster.end, cluster.end);
+            for (const Cluster& letter : {before_, next}) {
+                Font font = has_script(letter) && !shows(own, letter) ? fallback(letter, style) : nullptr;
                 if (font && font->has_glyph(cluster.first)) return font;
             }
         }
@@ -107,6 +108,7 @@ private:
 
     TextLayoutContext& context_;
     std::string_view text_;
+    Cluster before_;  // the last letter
     std::optional<std::string_view> han_language_;
 };
 
@@ -135,12 +137,11 @@ std::vector<TextItem> text_items(TextLayoutContext& context, const ShapedParagra
         Cluster cluster = read_cluster(paragraph.text, boundaries[i - 1], boundaries[i]);
         while (style + 1 < paragraph.styles.size() && paragraph.styles[style].end <= cluster.start) ++style;
         const RunStyle& wanted = paragraph.styles[style].style;
-        Font before = items.empty() ? nullptr : items.back().font;
         TextItem item{
             .start = cluster.start,
             .end = cluster.end,
             .style = style,
-            .font = fonts.select_cluster_font(cluster, wanted, own[style], before),
+            .font = fonts.select_cluster_font(cluster, wanted, own[style]),
             .script = script_tag(cluster.script),
             .level = levels.at(cluster.start),
         };

@@ -41,6 +41,15 @@ TEST(Itemize, cuts_text_by_font_script_and_direction) {
         EXPECT_EQ(runs_of(itemize_paragraph(text_layout_context(), StyledText(c.text, {.font = {"Inter"}}))), c.runs);
 }
 
+TEST(Itemize, gives_marks_the_weight_of_their_own_style) {
+    StyledText text("漢", {.font = {"Inter"}});
+    text.push("」漢", {.font = {"Inter", 700}});
+    ShapedParagraph paragraph = itemize_paragraph(text_layout_context(), text);
+    ASSERT_EQ(paragraph.runs.size(), 3u);
+    EXPECT_NE(paragraph.runs[0].font, paragraph.runs[1].font);
+    EXPECT_EQ(paragraph.runs[1].font, paragraph.runs[2].font);
+}
+
 ShapedParagraph shaped(std::string_view text, RunStyle style) {
     return itemize_paragraph(text_layout_context(), StyledText(text, std::move(style)));
 }
