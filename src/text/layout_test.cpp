@@ -192,6 +192,12 @@ TEST(Layout, sets_tabs) {
     EXPECT_NEAR(line.carets.at(2).x0, 30, 1e-4);
     EXPECT_NEAR(line.carets.at(6).x0, 80, 1e-4) << "the point of 22.5";
     EXPECT_GT(line.runs.size(), 1u) << "with a leader before it";
+
+    // Justified lines stretch after their last tab, so that columns stay in place.
+    const LayoutLine justified = lay_out({paragraph("a b\tc d ee", LayoutAlign::justify_left)}, box(60)).lines.at(0);
+    EXPECT_NEAR(justified.carets.at(2).x0, 2 * letter, 1e-3);
+    EXPECT_NEAR(justified.carets.at(4).x0, 36, 1e-3);
+    EXPECT_NEAR(justified.carets.back().x1, 60, 1e-3);
 }
 
 TEST(Layout, enlarges_initials) {

@@ -196,6 +196,7 @@ public:
         stretch += item.stretch, shrink += item.shrink;
         if (item.kind == Kind::tab) {
             before_tab_ = length, after_tab_ = 0, mark_ = -1;
+            stretch = shrink = 0;  // the tab takes up what spaces before it give
             stop_ = next_tab_stop(paragraph_, length);
             has_tab_ = true;
             length = std::max<double>(length, stop_.position);

@@ -76,13 +76,13 @@ public:
         bool justified = paragraph_.align == LayoutAlign::justify_all ||
                          (is_justified(paragraph_.align) && (!from.forced || from.ratio < 0));
         std::string_view words = std::string_view(text_.shaped.text).substr(from.start, from.content_end - from.start);
-        bool tabs = words.find('\t') != words.npos;
 
-        std::optional<double> known_ratio;  // where tabs decide about the length
-        if (tabs || !justified) known_ratio = justified ? from.ratio : 0;
-        space_words(room.width(), known_ratio);
-        if (justified) space_letters(room.width());
-        if (tabs) set_tabs();
+        space_words();
+        if (words.find('\t') != words.npos) set_tabs();
+        if (justified) {
+            stretch_words(room.width());
+            space_letters(room.width());
+        }
 
         double slack = room.width() - width_of(pieces_);
         double x = room.left + (justified ? 0 : slack * share_before(paragraph_.align));
@@ -121,36 +121,45 @@ private:
     }
     bool is_space(const ShapedGlyph& glyph) const { return stretches(character(glyph)); }
 
-    // Every space that can stretch takes its part in filling the room.
-    void space_words(double room, std::optional<double> ratio) {
-        double wanted = std::max(paragraph_.word_spacing, 0.01f);
-        double more = std::max(paragraph_.word_spacing_max - wanted, 0.0);
-        double less = std::max(wanted - paragraph_.word_spacing_min, 0.0);
-        if (!ratio) {
-            double spaces = 0;
-            for_each_glyph(pieces_, [&](const Piece&, const ShapedGlyph& glyph) {
-                if (is_space(glyph)) spaces += glyph.advance;
-            });
-            double missing = room - width_of(pieces_) - spaces * (wanted - 1);
-            double give = spaces * (missing > 0 ? more : less);
-            ratio = give > 0 ? std::max(missing / give, -1.0) : 0;
-        }
-        line_.ratio = *ratio;
-        double factor = wanted + *ratio * (*ratio > 0 ? more : less);
-        if (factor == 1) return;
+    template <class Visit>
+    void for_each_free_glyph(Visit&& visit) {
+        std::size_t number = 0;
         for_each_glyph(pieces_, [&](const Piece&, ShapedGlyph& glyph) {
+            if (number++ >= free_from_) visit(glyph);
+        });
+    }
+    void widen_spaces(double factor) {
+        if (factor == 1) return;
+        for_each_free_glyph([&](ShapedGlyph& glyph) {
             if (is_space(glyph)) glyph.advance *= static_cast<float>(factor);
         });
+    }
+
+    double wanted_spacing() const { return std::max(paragraph_.word_spacing, 0.01f); }
+    void space_words() { widen_spaces(wanted_spacing()); }
+
+    // Every space that can stretch takes its part in filling the room.
+    void stretch_words(double room) {
+        double spaces = 0;
+        for_each_free_glyph([&](const ShapedGlyph& glyph) {
+            if (is_space(glyph)) spaces += glyph.advance;
+        });
+        double missing = room - width_of(pieces_), wanted = wanted_spacing();
+        double most = missing > 0 ? paragraph_.word_spacing_max - wanted : wanted - paragraph_.word_spacing_min;
+        double give = spaces * most / wanted;
+        if (give <= 0) return;
+        line_.ratio = std::max(missing / give, -1.0);
+        widen_spaces(1 + line_.ratio * most / wanted);
     }
 
     void space_letters(double room) {
         double missing = room - width_of(pieces_);
         if (paragraph_.letter_spacing_max <= 0 || missing < 0.01) return;
         std::vector<ShapedGlyph*> gaps;  // the glyphs before them
-        for (Piece& piece : pieces_)
-            for (std::size_t i = 0; i < piece.glyphs.size(); ++i)
-                if (i + 1 == piece.glyphs.size() || piece.glyphs[i + 1].source_offset != piece.glyphs[i].source_offset)
-                    gaps.push_back(&piece.glyphs[i]);
+        for_each_free_glyph([&](ShapedGlyph& glyph) {
+            if (!gaps.empty() && gaps.back()->source_offset == glyph.source_offset) gaps.pop_back();
+            gaps.push_back(&glyph);
+        });
         if (gaps.size() < 2) return;
         gaps.pop_back();
         float size = 0;
@@ -166,6 +175,8 @@ private:
         for (auto glyph = glyphs.begin(); glyph != glyphs.end(); ++glyph) {
             if (character(*glyph->second) == '\t') {
                 TabStop stop = next_tab_stop(paragraph_, x);
+                bool starts_there = stop.align == TabStop::Align::left;
+                free_from_ = starts_there ? glyph - glyphs.begin() + 1 : glyphs.size();
                 double after = 0, before_mark = -1;  // the width of the text up to the next tab
                 for (auto next = glyph + 1; next != glyphs.end() && character(*next->second) != '\t'; ++next) {
                     if (before_mark < 0 && character(*next->second) == stop.character) before_mark = after;
@@ -281,6 +292,7 @@ private:
     const LayoutParagraph& paragraph_;
     std::vector<Piece> pieces_;
     std::vector<Leader> leaders_;
+    std::size_t free_from_ = 0;  // the glyph after the last tab; those before it stand where the tabs put them
 };
 
 }  // namespace
