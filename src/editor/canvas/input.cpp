@@ -21,14 +21,23 @@ float take_pressure(gui::Window& window) {
     return touches == samples.rend() ? 1 : touches->pressure;
 }
 
-Pointer pointer(const Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
-    Pointer p = pointer_at(editor, mouse.at - editor.canvas_at);
-    p.shift = mouse.shift;
-    p.alt = mouse.alt;
-    p.ctrl = mouse.ctrl;
-    p.clicks = mouse.clicks;
+Pointer pointer(const Editor& editor, Point at, const gui::Modifiers& held, gui::Window& window) {
+    Pointer p = pointer_at(editor, at - editor.canvas_at);
+    p.shift = held.shift;
+    p.alt = held.alt;
+    p.ctrl = held.ctrl;
     p.pressure = take_pressure(window);
     return p;
+}
+
+// The pointer is over another place of the drawing: it moved, or the view did.
+void follow(Editor& editor, const Pointer& p) {
+    editor.pointer = p.at;
+    if (editor.drag)
+        editor.drag->move(editor, p);
+    else if (CanvasTool* tool = editor.canvas_tool())
+        tool->hover(editor, p);
+    editor.notify();
 }
 
 void nudge(Editor& editor, Point by) {
@@ -48,7 +57,8 @@ void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) 
     if (!editor.document()) return;
     editor.document()->history.end_merging();
     if (editor.space_held || editor.tool == Tool::hand) return start_pan(editor, mouse);
-    const Pointer p = pointer(editor, mouse, window);
+    Pointer p = pointer(editor, mouse.at, mouse, window);
+    p.clicks = mouse.clicks;
     editor.pointer = p.at;
     editor.drag = guide_drag(editor, p);
     CanvasTool* tool = editor.canvas_tool();
@@ -77,25 +87,19 @@ void move_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window
         editor.view.pan_by(mouse.at - *std::exchange(editor.pan_from, mouse.at));
         return editor.notify();
     }
-    const Pointer p = pointer(editor, mouse, window);
-    editor.pointer = p.at;
-    if (editor.drag)
-        editor.drag->move(editor, p);
-    else if (CanvasTool* tool = editor.canvas_tool())
-        tool->hover(editor, p);
-    editor.notify();
+    follow(editor, pointer(editor, mouse.at, mouse, window));
 }
 
 void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
     if (std::exchange(editor.pan_from, {})) return editor.notify();
     const Drag drag = std::move(editor.drag);
     if (!drag) return;
-    drag->release(editor, pointer(editor, mouse, window));
+    drag->release(editor, pointer(editor, mouse.at, mouse, window));
     end_preview(editor);
     editor.notify();
 }
 
-void scroll_canvas(Editor& editor, gui::Wheel& wheel) {
+void scroll_canvas(Editor& editor, gui::Wheel& wheel, gui::Window& window) {
     wheel.stop();
     if (wheel.ctrl || wheel.alt || wheel.meta)
         editor.view.wheel_zoom(-wheel.by.y, wheel.at - editor.canvas_at);
@@ -103,13 +107,13 @@ void scroll_canvas(Editor& editor, gui::Wheel& wheel) {
         editor.view.pan_by({-wheel.by.y, 0});
     else
         editor.view.pan_by(-wheel.by);
-    editor.notify();
+    follow(editor, pointer(editor, wheel.at, wheel, window));
 }
 
-void pinch_canvas(Editor& editor, gui::Pinch& pinch) {
+void pinch_canvas(Editor& editor, gui::Pinch& pinch, gui::Window& window) {
     pinch.stop();
     editor.view.pinch_zoom(1 + pinch.by, pinch.at - editor.canvas_at);
-    editor.notify();
+    follow(editor, pointer(editor, pinch.at, pinch, window));
 }
 
 void press_key(Editor& editor, gui::Key& key) {

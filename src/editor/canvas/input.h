@@ -13,8 +13,8 @@ void select_for_menu(Editor& editor, const gui::Mouse& mouse);  // what the cont
 void start_pan(Editor& editor, const gui::Mouse& mouse);        // with the middle button, whatever the tool
 void move_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window);
 void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window);
-void scroll_canvas(Editor& editor, gui::Wheel& wheel);
-void pinch_canvas(Editor& editor, gui::Pinch& pinch);
+void scroll_canvas(Editor& editor, gui::Wheel& wheel, gui::Window& window);
+void pinch_canvas(Editor& editor, gui::Pinch& pinch, gui::Window& window);
 void press_key(Editor& editor, gui::Key& key);
 void release_key(Editor& editor, const gui::Key& key);
 

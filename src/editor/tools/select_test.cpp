@@ -230,6 +230,16 @@ TEST(ViewTools, MoveAndZoomTheView) {
     EXPECT_LT(c->view.zoom(), 1.5);
 }
 
+TEST(ViewTools, WhatIsDraggedStaysUnderThePointerWhileTheViewScrolls) {
+    Canvas c;
+    c.stage.press({150, 150});
+    c.stage.move({600, 400});  // the middle of the canvas, where the wheel turns
+    c.stage.wheel("canvas", {0, 100});
+    EXPECT_EQ(c->pointer, (Point{600, 500}));
+    c.stage.release();
+    EXPECT_EQ(c.box(2), (Rect{550, 450, 650, 550}));
+}
+
 TEST(Guides, ComeFromRulersAndGoBack) {
     Canvas c;
     change_preferences([](Preferences& p) { p.rulers = true; });
