@@ -17,8 +17,10 @@ struct CurvePen final : CanvasTool {
     bool just_added = false;           // the last one, by the press before this
     std::optional<Point> next;         // where a press sets a point
 
+    // Shift doesn't keep anyone from the points that are there.
     Point place(const Editor& editor, const Pointer& p) const {
-        return next_point(editor, p, points.empty() ? std::nullopt : std::optional(points.back().at));
+        const bool adds = !points.empty() && index_at(p.at, p) == points.size();
+        return next_point(editor, p, adds ? std::optional(points.back().at) : std::nullopt);
     }
     std::size_t index_at(Point at, const Pointer& p) const {
         const auto near = [&](const PointOnCurve& point) { return distance(point.at, at) <= 1.5 * p.hit_tolerance(); };
@@ -32,6 +34,7 @@ struct CurvePen final : CanvasTool {
         const auto hit = points.begin() + index_at(at, p);
         next.reset();
         if (hit == points.end() && (!twice || points.empty())) {
+            if (points.empty() && !has_editable_layer(editor)) return {};
             if (points.empty()) editor.select({});  // what is set for colours now is for the new line
             points.push_back({at});
             just_added = true;

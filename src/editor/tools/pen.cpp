@@ -80,11 +80,13 @@ struct Pen final : CanvasTool {
             return editor.canvas_tool(Tool::direct)->press(editor, pointer);
         }
         Pointer p = pointer;
-        p.at = next_point(editor, p, has_begun() ? std::optional(path.anchors.back().point) : std::nullopt);
+        p.at = place(editor, p);
         next.reset();
         if (!has_begun()) {
             continues = open_end_near(editor, p);
             if (continues) return path = continues->path, nullptr;
+            // Told now, nobody loses a whole path at its end.
+            if (!has_editable_layer(editor)) return {};
             editor.select({});  // what is set for colours now is for the new path
         } else if (closes_at(p)) {
             path.closed = true;
@@ -97,7 +99,12 @@ struct Pen final : CanvasTool {
         return std::make_unique<PullHandles>(path, false);
     }
     void hover(Editor& editor, const Pointer& p) override {
-        next = has_begun() ? std::optional(next_point(editor, p, path.anchors.back().point)) : std::nullopt;
+        next = has_begun() ? std::optional(place(editor, p)) : std::nullopt;
+    }
+    // Shift doesn't keep anyone from closing the path.
+    Point place(const Editor& editor, const Pointer& p) const {
+        const bool goes_on = has_begun() && !closes_at(p);
+        return next_point(editor, p, goes_on ? std::optional(path.anchors.back().point) : std::nullopt);
     }
 
     static bool is_near(const Anchor& anchor, const Pointer& p) { return p.pixels(anchor.point, p.at) <= 7.5; }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/tools/new_object.h"
 #include "geometry/path_testing.h"
@@ -96,6 +97,26 @@ TEST(Pen, KeysHelpWhileDrawing) {
     run(*editor, "vector::Delete");  // the point, not what is selected
     run(*editor, "vector::FinishTool");
     EXPECT_EQ(editor.drawing().next_id, 4u);
+}
+
+TEST(Pen, ClosesWithShift) {
+    for (const Tool tool : {Tool::pen, Tool::curvature}) {
+        Canvas editor(tool);
+        for (const Point at : {Point{100, 200}, {200, 200}, {230, 300}}) editor.click(at);
+        editor.stage.press({100, 200}, gui::MouseButton::left, {.shift = true});
+        editor.stage.release({.shift = true});
+        ASSERT_EQ(editor.drawing().next_id, 3u);
+        EXPECT_TRUE(editor.path(2).ends_with("Z")) << editor.path(2);
+    }
+}
+
+TEST(Pen, BeginsNothingThatNoLayerTakes) {
+    for (const Tool tool : {Tool::pen, Tool::curvature}) {
+        Canvas editor(tool);
+        edit(*editor, "Lock", [](Edit& e) { find_node_mut(e.drawing(), 1)->locked = true; });
+        editor.click({100, 200});
+        EXPECT_FALSE(editor->canvas_tool()->has_begun());
+    }
 }
 
 TEST(CurvePen, FlowsThroughPoints) {
