@@ -30,7 +30,7 @@ void move_in_history(Editor& editor, bool (History::*step)(Time)) {
 void delete_points(Editor& editor) {
     const std::vector<PointRef> points = std::exchange(editor.selected_points, {});
     edit(editor, tr("Delete points"), [&](Edit& e) {
-        for (Node* node : e.nodes()) {
+        for (Node* node : edit_nodes(e.drawing(), editable_selection(e.drawing(), e.selection))) {
             std::vector<AnchorRef> own;
             for (const PointRef& point : points)
                 if (point.node == node->id) own.push_back({point.subpath, point.point});

@@ -64,7 +64,8 @@ std::vector<Point> corner_radius_points(const Editor& editor) {
     constexpr double least_inset = 14;  // pixels
     const DocumentState* shown = editor.shown();
     if (!shown || editor.selection().size() != 1) return {};
-    const auto found = find_node(shown->drawing, editor.selection()[0]);
+    const Id id = editor.selection()[0];
+    const auto found = is_locked_or_hidden(shown->drawing, id) ? std::nullopt : find_node(shown->drawing, id);
     const RectShape* shape = found ? rectangle(*found->node) : nullptr;
     if (!shape) return {};
     const double scale = std::max(std::hypot(found->world.a, found->world.b), 1e-9);

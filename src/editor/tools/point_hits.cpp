@@ -27,7 +27,7 @@ bool is_selected(const Editor& editor, const PointRef& point) {
 }  // namespace
 
 Outline page_outline(const Document& drawing, Id id) {
-    const auto found = find_node(drawing, id);
+    const auto found = is_locked_or_hidden(drawing, id) ? std::nullopt : find_node(drawing, id);
     Outline outline = found ? editable_outline(*found->node) : Outline{};
     for (AnchorPath& subpath : outline) transform(subpath, found->world);
     return outline;

@@ -5,7 +5,7 @@
 #include "editor/editor.h"
 #include "geometry/point_edits.h"
 
-// The anchors of a path or shape on the page. Empty where there are none.
+// The anchors of a path or shape on the page. Empty where there are none, or none that may be changed.
 Outline page_outline(const Document& drawing, Id id);
 
 Anchor* anchor_at(Outline& outline, const PointRef& point);  // null once it is gone

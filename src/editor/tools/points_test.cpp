@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "geometry/path_testing.h"
 
@@ -107,6 +108,15 @@ TEST(Direct, MovesSelectedPointsTogether) {
     EXPECT_EQ(editor.path(), "M90,150 L250,110 L250,210 L90,200 Z");
     editor.click({400, 400});
     EXPECT_TRUE(editor->selected_points.empty() && editor->selection().empty());
+}
+
+TEST(Direct, LeavesLockedObjectsAlone) {
+    Canvas editor(Tool::direct, "M100,100 L200,100 L200,200");
+    editor.click({200, 100});
+    edit(*editor, "Lock", [](Edit& e) { find_node_mut(e.drawing(), 1)->locked = true; });  // it stays selected
+    run(*editor, "vector::Delete");
+    editor.drag({200, 100}, {250, 100});
+    EXPECT_EQ(editor.path(), "M100,100 L200,100 L200,200");
 }
 
 TEST(Direct, KeepsPictures) {
