@@ -97,8 +97,10 @@ void ColorPicker::drag_to(Point point) {
 }
 
 void ColorPicker::follow(Mouse& mouse) {
+    if (dragged_ == Surface::none) return;
+    // Once more at the end: the press took the focus from a slider, which then handed over what was typed there.
+    if (mouse.kind == Mouse::up || mouse.held == MouseButton::left) drag_to(mouse.at);
     if (mouse.kind == Mouse::up) dragged_ = Surface::none;
-    if (dragged_ != Surface::none && mouse.kind == Mouse::move && mouse.held == MouseButton::left) drag_to(mouse.at);
 }
 
 void ColorPicker::placed(Surface surface, Rect at, Window& window) {
@@ -136,8 +138,11 @@ El ColorPicker::hue_strip() {
 El ColorPicker::value_row() const {
     const El swatch =
         row().size(28).shrink(0).radius(6).bg(hsla(color_of(hsb_to_rgb(color_)))).border(1, theme().muted_foreground);
-    return row().items(Center).gap(8).add(swatch, text("#").font(13, 18),
-                                          row().id("color-hex").fill().add(TextField{.input = hex_input_}));
+    const auto keep_from_dialog = [](Key& key) {
+        if (key.key == "enter") key.stop();
+    };
+    const El hex = row().id("color-hex").fill().on_key(keep_from_dialog).add(TextField{.input = hex_input_});
+    return row().items(Center).gap(8).add(swatch, text("#").font(13, 18), hex);
 }
 
 El ColorPicker::sliders() {
@@ -167,10 +172,15 @@ El ColorPicker::recent_colors() {
     for (const auto& slot : recent ? recent->load() : RecentColors::Slots()) {
         if (!slot) continue;
         const bool is_current = *slot == hsb_to_rgb(color_);
-        El swatch = row().id({"color-recent", count++}).size(20).radius(10).bg(hsla(color_of(*slot)));
-        swatches.add(on_press(swatch, bind(&ColorPicker::choose, *slot))
+        swatches.add(row()
+                         .id({"color-recent", count++})
+                         .size(20)
+                         .radius(10)
+                         .bg(hsla(color_of(*slot)))
                          .border(1, is_current ? strong : strong.alpha(0.15f))
                          .cursor(Cursor::hand)
+                         .focusable()  // so that a number just typed counts before the click, not after it
+                         .on_click(bind(&ColorPicker::choose, *slot))
                          .focus_ring(keyboard_ring())
                          .role(Role::button, "#" + hex_digits(*slot)));
     }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "gui/kit/controls.h"
 #include "ui/color_picker.h"
 #include "ui/custom_color.h"
 #include "ui/slider.h"
@@ -66,6 +67,11 @@ TEST(Slider, TakesPointerKeysAndTypedSums) {
         EXPECT_EQ(value, c.value) << c.typed;
         EXPECT_TRUE(t.shows("size/value"));
     }
+    t.click("size/value");
+    t.type("70");
+    t.press(at(0));
+    t.release();
+    EXPECT_EQ(value, 10);
     t.double_click("size/track");
     EXPECT_EQ(value, 50);
     EXPECT_FALSE(t.shows("size/reset"));
@@ -97,4 +103,45 @@ TEST(CustomColor, HandsOverWhatIsAppliedAndRemembersIt) {
     t.drag(field.center(), {field.x1 + 50, field.y0 - 50});
     t.click("color-apply");
     EXPECT_EQ(hex_digits(rgb_bytes(color)), "FF0006");  // still the hue of the red
+}
+
+TEST(CustomColor, ALaterChoiceReplacesATypedHue) {
+    Stage t({600, 700});
+    set_global(RecentColors{[] { return RecentColors::Slots{Rgb{215, 10, 15}}; }, [](const RecentColors::Slots&) {}});
+    Color color = rgb_color(0x808080);
+    t.open<Described>([&] {
+        return row().items(Start).pad(20).add(
+            CustomColor{.id = "fill", .color = color, .on_change = [&](Color applied) { color = applied; }});
+    });
+    t.click("fill");
+    t.click("color-h/value");
+    t.type("120");
+    t.click("color-hue");
+    EXPECT_EQ(t.text("color-h/value"), "180 °");
+    t.click("color-h/value");
+    t.type("120");
+    t.click("color-recent#0");
+    t.click("color-apply");
+    EXPECT_EQ(color, rgb_color(0xd70a0f));
+}
+
+TEST(CustomColor, EnterLeavesTheDialogAroundItOpen) {
+    struct Sheet final : View {
+        int applied = 0;
+        El render(Window&) override {
+            return row().add(
+                CustomColor{.id = "fill", .color = rgb_color(0x808080)},
+                Button{.id = "ok", .label = "OK", .kind = ButtonKind::primary, .on_click = [this] { ++applied; }});
+        }
+    };
+    Stage t({600, 700});
+    t.open<Described>([] { return row(); });
+    const auto sheet = make<Sheet>();
+    t.window().open_dialog(sheet, 400, {});
+    t.advance(10);
+    t.click("fill");
+    t.click("color-hex/input");
+    t.key("enter");
+    EXPECT_FALSE(t.shows("color-picker"));
+    EXPECT_EQ(sheet->applied, 0);
 }

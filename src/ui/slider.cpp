@@ -35,6 +35,7 @@ public:
     void press(Mouse& mouse);
     void key(Key& key);
     void start_typing();
+    void stop_typing();
     void placed(Rect at);
 
 private:
@@ -62,6 +63,7 @@ double Slider::State::value_at(Point point) const {
 }
 
 void Slider::State::press(Mouse& mouse) {
+    stop_typing();  // the pointer has the last word
     if (mouse.clicks > 1) return reset();
     commit(value_at(mouse.at));
     dragging_ = true;
@@ -106,6 +108,10 @@ void Slider::State::heard(InputEvent event) {
     if (event == InputEvent::changed || event == InputEvent::focused || !input) return;
     const auto typed = typed_number(input->text(), drawn.value, drawn.suffix);
     if (typed && event != InputEvent::cancelled) commit(*typed);
+    stop_typing();
+}
+
+void Slider::State::stop_typing() {
     input = nullptr;
     typed_ = {};
     notify();
