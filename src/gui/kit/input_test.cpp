@@ -178,7 +178,20 @@ TEST(NumField, HandsOverWhatIsNewAndShowsItsOwnersValue) {
         EXPECT_EQ(t.text("number"), "500 mm") << same;
     }
     EXPECT_EQ(form->heard, "left focused left focused left focused ");
+
+    form->heard.clear();
+    form->number = 12.3456;
+    form->notify();
+    t.click("number");
+    t.key("enter");
+    leave();
+    EXPECT_EQ(form->heard, "left focused ");  // what nobody changed is not rounded
+    EXPECT_EQ(t.text("number"), "12.35 mm");
     form->number.reset();
     form->notify();
+    EXPECT_EQ(t.text("number"), "mm");
+    t.click("number");
+    t.type("nonsense");
+    leave();
     EXPECT_EQ(t.text("number"), "mm");
 }

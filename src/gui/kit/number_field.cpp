@@ -99,22 +99,23 @@ std::string plain(std::string_view text) {
     return plain;
 }
 
-// What a field keeps: its input, and the value that its text stands for.
+// What a field keeps: its input, the value that its text stands for, and what the text says: that is rounded.
 struct NumState final : Object {
     explicit NumState(Window& window) : window(window) { input->select_on_press = true; }
 
     Window& window;
     Entity<TextInput> input = make<TextInput>();
     std::optional<double> value;  // none when the text is to be written anew
+    std::optional<double> told;
     Fn<void(double, Window&)> on_change;
     Subscription events = subscribe<InputEvent>(input, bind(&NumState::heard));
 
     void heard(InputEvent event) {
         if (event != InputEvent::submitted && event != InputEvent::left) return;
         const auto typed = typed_number(input->text());
-        const bool is_new = typed && (!value || std::abs(*value - *typed) > 1e-9);
+        const bool is_new = typed && (!told || std::abs(*told - *typed) > 1e-9);
         if (is_new) {
-            value = typed;
+            value = told = typed;
             if (const auto change = on_change) change(*typed, window);
         }
         if (is_new && event == InputEvent::submitted) return;  // stays as typed while the focus does
@@ -126,9 +127,10 @@ struct NumState final : Object {
     void show(std::optional<double> now, int decimals) {
         if (window.focused() == input->focus()) return;
         const bool differs = value && now ? std::abs(*value - *now) > 1e-9 : value.has_value() != now.has_value();
-        if (!differs && !(now && input->text().empty())) return;
+        if (!differs && now.has_value() != input->text().empty()) return;
         input->set_text_quietly(now ? format_decimal(*now, decimals) : "");
         value = now;
+        told = typed_number(input->text());
     }
 };
 
