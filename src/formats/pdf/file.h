@@ -29,7 +29,9 @@ public:
     std::vector<PdfPage> pages();
     const std::vector<PdfStream>& embedded_files() const { return embedded_; }
 
-    CombineWork clip_work{1 << 30};  // for all clip paths
+    // For the clip paths of all pages.
+    CombineWork clip_work{1 << 30};
+    std::size_t clip_points = 0;
 
     // Work on objects, which hostile files could make endless. False once there was too much.
     bool spend(std::size_t bytes) { return (parsed_ += bytes) <= most_parsed_; }

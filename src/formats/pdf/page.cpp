@@ -42,7 +42,8 @@ void PdfPageReader::interpret(std::string_view content, std::shared_ptr<const Pd
     for (;;) {
         const std::size_t before = run.lexer.at();
         auto token = run.lexer.object();
-        const bool enough = ++tokens_ > most_tokens || nodes_.size() >= most_nodes || clip_points_ > most_clip_points;
+        const bool enough =
+            ++tokens_ > most_tokens || nodes_.size() >= most_nodes || file_.clip_points > most_clip_points;
         if (!token || enough || !file_.spend(run.lexer.at() - before)) return;
         if (const auto* keyword = std::get_if<PdfKeyword>(&*token)) {
             carry_out(keyword->text, run);
@@ -190,7 +191,7 @@ void PdfPageReader::add_clip(Run& run, Path path, FillRule rule) {
 // Once a file's clip paths have taken too much work, its pages end where they are.
 Path PdfPageReader::combined(CombineOp op, const std::vector<FilledPath>& paths) {
     auto area = try_boolean_paths(op, paths, file_.clip_work);
-    if (!area) clip_points_ = most_clip_points + 1;
+    if (!area) file_.clip_points = most_clip_points + 1;
     return area.value_or(Path());
 }
 
@@ -198,7 +199,7 @@ void PdfPageReader::add(Node node, const Clip& clip) {
     if (nodes_.size() >= most_nodes) return;
     node.id = document_.next_id++;
     if (clip) {
-        clip_points_ += clip->size();
+        file_.clip_points += clip->size();
         Node outline{.id = document_.next_id++, .kind = PathObject{*clip, FillRule::non_zero, {}}};
         Node group{.id = document_.next_id++};
         group.kind = ClipGroup{std::move(outline), {std::move(node)}};

@@ -112,7 +112,7 @@ private:
     std::vector<Node> nodes_;
     std::optional<LastText> last_text_;
 
-    std::size_t tokens_ = 0, clip_points_ = 0;
+    std::size_t tokens_ = 0;
     std::map<std::string, std::shared_ptr<const PdfFont>> fonts_;
     std::map<std::uint32_t, External> externals_;
     std::map<Named, std::optional<Id>> patterns_;

@@ -7,6 +7,10 @@
 
 namespace {
 
+constexpr int unseen = 3;
+// Between the pieces of one text, in sizes of its letters.
+constexpr double most_overlap = 0.3, widest_kerning = 0.2, widest_space = 1.5;
+
 std::string without_controls(std::string_view text) {
     std::string out;
     for (std::size_t at = 0; at != text.size();) {
@@ -78,18 +82,25 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
     return true;
 }
 
-// Wide gaps between the parts are spaces.
+// Gaps between the parts are spaces. Behind wide ones, as between columns, another text begins.
 void PdfPageReader::show_spaced(const PdfArray& parts, Run& run) {
     const PdfFont* used = font(run.state.font, *run.resources);
-    if (!used) return;
+    if (!used || run.state.text_mode == unseen) return;
     Words words;
     for (const PdfObject& part : parts) {
         if (const auto* codes = std::get_if<std::string>(&part)) add_words(*codes, *used, run.state, words);
-        const double back = part.number().value_or(0);
-        words.length -= back / 1000 * run.state.font_size;
-        if (back < -200 && !words.text.ends_with(' ')) words.text += ' ';
+        const double gap = -part.number().value_or(0) / 1000, length = gap * run.state.font_size;
+        const bool is_space = gap > widest_kerning;
+        if (words.has_codes && gap >= -most_overlap && gap < widest_space) {
+            words.length += length;
+            if (is_space && !words.text.ends_with(' ')) words.text += ' ';
+            continue;
+        }
+        if (words.has_codes) show(std::exchange(words, {}), *used, run);
+        run.text = run.text * translation({length * run.state.width_percent / 100, 0});
+        if (last_text_) last_text_->space_pending |= is_space;
     }
-    show(words, *used, run);
+    if (words.has_codes) show(words, *used, run);
 }
 
 void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const State& state, Words& words) {
@@ -106,19 +117,21 @@ void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const
 
 void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
     const State& state = run.state;
-    if (state.text_mode == 3) return;
+    if (state.text_mode == unseen) return;
     const std::string text = without_controls(words.text);
 
     const Transform device = to_page_ * state.matrix;
-    const Transform placed = device * run.text;
-    const Point start = placed * Point{0, state.rise};
+    const Point start = device * run.text * Point{0, state.rise};
+    const double turn = state.font_size < 0 ? -1 : 1;  // letters of a negative size stand on their heads
+    const Transform placed = device * run.text * scaling(turn, turn);
     run.text = run.text * translation({words.length * state.width_percent / 100, 0});
     const Point end = device * run.text * Point{0, 0};
-    const double scale = std::sqrt(std::abs(placed.determinant())), size = state.font_size * std::max(scale, 1e-6);
+    const double scale = std::sqrt(std::abs(placed.determinant())),
+                 size = std::abs(state.font_size) * std::max(scale, 1e-6);
     if (is_blank(text) || !(size >= 0.5) || size >= 5000) {
         if (last_text_) {
             last_text_->end = end;
-            last_text_->space_pending |= words.text.size() || words.has_codes;
+            last_text_->space_pending = true;
         }
         return;
     }
@@ -155,7 +168,7 @@ bool PdfPageReader::continue_text(const std::string& text, const LastText& now, 
     const bool same_look = last.family == now.family && last.size == now.size && last.bold == now.bold &&
                            last.italic == now.italic && last.colour == now.colour && last.pattern == now.pattern;
     if (!same_look || last.node >= nodes_.size() || !(std::abs(start.y - last.end.y) < 0.2 * size) ||
-        !(gap >= -0.3 * size) || !(gap < 1.5 * size))
+        !(gap >= -most_overlap * size) || !(gap < widest_space * size))
         return false;
 
     Node* node = &nodes_[last.node];
@@ -163,7 +176,7 @@ bool PdfPageReader::continue_text(const std::string& text, const LastText& now, 
     auto* object = std::get_if<TextObject>(&node->kind);
     if (!object || object->paragraphs.empty() || object->paragraphs.back().runs.empty()) return true;
     std::string& written = object->paragraphs.back().runs.back().text;
-    const bool space = gap > 0.2 * size || last.space_pending;
+    const bool space = gap > widest_kerning * size || last.space_pending;
     if (space && !written.ends_with(' ') && !text.starts_with(' ')) written += ' ';
     written += text;
     last.end = now.end;

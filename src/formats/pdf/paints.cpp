@@ -137,7 +137,9 @@ void PdfDrawing::fill_pattern(const Path& path, FillRule rule, const PatternPain
     PdfContent drawn;
     open_patterns_.push_back(pattern.id);
     contents_.push_back(&drawn);
+    const Rect around = std::exchange(everything_, grown(tile, 10));  // tiles may lie far from the pages
     draw(document_, pattern.children, {}, 1, *this, budget_);
+    everything_ = around;
     contents_.pop_back();
     open_patterns_.pop_back();
 

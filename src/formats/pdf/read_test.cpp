@@ -72,10 +72,15 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
         {"BT /F 12 Tf 10 700 Td [(Hel) -250 (lo )] TJ ET", "[Hel lo]"},
         {"BT /F 12 Tf 10 700 Td [(Hel) -150 (lo)] TJ 0 -14 Td (next) Tj ET", "[Hello][next]"},
         {"BT /A 12 Tf 10 700 Td [(Hel) -250 (lo)] TJ ET", "[Hel lo]"},  // its code 32 is no space
+        {"BT /F 12 Tf 10 700 Td (a) Tj [-250 (b) -5000 (c)] TJ [-5000] TJ (d) Tj ET", "[a b][c][d]"},
         {"BT /F 12 Tf 3 Tr 10 700 Td (unseen) Tj ET", ""},
     };
     for (const auto& c : cases) EXPECT_EQ(texts(drawn(c.content)), c.expected) << c.content;
-    const Nodes text = drawn("BT /F 12 Tf 10 700 Td (a) Tj ET");
+    const Nodes text = drawn("BT /F 12 Tf 10 700 Td [-5000 (a)] TJ ET");
+    EXPECT_EQ((text[0]->transform * Point{}), (Point{70, 92}));
+    const Nodes turned = drawn("BT /F -12 Tf -1 0 0 -1 10 700 Tm (a) Tj (b) Tj ET");
+    EXPECT_EQ(texts(turned), "[ab]");
+    EXPECT_EQ(turned[0]->transform, translation({10, 92}));
     const CharStyle& style = std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
     EXPECT_EQ(style.family + " " + style.face, "Helvetica Bold");
 }

@@ -57,3 +57,23 @@ TEST(PdfWriter, TheTableFindsEveryObject) {
         EXPECT_TRUE(file.substr(std::stoul(row)).starts_with(std::to_string(i) + " 0 obj\n"));
     }
 }
+
+TEST(PdfWriter, SeeThroughPartsOfPatternsShowFarFromTheirTile) {
+    Document document = page({1000, 1000, 1100, 1100});
+    const ShapeObject square{RectShape{{0, 0, 20, 20}, {}}, {{Fill{}}}};
+    PatternDef pattern{1, {}, {0, 0, 20, 20}, {}};
+    pattern.children.push_back(Node{.opacity = 0.5f, .kind = square});
+    document.patterns.push_back(std::move(pattern));
+    add_to_layer(
+        document, 0,
+        {.kind = ShapeObject{RectShape{{1000, 1000, 1100, 1100}, {}}, {{Fill{.paint = PatternPaint{1, {}}}}}}});
+    EXPECT_TRUE(write_pdf(document, {}).contains("/Subtype /Form\n/BBox [-10 -10 30 30]"));
+}
+
+TEST(PdfWriter, ClipsWithoutAnAreaHideEverything) {
+    Document document = page({0, 0, 100, 100});
+    ClipGroup group{Node{.kind = PathObject{}}, {}};
+    group.children.push_back(Node{.opacity = 0.5f, .kind = ShapeObject{RectShape{{0, 0, 20, 20}, {}}, {{Fill{}}}}});
+    add_to_layer(document, 0, {.kind = std::move(group)});
+    EXPECT_FALSE(write_pdf(document, {}).contains("/Form"));
+}

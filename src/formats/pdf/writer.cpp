@@ -40,16 +40,16 @@ void PdfDrawing::draw_page(PdfContent& page) {
 bool PdfDrawing::open(const Shared<Node>& shared, const Transform& world) {
     const Node& node = *shared;
     if (const auto* layer = std::get_if<Layer>(&node.kind); layer && layer->is_template) return false;
+    const auto* clip = std::get_if<ClipGroup>(&node.kind);
+    const auto outline = clip ? node_local_path(*clip->clip) : std::nullopt;
+    if (outline && outline->path.empty()) return false;  // it hides everything, but some readers would show it
     ++depth_;
     if (is_apart(node)) {
         groups_.push_back(std::make_unique<PdfContent>());
         contents_.push_back(groups_.back().get());
     }
-    if (const auto* clip = std::get_if<ClipGroup>(&node.kind)) {
-        content().ops += "q\n";
-        if (const auto outline = node_local_path(*clip->clip))
-            content().clip(transformed(world * clip->clip->transform, outline->path), outline->rule);
-    }
+    if (clip) content().ops += "q\n";
+    if (outline) content().clip(transformed(world * clip->clip->transform, outline->path), outline->rule);
     return true;
 }
 

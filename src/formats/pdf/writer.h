@@ -43,7 +43,7 @@ private:
 
     const Document& document_;
     PdfObjects& objects_;
-    Rect everything_;  // the drawing and its artboards
+    Rect everything_;  // the drawing and its artboards, or for a while the tile of a pattern
     RepeatBudget budget_;
     std::vector<PdfContent*> contents_;
     std::vector<std::unique_ptr<PdfContent>> groups_;  // of the objects that are open and drawn apart
