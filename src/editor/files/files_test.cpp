@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "base/temporary_folder.h"
+#include "document/drawing_testing.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -194,6 +195,36 @@ TEST_F(Files, QuittingAsksAboutEachUnsavedDocument) {
     EXPECT_TRUE(stage.platform().quitted);
     keep_unsaved_work(*editor);
     EXPECT_FALSE(fs::exists(editor->session.folder));
+}
+
+TEST_F(Files, ChangesMadeWhileQuittingAreAskedAboutToo) {
+    add_changed("A");
+    add_changed("B");
+    stage.key("ctrl-q");
+    stage.answer("Don’t Save");
+    stage.answer("Save");
+    switch_document(*editor, 0);
+    rename_page(*editor, "later");
+    stage.choose({folder.path / "b.qvec"});
+    EXPECT_FALSE(stage.platform().quitted);
+    stage.answer("Don’t Save");
+    EXPECT_TRUE(stage.platform().quitted);
+}
+
+TEST_F(Files, WhatIsBeingTypedCountsAsUnsaved) {
+    for (const char* keys : {"ctrl-w", "ctrl-q"}) {
+        add("A");
+        edit(*editor, "Add", [](Edit& e) {
+            e.selection = {e.drawing().next_id++};
+            add_to_layer(e.drawing(), 0, box(e.selection[0], {0, 0, 100, 50}));
+        });
+        editor->document()->history.saved_step = editor->document()->history.current;
+        stage.click("geo-w");
+        stage.type("40");
+        stage.key(keys);
+        EXPECT_THAT(titles(), ElementsAre("A*")) << keys;
+        stage.answer("Don’t Save");
+    }
 }
 
 TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {

@@ -1,6 +1,6 @@
 #include "editor/files/save.h"
 
-#include <algorithm>
+#include <map>
 #include <mutex>
 
 #include "base/clock.h"
@@ -102,6 +102,13 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
 
 // ---- Asking
 
+// A field hands over what was typed when it loses the focus.
+void after_typing(Editor& editor, const Continue& then) {
+    if (!editor.window || !editor.window->focus_in_field()) return then(editor);
+    editor.window->focus({});
+    gui::defer(on(editor, then));
+}
+
 bool was_changed_elsewhere(const OpenDocument& tab) {
     if (tab.saving.use_count() > 1) return false;  // by ourselves, just now
     const auto now = time_of_file(*tab.path);
@@ -137,23 +144,29 @@ void ask_save_changes(Editor& editor, std::uint32_t number, const gui::Fn<void(E
 
 struct Closing {
     Continue then;
-    std::vector<std::uint32_t> declined;  // documents
+    std::map<std::uint32_t, std::uint64_t> declined;  // the revisions of documents that nobody wants
 };
 
 // Nothing is given up before all are settled: who cancels may go on with every document.
 void ask_about_next(Editor& editor, const std::shared_ptr<Closing>& closing) {
     for (std::size_t i = 0; i != editor.tabs.size(); ++i) {
-        const std::uint32_t number = editor.tabs[i]->number;
-        if (!editor.tabs[i]->is_modified() || std::ranges::count(closing->declined, number)) continue;
+        const OpenDocument& tab = *editor.tabs[i];
+        const std::uint32_t number = tab.number;
+        // Who drew on while another document was being saved is asked again.
+        const auto declined = closing->declined.find(number);
+        const bool is_given_up =
+            declined != closing->declined.end() && declined->second == tab.history.content_revision;
+        if (!tab.is_modified() || is_given_up) continue;
         switch_document(editor, i);
         return ask_save_changes(editor, number, [closing, number](Editor& editor, bool declined) {
-            if (declined) closing->declined.push_back(number);
+            const OpenDocument* tab = editor.document(number);
+            if (declined && tab) closing->declined[number] = tab->history.content_revision;
             ask_about_next(editor, closing);
         });
     }
-    for (const std::uint32_t number : closing->declined)
+    for (const auto& [number, revision] : closing->declined)
         if (OpenDocument* tab = editor.document(number)) {
-            tab->declined_revision = tab->history.content_revision;
+            tab->declined_revision = revision;
             discard_journal(*tab);
         }
     closing->then(editor);
@@ -173,11 +186,13 @@ void save_document(Editor& editor, std::uint32_t number, bool as_new, Continue t
 }
 
 void confirm_unsaved_then(Editor& editor, Continue then) {
-    if (!editor.closing.expired()) return;  // somebody asks already
-    finish_work(editor);
-    const auto closing = std::make_shared<Closing>(std::move(then));
-    editor.closing = closing;
-    ask_about_next(editor, closing);
+    after_typing(editor, [then = std::move(then)](Editor& editor) {
+        if (!editor.closing.expired()) return;  // somebody asks already
+        finish_work(editor);
+        const auto closing = std::make_shared<Closing>(then);
+        editor.closing = closing;
+        ask_about_next(editor, closing);
+    });
 }
 
 // ---- Commands
@@ -232,7 +247,7 @@ void revert_to_saved(Editor& editor) {
         {std::string(tr("Go Back").text()), std::string(tr("Cancel").text())}, on(editor, answered));
 }
 
-void close_after_asking(Editor& editor, std::uint32_t number) {
+static void ask_and_close(Editor& editor, std::uint32_t number) {
     finish_work(editor);
     const OpenDocument* tab = editor.document(number);
     if (!tab) return;
@@ -245,6 +260,10 @@ void close_after_asking(Editor& editor, std::uint32_t number) {
         const OpenDocument* tab = editor.document(number);
         if (declined || (tab && !tab->is_modified())) close_document(editor, number);
     });
+}
+
+void close_after_asking(Editor& editor, std::uint32_t number) {
+    after_typing(editor, [number](Editor& editor) { ask_and_close(editor, number); });
 }
 
 void close_shown(Editor& editor) {
