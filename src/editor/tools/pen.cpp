@@ -83,7 +83,7 @@ struct Pen final : CanvasTool {
         p.at = place(editor, p);
         next.reset();
         if (!has_begun()) {
-            continues = open_end_near(editor, p);
+            continues = open_end_near(editor, pointer);  // also where snapping would lead away from it
             if (continues) return path = continues->path, nullptr;
             // Told now, nobody loses a whole path at its end.
             if (!has_editable_layer(editor)) return {};

@@ -2,6 +2,7 @@
 
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/preferences.h"
 #include "editor/tools/new_object.h"
 #include "geometry/path_testing.h"
 
@@ -71,6 +72,18 @@ TEST(Pen, ContinuesOpenPaths) {
     editor.click({100, 200});  // closed now: a new path begins
     run(*editor, "vector::FinishTool");
     EXPECT_EQ(editor->document()->history.steps.size(), steps);
+}
+
+TEST(Pen, ContinuesBetweenWholePixels) {
+    Canvas editor(Tool::pen, {Node{.kind = PathObject{path_of("M1,1 L5.5,5.5"), {}, {}}}});
+    editor->view.zoom_to(40, {});
+    editor->view.pan_by(-editor->view.pan());
+    change_preferences([](Preferences& wanted) { wanted.snap_pixels = true; });
+    editor.click({220, 220});
+    editor.click({400, 80});
+    change_preferences([](Preferences& wanted) { wanted.snap_pixels = false; });
+    run(*editor, "vector::FinishTool");
+    EXPECT_EQ(editor.path(2), "M1,1 L5.5,5.5 L10,2");
 }
 
 TEST(Pen, KeysHelpWhileDrawing) {
