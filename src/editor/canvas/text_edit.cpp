@@ -83,12 +83,26 @@ std::size_t TextEdit::offset_at(Point page) const {
 void TextEdit::select(std::size_t new_anchor, std::size_t new_caret) {
     anchor = new_anchor;
     caret = new_caret;
+    const std::size_t size = words().size();
+    behind_caret_ = size - std::min(size, caret);
     editor_.notify();
 }
 
 void TextEdit::select_word() {
     for (const TextRange& word : ::words(words()))
         if (word.start <= caret && caret <= word.end) return select(word.start, word.end);
+}
+
+void TextEdit::resume() {
+    unmark_text();
+    const TextObject* edited = object();
+    if (!edited) return editor_.text_edit.reset();
+    // Typing and deleting leave alone what stands behind the caret.
+    const std::size_t size = plain_text(*edited).size();
+    const std::size_t at = size - std::min(size, behind_caret_);
+    if (at == caret) return;  // the words may just look different: they stay selected
+    const std::size_t whole = offset_of_position(*edited, position_of_offset(*edited, at));
+    select(whole, whole);
 }
 
 void TextEdit::replace(std::size_t start, std::size_t end, std::string_view words) {
@@ -217,7 +231,9 @@ void TextEdit::replace_and_mark_text(std::optional<Range> range, std::string_vie
     const std::string composed = typed_text(words);
     if (composed.empty() || !object()) return;
     marked_ = {caret - composed.size(), caret};
-    if (selected) caret = anchor = marked_.start + bytes(composed, selected->start);
+    if (!selected) return;
+    const std::size_t at = marked_.start + bytes(composed, selected->start);
+    select(at, at);
 }
 
 void TextEdit::unmark_text() { marked_ = {}; }
@@ -296,6 +312,17 @@ void edit_text(Editor& editor, Id text, std::optional<Point> at) {
     if (!edited) return editor.text_edit.reset();
     const std::size_t caret = at ? editor.text_edit->offset_at(*at) : plain_text(*edited).size();
     editor.text_edit->select(caret, caret);
+}
+
+bool edit_characters(Editor& editor, std::string_view key) {
+    TextEdit* typing = editor.text_edit.get();
+    if (!typing || !typing->object()) return false;
+    if (key == "v" && gui::clipboard().text().empty()) return false;
+    if (key == "delete" && typing->anchor == typing->caret) return false;
+    gui::Key pressed;
+    pressed.key = key;
+    pressed.ctrl = key != "delete";
+    return typing->press(pressed);
 }
 
 // The drawing as it was before the last step, if that made the text.

@@ -28,6 +28,7 @@ public:
     void overlay(CanvasOverlay& overlay) const;
     void select(std::size_t new_anchor, std::size_t new_caret);
     void select_word();  // around the caret
+    void resume();       // after an undo or redo, where the text changed
 
     // False: the key is for others, or types a character that comes as text.
     bool press(const gui::Key& key);
@@ -51,12 +52,16 @@ private:
 
     Editor& editor_;
     std::uint32_t document_;
-    Range marked_{};       // bytes of what an input method composes
-    Point canvas_origin_;  // in the window
+    std::size_t behind_caret_ = 0;  // bytes, when it was placed
+    Range marked_{};                // bytes of what an input method composes
+    Point canvas_origin_;           // in the window
 };
 
 // Selects the text, with the caret nearest to a point of the page, or at the end.
 void edit_text(Editor& editor, Id text, std::optional<Point> at = {});
+// While a text is typed, the menus' commands for editing mean its characters, as their keys do.
+// False: there are none to act on.
+bool edit_characters(Editor& editor, std::string_view key);
 // A text without words goes.
 void end_text_edit(Editor& editor);
 // The current step made the selected text, in which nobody has written yet.

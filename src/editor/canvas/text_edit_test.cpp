@@ -4,6 +4,7 @@
 
 #include "base/utf8.h"
 #include "document/text_edit.h"
+#include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 
@@ -112,6 +113,31 @@ TEST(TextEdit, CopiesAndPastes) {
     editor.key("ctrl-a");
     editor.key("ctrl-v");
     EXPECT_EQ(editor.words().size(), 100'000u);
+}
+
+TEST(TextEdit, MenusMeanTheCharacters) {
+    Typing editor("one two");
+    editor.typing().select(0, 3);
+    run(*editor, "vector::Cut");
+    run(*editor, "vector::Paste");
+    run(*editor, "vector::Paste");
+    EXPECT_EQ(editor.shown(), "oneone| two");
+    editor.typing().select(1, 6);
+    run(*editor, "vector::Delete");
+    EXPECT_EQ(editor.shown(), "o| two");
+    run(*editor, "vector::SelectAll");
+    run(*editor, "vector::Copy");
+    EXPECT_EQ(gui::clipboard().text(), "o two");
+}
+
+TEST(TextEdit, UndoLeavesTheCaretWhereTheTextChanged) {
+    Typing editor("hel two");
+    editor.typing().select(3, 3);
+    editor.typing().type("lo");
+    run(*editor, "vector::Undo");
+    EXPECT_EQ(editor.shown(), "hel| two");
+    run(*editor, "vector::Redo");
+    EXPECT_EQ(editor.shown(), "hello| two");
 }
 
 TEST(TextEdit, AnswersInputMethods) {

@@ -13,6 +13,7 @@
 #include "document/normalize.h"
 #include "document/selection.h"
 #include "document/text_edit.h"
+#include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/tools/new_object.h"
@@ -178,6 +179,7 @@ void paste_picture(Editor& editor) {
 }  // namespace
 
 void copy_selection(Editor& editor, bool cut) {
+    if (edit_characters(editor, cut ? "x" : "c")) return;
     if (editor.selection().empty()) return;
     const Document& drawing = editor.document()->history.state().drawing;
     const Clip clip = clip_of(drawing, editor.selection());
@@ -206,6 +208,7 @@ void copy_as_svg(Editor& editor) {
 }
 
 void paste(Editor& editor, PasteMode mode) {
+    if (mode == PasteMode::paste && edit_characters(editor, "v")) return;
     const std::string text = clipboard_text();
     if (text.size() > longest_text || !editor.document()) return;
     if (text.empty()) return paste_picture(editor);

@@ -53,6 +53,7 @@ void redo(Editor& editor) {
 }
 
 void delete_selected(Editor& editor) {
+    if (edit_characters(editor, "delete")) return;
     if (CanvasTool* tool = editor.canvas_tool(); tool && tool->step_back(editor)) return;
     if (editor.tool == Tool::direct && !editor.selected_points.empty()) return delete_points(editor);
     const auto count = static_cast<std::uint32_t>(editor.selection().size());

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "document/selection.h"
+#include "editor/canvas/text_edit.h"
 #include "editor/editor.h"
 
 namespace {
@@ -57,6 +58,7 @@ std::optional<std::string> key_of(const Node& node, SameAttribute attribute) {
 }  // namespace
 
 void select_all(Editor& editor) {
+    if (edit_characters(editor, "a")) return;
     const Document* drawing = drawing_of(editor);
     editor.select(drawing ? selectable_ids_in_rect(*drawing) : std::vector<Id>());
 }

@@ -122,9 +122,7 @@ struct TextTool final : CanvasTool {
     void finish(Editor& editor) override { end_text_edit(editor); }
     // After an undo people go on typing, if the text is still there: their letters are no commands.
     void abandon(Editor& editor) override {
-        if (!editor.text_edit) return;
-        editor.text_edit->unmark_text();
-        edit_text(editor, editor.text_edit->text);
+        if (editor.text_edit) editor.text_edit->resume();
     }
     void options(Editor& editor, ContextBar& bar) const override {
         const auto style = shown_text_style(editor);
