@@ -10,9 +10,12 @@ constexpr std::size_t most_bytes = 64 << 20;
 
 Result<std::string> write_editing_data(const Document& document) {
     std::string text = json::write(document);
-    if (const auto again = read_editing_data(text); !again)
-        return fail(export_error::encoding("the editing data would not open again: " + again.error().message));
+    if (const auto again = read_editing_data(text); !again) return fail(would_not_open(again.error()));
     return text;
+}
+
+Error would_not_open(const Error& why) {
+    return export_error::encoding("the editing data would not open again: " + why.message);
 }
 
 Result<Document> read_editing_data(std::string_view text) {

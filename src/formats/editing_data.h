@@ -6,4 +6,5 @@
 
 // Fails when the text would not open again.
 Result<std::string> write_editing_data(const Document& document);
+Error would_not_open(const Error& why);
 Result<Document> read_editing_data(std::string_view text);

@@ -149,8 +149,7 @@ SvgConversion::MaybeNode SvgConversion::mask_content(const XmlElement& mask, con
     return content;
 }
 
-void SvgConversion::add_markers(const Path& path, const SvgStyle& style, const SvgViewport& viewport, double width,
-                                Nodes& nodes) {
+void SvgConversion::add_markers(const Path& path, const SvgStyle& style, const SvgViewport& viewport, Nodes& nodes) {
     const XmlElement* markers[3];
     const SvgProperty properties[] = {SvgProperty::marker_start, SvgProperty::marker_mid, SvgProperty::marker_end};
     for (int i = 0; i != 3; ++i)
@@ -165,16 +164,24 @@ void SvgConversion::add_markers(const Path& path, const SvgStyle& style, const S
         double angle = style.length(orient, 1) * std::numbers::pi / 180;
         if (orient.starts_with("auto")) angle = direction(all[i]);
         if (orient == "auto-start-reverse" && is_start) angle += std::numbers::pi;
-        if (MaybeNode node = convert_marker(*marker, viewport, width, all[i].at, angle))
+        if (MaybeNode node = convert_marker(*marker, style, viewport, all[i].at, angle))
             nodes.push_back(std::move(*node));
     }
 }
 
-SvgConversion::MaybeNode SvgConversion::convert_marker(const XmlElement& marker, const SvgViewport& viewport,
-                                                       double stroke_width, Point at, double angle) {
+SvgConversion::MaybeNode SvgConversion::convert_marker(const XmlElement& marker, const SvgStyle& line,
+                                                       const SvgViewport& viewport, Point at, double angle) {
     const Reference following(*this, marker);
     if (!following || !budget_.take_size(1)) return {};
-    const SvgStyle style = style_of(marker, {});
+    const auto color = [&](SvgProperty property, std::string_view usual) {
+        const bool is_current = line[property] == "currentColor";
+        const std::string_view own = line[is_current ? SvgProperty::color : property];
+        return !own.empty() ? own : is_current ? "black" : usual;
+    };
+    SvgStyle outer;
+    outer.context_fill = color(SvgProperty::fill, "black");
+    outer.context_stroke = color(SvgProperty::stroke, "none");
+    const SvgStyle style = style_of(marker, outer);
     const double width = style.length(marker["markerWidth"], viewport.width, 3);
     const double height = style.length(marker["markerHeight"], viewport.height, 3);
     if (!(width > 0) || !(height > 0)) return {};
@@ -182,7 +189,8 @@ SvgConversion::MaybeNode SvgConversion::convert_marker(const XmlElement& marker,
     if (!view) return {};
     const Point reference =
         *view * Point{style.length(marker["refX"], viewport.width), style.length(marker["refY"], viewport.height)};
-    const double scale = marker["markerUnits"] == "userSpaceOnUse" ? 1 : stroke_width;
+    const double scale =
+        marker["markerUnits"] == "userSpaceOnUse" ? 1 : line.length(SvgProperty::stroke_width, viewport.diagonal(), 1);
 
     Node content = make_node(Group{convert_children(marker, style, viewport)});
     if (std::get<Group>(content.kind).children.empty()) return {};

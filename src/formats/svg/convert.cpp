@@ -230,8 +230,7 @@ SvgConversion::MaybeNode SvgConversion::convert_shape(const XmlElement& element,
     }
     const bool has_markers = element.name != "rect" && element.name != "circle" && element.name != "ellipse";
     Nodes markers;
-    if (has_markers && style.is_visible())
-        add_markers(*path, style, viewport, style.length(SvgProperty::stroke_width, viewport.diagonal(), 1), markers);
+    if (has_markers && style.is_visible()) add_markers(*path, style, viewport, markers);
     object.path = std::move(*path);
     Node node = make_node(std::move(object));
     node.visible = style.is_visible();

@@ -58,8 +58,8 @@ private:
     MaybeNode convert_picture(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
     MaybeNode picture_content(std::string_view reference, Rect& size);
     MaybeNode nested_drawing(std::string_view bytes, Rect& size);
-    void add_markers(const Path& path, const SvgStyle& style, const SvgViewport& viewport, double width, Nodes& nodes);
-    MaybeNode convert_marker(const XmlElement& marker, const SvgViewport& viewport, double width, Point at,
+    void add_markers(const Path& path, const SvgStyle& style, const SvgViewport& viewport, Nodes& nodes);
+    MaybeNode convert_marker(const XmlElement& marker, const SvgStyle& line, const SvgViewport& viewport, Point at,
                              double angle);
 
     // Opacity, blending, clip path, mask and transform of any element.

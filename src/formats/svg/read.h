@@ -4,6 +4,8 @@
 #include "document/node.h"
 #include "formats/formats.h"
 
+constexpr std::size_t largest_svg = 64 << 20;  // in bytes; larger files are refused
+
 // Also compressed ones. A file that we wrote with its editing data gives the very drawing that it was made from.
 Result<Document> import_svg(std::string_view bytes);
 // The file's text, which lies in `unpacked` when it was compressed.

@@ -78,6 +78,11 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<marker id="m" markerWidth="1" markerHeight="1" refX=".5" refY=".5"><rect width="1" height="1" fill="red"/></marker>
             <path d="M1.5 .5H4.5H7.5" marker-start="url(#m)" marker-end="url(#m)" fill="none"/>)svg",
          ".r.....r.."},
+        {"markers in the colour of their line",
+         R"svg(<marker id="m" markerWidth="1" markerHeight="1" refX=".5" refY=".5"><rect width="1" height="1" fill="context-stroke"/></marker>
+            <g color="red"><path d="M1.5 .5H4.5" stroke="currentColor" marker-end="url(#m)" fill="none"/></g>
+            <path d="M6 .5H8.5" stroke="hsl(240deg 100% 50%)" marker-end="url(#m)" fill="none"/>)svg",
+         ".?rrr.bbb."},
         {"pictures", "<image width='4' height='2' y='-.5' preserveAspectRatio='none' href='" + png_url() + "'/>",
          "r??b......"},
         {"pictures without a type", "<image width='2' height='1' href='data:;" + png_url().substr(15) + "'/>",
@@ -128,6 +133,19 @@ TEST(SvgRead, KeepsObjectsEditable) {
     EXPECT_EQ(runs[1].style.size, 32);
     EXPECT_EQ(nodes[1]->opacity, 0.5f);
     EXPECT_EQ(runs[1].style.fill, Paint(Solid{{1, 0, 0, 0.25f}}));
+}
+
+TEST(SvgRead, TextsLieWhereTheDrawingLies) {
+    const auto document = import_svg(
+        svg("<text>a</text>", R"svg(width="100" height="50" viewBox="0 0 50 50" preserveAspectRatio="xMaxYMin")svg"));
+    EXPECT_EQ(children(*document->layers[0])->front()->transform, translation({50, 0}));
+}
+
+TEST(SvgRead, PackedFilesMayBePadded) {
+    const std::string packed = *from_base64("H4sIAAAAAAACA7MpLktXKM9MKcmwVTJXUshIzUzPKLFVMlTStwMAYsf+HRsAAAA=");
+    for (const std::string& file : {packed, packed + std::string(9, '\0')})
+        EXPECT_EQ(import_svg(file)->artboards[0].rect, (Rect{0, 0, 7, 1}));
+    EXPECT_FALSE(import_svg(packed + packed)) << "two packed texts are one";
 }
 
 // Large files are converted by many threads.

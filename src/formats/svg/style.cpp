@@ -75,6 +75,8 @@ void SvgStyle::set(std::string_view name, std::string_view value) {
     if (name == "marker")
         for (const SvgProperty each : {SvgProperty::marker_start, SvgProperty::marker_mid, SvgProperty::marker_end})
             values[static_cast<std::size_t>(each)] = value;
+    if (value == "context-fill") value = context_fill;
+    if (value == "context-stroke") value = context_stroke;
     const std::size_t property = find_name(name);
     const bool paints = property == static_cast<std::size_t>(SvgProperty::fill) ||
                         property == static_cast<std::size_t>(SvgProperty::stroke);

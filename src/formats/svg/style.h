@@ -45,6 +45,7 @@ enum class SvgProperty : std::uint8_t {
 struct SvgStyle {
     std::array<std::string_view, static_cast<std::size_t>(SvgProperty::count)> values;
     double em = 12;
+    std::string_view context_fill = "none", context_stroke = "none";  // in markers: of the line that they mark
 
     std::string_view operator[](SvgProperty property) const { return values[static_cast<std::size_t>(property)]; }
     void set(std::string_view name, std::string_view value);

@@ -153,7 +153,9 @@ std::optional<TextObject> text_object(const XmlElement& element) {
 
 Nodes import_svg_texts(const XmlTree& tree, Document& document) {
     const Rect page = document.artboards.empty() ? Rect{0, 0, 100, 100} : document.artboards.front().rect;
-    const Transform root = fit_view_box(tree.root()["viewBox"], "", page.width(), page.height()).value_or(Transform());
+    const Transform root =
+        fit_view_box(tree.root()["viewBox"], tree.root()["preserveAspectRatio"], page.width(), page.height())
+            .value_or(Transform());
     Nodes nodes;
     Surroundings above{.transform = root};
     for (const XmlElement& element : tree.elements) {

@@ -58,6 +58,7 @@ std::optional<Color> function_color(std::string_view function, ValueReader in) {
             if (i < 3) return {};
             break;
         }
+        if (in.left.starts_with("deg")) in.left.remove_prefix(3);
         const bool percent = in.read('%');
         if (percent) values[i] /= 100;
         if (!percent && is_rgb && i < 3) values[i] /= 255;

@@ -6,11 +6,13 @@
 #include <unordered_set>
 
 #include "base/base64.h"
+#include "base/export_error.h"
 #include "base/overloaded.h"
 #include "document/assets.h"
 #include "document/bounds.h"
 #include "formats/editing_data.h"
 #include "formats/svg/markup.h"
+#include "formats/svg/read.h"
 #include "geometry/path_bounds.h"
 #include "pictures/exif.h"
 #include "raster/color_code.h"
@@ -506,7 +508,10 @@ Result<std::string> write_svg(const Document& document, const SvgOptions& option
         if (!written) return written;
         data = std::move(*written);
     }
-    return SvgWriter(document, options).write(data);
+    std::string file = SvgWriter(document, options).write(data);
+    if (options.editable && file.size() > largest_svg)
+        return fail(would_not_open(export_error::limit(ExportErrorLimit::input_size)));
+    return file;
 }
 
 Result<std::string> write_svg_file(const ExportJob& job) {

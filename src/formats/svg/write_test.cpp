@@ -118,6 +118,11 @@ TEST(SvgWrite, EditingDataHasToOpenAgain) {
     EXPECT_THAT(write_svg(document, {.editable = &document}).error().message,
                 testing::StartsWith(
                     "encoding failed: the editing data would not open again: the file is not a valid editing data"));
+
+    Document large = drawing({layer(1, {})});
+    large.layers.edit(0).edit().name.assign(50 << 20, 'a');  // opens by itself, but not as part of an SVG file
+    EXPECT_EQ(write_svg(document, {.editable = &large}).error().message,
+              "encoding failed: the editing data would not open again: the file exceeds a limit: input size");
 }
 
 }  // namespace
