@@ -331,6 +331,24 @@ static const DocumentState* state_before(const History& history, Id text) {
     return last && !find_node(last->drawing, text) ? last : nullptr;
 }
 
+// The drawing as it was before the text was made, if only the text's words have changed since.
+static const DocumentState* state_before_words(const History& history, Id text) {
+    for (std::size_t i = history.current; i != 0; --i) {
+        const DocumentState *before = history.steps[i - 1].in_memory(), *made = history.steps[i].in_memory();
+        if (!before || !made) return nullptr;
+        if (find_node(before->drawing, text)) continue;
+        DocumentState now = history.state();
+        const auto first = find_node(made->drawing, text);
+        Node* node = find_node_mut(now.drawing, text);
+        const TextObject* first_text = first ? std::get_if<TextObject>(&first->node->kind) : nullptr;
+        TextObject* now_text = node ? std::get_if<TextObject>(&node->kind) : nullptr;
+        if (!first_text || !now_text) return nullptr;
+        now_text->paragraphs = first_text->paragraphs;
+        return now == *made ? before : nullptr;
+    }
+    return nullptr;
+}
+
 bool awaits_words(const History& history) {
     if (history.selection.size() != 1) return false;
     const auto found = find_node(history.state().drawing, history.selection[0]);
@@ -343,8 +361,8 @@ void end_text_edit(Editor& editor) {
     if (!ended) return;
     if (const TextObject* edited = ended->object(); edited && is_blank(plain_text(*edited)))
         edit(editor, tr("Delete"), [&](Edit& e) {
-            // A shape that made room for a text comes back when nobody wrote in it.
-            if (const DocumentState* before = state_before(editor.document()->history, ended->text))
+            // A shape that made room for a text comes back when no words are left in it.
+            if (const DocumentState* before = state_before_words(editor.document()->history, ended->text))
                 e.state = *before;
             else
                 delete_selection(e.drawing(), {&ended->text, 1});

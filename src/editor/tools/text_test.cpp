@@ -79,13 +79,17 @@ TEST(TextTool, WritesInBoxesInShapesAndAlongPaths) {
     EXPECT_TRUE(std::holds_alternative<ShapeFrame>(editor.text(8).frame));
 }
 
-TEST(TextTool, AShapeComesBackWhenNobodyWritesInIt) {
-    Canvas editor({square({300, 300, 400, 400})});
-    editor.click({350, 350});
-    EXPECT_FALSE(find_node(editor.drawing(), 2));
-    editor.stage.key("escape");
-    EXPECT_TRUE(find_node(editor.drawing(), 2));
-    EXPECT_FALSE(find_node(editor.drawing(), 3));
+TEST(TextTool, AShapeComesBackWhenNoWordsAreLeftInIt) {
+    for (const std::string_view typed : {"", "a"}) {
+        Canvas editor({square({300, 300, 400, 400})});
+        editor.click({350, 350});
+        EXPECT_FALSE(find_node(editor.drawing(), 2));
+        editor.stage.type(typed);
+        editor.stage.key("backspace");
+        editor.stage.key("escape");
+        EXPECT_TRUE(find_node(editor.drawing(), 2)) << typed;
+        EXPECT_FALSE(find_node(editor.drawing(), 3)) << typed;
+    }
 }
 
 TEST(TextTool, ADragOnAShapeDrawsABoxOverIt) {
