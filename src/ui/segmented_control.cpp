@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "gui/core/app.h"
 #include "gui/element/window.h"
 #include "ui/colors.h"
 #include "ui/fit_label.h"
@@ -92,7 +93,8 @@ El SegmentedControl::segment(std::size_t index, Focus focus, bool whole_label) c
     return segment.on_mouse_down([focus, index, tells = !chosen || repeats, change = on_change](Mouse& mouse, Window& window) {
         mouse.prevent_default();
         window.focus(focus);
-        if (tells && change) change(index, window);
+        // After the field that loses the focus has handed over what was typed.
+        if (tells && change) defer([=, &window] { change(index, window); });
     });
 }
 

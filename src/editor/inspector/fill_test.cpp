@@ -89,7 +89,7 @@ TEST(Mixer, TakesColoursApartAndPutsThemTogether) {
 TEST(Mixer, ChangesOneComponent) {
     TestEditor editor({red_box({0, 0, 10, 10})});
     editor->select({2});
-    mix_fill(*editor, {1, 0, 0, 0.5f}, 2, 255);
+    mix_fill(*editor, {1, 0, 0, 0.5f}, ColorModel::rgb, 2, 255);
     EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{{1, 0, 1, 1}}));
 }
 

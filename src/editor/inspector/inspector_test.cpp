@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "document/appearance.h"
 #include "document/bounds.h"
 #include "document/drawing_testing.h"
 #include "editor/commands/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/inspector/fill.h"
+#include "editor/inspector/mixer.h"
 #include "editor/inspector/nothing_selected.h"
 #include "editor/preferences.h"
 #include "ui/testing.h"
@@ -64,6 +67,24 @@ TEST_F(InspectorTest, GivesWhatWasTypedToTheObjectsThatWereSelected) {
     EXPECT_EQ(node_world_bounds(editor.drawing(), 2, Extent::geometric)->width(), 40);
     EXPECT_EQ(node_world_bounds(editor.drawing(), 3, Extent::geometric)->width(), 100);
     EXPECT_EQ(editor->selection(), std::vector<Id>{3});
+}
+
+TEST_F(InspectorTest, TakesWhatWasTypedBeforeAClickOnAChoice) {
+    change_preferences([](Preferences& p) { p.advanced = true; });
+    editor->mixer_model = ColorModel::cmyk;
+    editor->select({2});
+    choose_fill(*editor, {1, 0, 0, 1});
+    editor.stage.settle();
+    const auto fill = [&] { return first_visible_fill(*appearance(editor.node(2))); };
+
+    type("mixer-2-3", "100");
+    editor.stage.click("mixer/#0");  // which has no fourth component
+    EXPECT_EQ(editor->mixer_model, ColorModel::rgb);
+    EXPECT_EQ(fill()->paint, Paint(Solid{{0, 0, 0, 1}}));
+
+    type("mixer-0-0", "255");
+    editor.stage.click("fill-kind/#0");
+    EXPECT_FALSE(fill());
 }
 
 TEST_F(InspectorTest, KeepsTheNotesOfObjects) {

@@ -78,10 +78,10 @@ void set_mixer_model(Editor& editor, ColorModel model) {
     editor.notify();
 }
 
-void mix_fill(Editor& editor, const Color& color, std::size_t component, double value) {
-    std::vector<double> components = color_components(color, editor.mixer_model);
+void mix_fill(Editor& editor, const Color& color, ColorModel model, std::size_t component, double value) {
+    std::vector<double> components = color_components(color, model);
     components[component] = value;
-    choose_fill(editor, color_from(components, editor.mixer_model));
+    choose_fill(editor, color_from(components, model));
 }
 
 El color_mixer(Editor& editor, const Color& color) {
@@ -94,7 +94,7 @@ El color_mixer(Editor& editor, const Color& color) {
                         .label = field.letter,
                         .unit = field.unit,
                         .decimals = 0,
-                        .on_change = on_selected(editor, mix_fill, color, i)};
+                        .on_change = on_selected(editor, mix_fill, color, model, i)};
     });
     const El models =
         row()

@@ -21,4 +21,4 @@ std::string color_code(const Color& color);  // "#FF8000", or "#FF800080" when i
 gui::El color_mixer(Editor& editor, const Color& color);
 void set_mixer_model(Editor& editor, ColorModel model);
 // The selection and new shapes get the colour with one component changed.
-void mix_fill(Editor& editor, const Color& color, std::size_t component, double value);
+void mix_fill(Editor& editor, const Color& color, ColorModel model, std::size_t component, double value);
