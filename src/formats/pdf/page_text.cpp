@@ -11,6 +11,12 @@ constexpr int unseen = 3;
 // Between the pieces of one text, in sizes of its letters.
 constexpr double most_overlap = 0.3, widest_kerning = 0.2, widest_space = 1.5;
 
+// Whether a piece stands on the same line as the one before, and right behind it.
+bool follows(Point start, Point end, double size) {
+    const double gap = start.x - end.x;
+    return std::abs(start.y - end.y) < 0.2 * size && gap >= -most_overlap * size && gap < widest_space * size;
+}
+
 std::string without_controls(std::string_view text) {
     std::string out;
     for (std::size_t at = 0; at != text.size();) {
@@ -129,7 +135,7 @@ void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
     const double scale = std::sqrt(std::abs(placed.determinant())),
                  size = std::abs(state.font_size) * std::max(scale, 1e-6);
     if (is_blank(text) || !(size >= 0.5) || size >= 5000) {
-        if (last_text_) {
+        if (last_text_ && follows(start, last_text_->end, size)) {
             last_text_->end = end;
             last_text_->space_pending = true;
         }
@@ -167,9 +173,7 @@ bool PdfPageReader::continue_text(const std::string& text, const LastText& now, 
     const double gap = start.x - last.end.x;
     const bool same_look = last.family == now.family && last.size == now.size && last.bold == now.bold &&
                            last.italic == now.italic && last.colour == now.colour && last.pattern == now.pattern;
-    if (!same_look || last.node >= nodes_.size() || !(std::abs(start.y - last.end.y) < 0.2 * size) ||
-        !(gap >= -most_overlap * size) || !(gap < widest_space * size))
-        return false;
+    if (!same_look || last.node >= nodes_.size() || !follows(start, last.end, size)) return false;
 
     Node* node = &nodes_[last.node];
     if (auto* group = std::get_if<ClipGroup>(&node->kind)) node = &group->children.edit(0).edit();

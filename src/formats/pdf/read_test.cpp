@@ -73,6 +73,7 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
         {"BT /F 12 Tf 10 700 Td [(Hel) -150 (lo)] TJ 0 -14 Td (next) Tj ET", "[Hello][next]"},
         {"BT /A 12 Tf 10 700 Td [(Hel) -250 (lo)] TJ ET", "[Hel lo]"},  // its code 32 is no space
         {"BT /F 12 Tf 10 700 Td (a) Tj [-250 (b) -5000 (c)] TJ [-5000] TJ (d) Tj ET", "[a b][c][d]"},
+        {"BT /F 12 Tf 10 700 Td (a) Tj 0 -14 Td (\\001) Tj (b) Tj ET", "[a][b]"},  // a sign that has no text
         {"BT /F 12 Tf 3 Tr 10 700 Td (unseen) Tj ET", ""},
     };
     for (const auto& c : cases) EXPECT_EQ(texts(drawn(c.content)), c.expected) << c.content;
