@@ -8,6 +8,7 @@
 #include "editor/commands/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/inspector/fill.h"
+#include "editor/inspector/geometry.h"
 #include "editor/inspector/mixer.h"
 #include "editor/inspector/nothing_selected.h"
 #include "editor/preferences.h"
@@ -55,6 +56,16 @@ TEST_F(InspectorTest, ShowsWhatTheSelectionHas) {
         for (const char* id : c.shown) EXPECT_TRUE(editor.stage.shows(id)) << c.name << ": " << id;
         for (const char* id : c.hidden) EXPECT_FALSE(editor.stage.shows(id)) << c.name << ": " << id;
     }
+}
+
+TEST_F(InspectorTest, PlacesByTheReferencePointThatWasChosenBeforeTyping) {
+    editor->select({2});
+    set_reference_point(*editor, 0);
+    editor.stage.settle();
+    type("geo-x", "40");
+    editor.stage.click("ref#8");
+    editor.stage.click("geo-y");
+    EXPECT_EQ(editor->selection_bounds()->x0, 40);
 }
 
 TEST_F(InspectorTest, GivesWhatWasTypedToTheObjectsThatWereSelected) {
