@@ -79,7 +79,7 @@ std::optional<FilledPath> SvgConversion::clip_outline(const XmlElement& clip, co
     if (!unit) return {};
     const SvgStyle style = style_of(clip, {});
     std::vector<FilledPath> paths;
-    const Transform place = *unit * read_svg_transform(style[SvgProperty::transform]);
+    const Transform place = *unit * svg_transform(style, viewport);
     for (const XmlElement& child : clip) collect_clip(child, style, viewport, place, paths);
     FilledPath all;
     if (paths.size() == 1)
@@ -100,7 +100,7 @@ void SvgConversion::collect_clip(const XmlElement& element, const SvgStyle& pare
     if (element.name.empty() || !budget_.take_size(1)) return;
     const SvgStyle style = style_of(element, parent);
     if (style[SvgProperty::display] == "none" || !style.is_visible()) return;
-    const Transform place = parent_place * read_svg_transform(style[SvgProperty::transform]);
+    const Transform place = parent_place * svg_transform(style, viewport);
     if (element.name == "use") {
         const XmlElement* target = find(element.href(), "");
         if (!target) return;

@@ -152,7 +152,7 @@ SvgConversion::MaybeNode SvgConversion::convert_styled(const XmlElement& element
         node = convert_shape(element, style, viewport);
     }
     if (!node) return {};
-    return finish(element, style, std::move(*node), viewport, read_svg_transform(style[SvgProperty::transform]));
+    return finish(element, style, std::move(*node), viewport, svg_transform(style, viewport));
 }
 
 SvgConversion::MaybeNode SvgConversion::convert_switch(const XmlElement& element, const SvgStyle& style,
@@ -180,9 +180,7 @@ SvgConversion::MaybeNode SvgConversion::convert_use(const XmlElement& element, c
             return target->name == "svg" && target->find(name) ? (*target)[name] : "100%";
         };
         node = convert_view(*target, inner, viewport, {size("width"), size("height"), {}});
-        if (node)
-            node =
-                finish(*target, inner, std::move(*node), viewport, read_svg_transform(inner[SvgProperty::transform]));
+        if (node) node = finish(*target, inner, std::move(*node), viewport, svg_transform(inner, viewport));
     } else {
         node = convert(*target, style, viewport);
     }

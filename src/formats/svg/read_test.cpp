@@ -48,6 +48,9 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          "??rr......"},
         {"units and transforms",
          R"svg(<g transform="translate(1) scale(2, 1)"><rect width="0.75pt" height="1em"/></g>)svg", ".kk......."},
+        {"transforms of style sheets",
+         R"svg(<rect x="2" width="2" height="1" style="transform: translate(3px, 0px) rotate(180deg); transform-origin: 2px 50%"/>)svg",
+         "...kk....."},
         {"references",
          R"svg(<defs><g id="a"><rect width="2" height="1"/></g><symbol id="s" viewBox="0 0 4 4" preserveAspectRatio="none">
             <rect width="2" height="9"/></symbol></defs><use xlink:href="#a" x="1" fill="red"/>

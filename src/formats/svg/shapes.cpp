@@ -77,3 +77,17 @@ Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewpo
     }
     return {};
 }
+
+Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport) {
+    const Transform transform = read_svg_transform(style[SvgProperty::transform]);
+    ValueReader in{style[SvgProperty::transform_origin]};
+    if (in.at_end()) return transform;
+    const auto next = [&](double whole) {
+        const std::string_view place = in.piece();
+        if (place == "left" || place == "top") return 0.0;
+        if (place == "right" || place == "bottom") return whole;
+        return style.length(place, whole, whole / 2);
+    };
+    const double x = next(viewport.width), y = next(viewport.height);
+    return translation({x, y}) * transform * translation({-x, -y});
+}

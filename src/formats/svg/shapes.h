@@ -14,3 +14,4 @@ struct SvgViewport {
 // Empty for other elements, and for shapes without room.
 Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
 Path rectangle_path(const Rect& rect);
+Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport);

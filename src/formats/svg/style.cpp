@@ -14,7 +14,7 @@ constexpr std::string_view names[] = {
     "visibility",        "clip-path",      "display",
     "isolation",         "mask",           "mix-blend-mode",
     "opacity",           "overflow",       "stop-color",
-    "stop-opacity",      "transform",
+    "stop-opacity",      "transform",      "transform-origin",
 };
 constexpr std::size_t inherited = static_cast<std::size_t>(SvgProperty::clip_path);
 static_assert(std::size(names) == static_cast<std::size_t>(SvgProperty::count));

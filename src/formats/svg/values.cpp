@@ -157,7 +157,9 @@ Transform read_svg_transform(std::string_view text) {
         if (function.empty() || !in.read('(')) return {};
         std::array<double, 6> n{};
         std::size_t count = 0;
-        while (count != n.size() && in.read(n[count])) ++count;
+        for (; count != n.size() && in.read(n[count]); ++count)
+            for (const std::string_view unit : {"px", "deg"})  // as style sheets write them
+                if (in.left.starts_with(unit)) in.left.remove_prefix(unit.size());
         if (!in.read(')') || count == 0) return {};
         const double radians = n[0] * std::numbers::pi / 180;
         if (function == "matrix" && count == 6)
