@@ -102,7 +102,8 @@ void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& win
 void scroll_canvas(Editor& editor, gui::Wheel& wheel, gui::Window& window) {
     wheel.stop();
     if (wheel.ctrl || wheel.alt || wheel.meta)
-        editor.view.wheel_zoom(-wheel.by.y, wheel.at - editor.canvas_at);
+        // With Alt, X11 reports the wheel as turned sideways.
+        editor.view.wheel_zoom(wheel.by.y != 0 ? -wheel.by.y : -wheel.by.x, wheel.at - editor.canvas_at);
     else if (wheel.shift && wheel.by.x == 0)
         editor.view.pan_by({-wheel.by.y, 0});
     else

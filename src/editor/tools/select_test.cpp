@@ -228,6 +228,8 @@ TEST(ViewTools, MoveAndZoomTheView) {
     EXPECT_NEAR(under.y, 200, 1e-6);
     c.stage.wheel("canvas", {0, 100}, {.ctrl = true});
     EXPECT_LT(c->view.zoom(), 1.5);
+    c.stage.wheel("canvas", {-200, 0}, {.alt = true});
+    EXPECT_GT(c->view.zoom(), 1.5);
 }
 
 TEST(ViewTools, WhatIsDraggedStaysUnderThePointerWhileTheViewScrolls) {
