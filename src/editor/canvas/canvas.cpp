@@ -79,7 +79,8 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
                       const bool goes_on = editor.drag || editor.pan_from;
                       if (mouse.kind == gui::Mouse::move && (goes_on || editor.pointer))
                           move_on_canvas(editor, mouse, window);
-                      if (mouse.kind == gui::Mouse::up && goes_on) release_on_canvas(editor, mouse, window);
+                      if (mouse.kind == gui::Mouse::up && goes_on && mouse.button != gui::MouseButton::right)
+                          release_on_canvas(editor, mouse, window);
                   }));
 }
 

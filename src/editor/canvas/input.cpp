@@ -66,9 +66,11 @@ void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) 
     editor.notify();
 }
 
-void select_for_menu(Editor& editor, const gui::Mouse& mouse) {
+void select_for_menu(Editor& editor, gui::Mouse& mouse) {
+    // A menu would take the release at the end of a drag for a choice.
+    if (editor.drag || editor.pan_from) return mouse.stop();
     const CanvasTool* tool = editor.canvas_tool();
-    if (!editor.document() || editor.text_edit || editor.drag || (tool && tool->has_begun())) return;
+    if (!editor.document() || editor.text_edit || (tool && tool->has_begun())) return;
     const Pointer p = pointer_at(editor, mouse.at - editor.canvas_at);
     const auto hit = editor.objects().query_point(p.at, p.hit_tolerance());
     if (!hit) return;

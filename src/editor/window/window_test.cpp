@@ -169,6 +169,21 @@ TEST_F(WindowTest, OffersCommandsAtThePointer) {
     EXPECT_EQ(editor->selection().size(), 4u);
 }
 
+TEST_F(WindowTest, ADragGoesOnWithoutAMenuWhenTheRightButtonIsPressed) {
+    add_square({250, 250, 350, 350});
+    const auto at = [&](Point point) { return editor->canvas_at + editor->view.to_screen(point); };
+    stage.press(at({300, 300}));
+    stage.move(at({320, 320}));
+    stage.press(at({320, 320}), gui::MouseButton::right);
+    stage.release();
+    EXPECT_TRUE(editor->drag);
+    EXPECT_FALSE(stage.shows("context-menu-canvas/Delete"));
+    stage.move(at({400, 400}));
+    stage.release();
+    EXPECT_FALSE(editor->drag);
+    EXPECT_EQ(editor.step(), "Move");
+}
+
 TEST_F(WindowTest, FillsTheMenus) {
     const auto menu = [](const char* name) -> const std::vector<gui::MenuItem>& {
         return std::ranges::find(gui::menus(), name, [](const gui::AppMenu& m) { return m.name.english(); })->items;
