@@ -13,6 +13,7 @@
 #include "editor/inspector/shape.h"
 #include "editor/inspector/stroke.h"
 #include "editor/preferences.h"
+#include "gui/element/window.h"
 
 using namespace gui;
 
@@ -70,7 +71,10 @@ const Stroke* Inspected::stroke() const { return look ? first_visible_stroke(*lo
 
 El inspector(Editor& editor) {
     const Inspected inspected = inspect(editor);
-    El all = col();
+    // Buttons leave the focus where it is. What was typed counts before what they do.
+    El all = col().on_mouse_down([](Mouse& mouse, Window& window) {
+        if (mouse.prevented && window.focus_in_field() && !window.focus_in_modal()) window.focus({});
+    });
     for (const Section& section : sections)
         if (section.shows(inspected)) all.add(section.render(editor, inspected));
     return all;

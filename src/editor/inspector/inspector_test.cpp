@@ -98,6 +98,24 @@ TEST_F(InspectorTest, TakesWhatWasTypedBeforeAClickOnAChoice) {
     EXPECT_FALSE(fill());
 }
 
+TEST_F(InspectorTest, TakesWhatWasTypedBeforeAClickOnAButton) {
+    editor->select({2});
+    editor.stage.settle();
+    type("stroke-width", "8");
+    editor.stage.click("stroke-none");
+    editor.stage.window().focus({});
+    editor.stage.settle();
+    EXPECT_FALSE(first_visible_stroke(*appearance(editor.node(2))));
+
+    editor->reference_point = 0;
+    editor.stage.settle();
+    type("geo-x", "10");
+    editor.stage.click("reference-point/ref#8");
+    editor.stage.window().focus({});
+    editor.stage.settle();
+    EXPECT_EQ(node_world_bounds(editor.drawing(), 2, Extent::geometric)->x0, 10);
+}
+
 TEST_F(InspectorTest, KeepsTheNotesOfObjects) {
     change_preferences([](Preferences& p) { p.advanced = true; });
     editor->select({4});
