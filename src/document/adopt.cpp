@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <optional>
 #include <unordered_map>
 
 #include "document/assets.h"
@@ -39,8 +40,12 @@ private:
             const auto [renamed, is_new] = new_ids_.emplace(id, free_id_);
             if (is_new) {
                 Definition definition = *found->second;
-                definition.id = free_id_++;
-                waiting_.push_back(std::move(definition));
+                if (const auto same = own_id(definition)) {
+                    renamed->second = *same;
+                } else {
+                    definition.id = free_id_++;
+                    waiting_.push_back(std::move(definition));
+                }
             }
             id = renamed->second;
         }
@@ -55,6 +60,15 @@ private:
         }
 
     private:
+        // Of one that the document has already, as when its own objects are pasted.
+        std::optional<Id> own_id(Definition definition) const {
+            for (const Shared<Definition>& own : own_) {
+                definition.id = own->id;
+                if (definition == *own) return own->id;
+            }
+            return {};
+        }
+
         List<Definition>& own_;
         std::unordered_map<Id, const Definition*> theirs_;
         std::unordered_map<Id, Id> new_ids_;

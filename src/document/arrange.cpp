@@ -1,5 +1,6 @@
 #include "document/arrange.h"
 
+#include "document/adopt.h"
 #include "document/create.h"
 #include "document/selection.h"
 #include "document/transform.h"
@@ -73,10 +74,10 @@ std::optional<Id> add_to_editable_layer(Document& document, std::size_t layer, N
 }
 
 std::vector<Id> paste_nodes(Document& document, const Clip& clip, const PasteTarget& target) {
-    if (!clip.assets.empty()) document.assets.edit().insert(clip.assets.begin(), clip.assets.end());
+    const Document source{.symbols = clip.symbols, .patterns = clip.patterns, .assets = clip.assets};
     Nodes copies;
     std::vector<Id> pasted;
-    for (const Shared<Node>& node : clip.nodes) {
+    for (const Shared<Node>& node : adopt_nodes(document, source, clip.nodes)) {
         Node copy = copy_with_new_ids(document, *node);
         copy.transform = translation(target.offset) * copy.transform;
         pasted.push_back(copy.id);

@@ -1,4 +1,4 @@
-// Copied objects on the clipboard, with the pictures that they show.
+// Copied objects on the clipboard, with the pictures, symbols and patterns that they show.
 #pragma once
 
 #include <string>
@@ -11,6 +11,8 @@ struct Clip {
     std::uint32_t format = 1;
     Nodes nodes;
     Assets assets;
+    List<Symbol> symbols;
+    List<PatternDef> patterns;
 
     bool operator==(const Clip&) const = default;
     static const json::Record& record();

@@ -37,16 +37,18 @@ constexpr std::size_t longest_typed_text = 10'000;  // characters
 
 // The objects as they stand on the page, whatever held them.
 Clip clip_of(const Document& drawing, std::span<const Id> ids) {
-    Clip clip;
+    Nodes nodes;
     for (const Id id : top_level_selection(drawing, ids)) {
         const auto found = find_node(drawing, id);
         if (!found) continue;
-        collect_assets(drawing, *found->node, clip.assets);
         Node copy = *found->node;
         copy.transform = found->world;
-        clip.nodes.push_back(std::move(copy));
+        nodes.push_back(std::move(copy));
     }
-    return clip;
+    Document alone;
+    alone.layers = adopt_nodes(alone, drawing, std::move(nodes));
+    drop_unused_assets(alone);
+    return {.nodes = alone.layers, .assets = *alone.assets, .symbols = alone.symbols, .patterns = alone.patterns};
 }
 
 // The objects alone, with what they refer to.
@@ -54,6 +56,8 @@ Document drawing_of(const Document& source, const Clip& clip) {
     Document drawing = source;
     const Node layer = *new_default_document().layers[0];
     drawing.layers = {layer};
+    drawing.symbols = clip.symbols;
+    drawing.patterns = clip.patterns;
     *children(drawing.layers.edit(0).edit()) = clip.nodes;
     return drawing;
 }
@@ -109,7 +113,8 @@ void paste_svg(Editor& editor, std::string_view text) {
         if (const Nodes* objects = children(*layer))
             for (const Shared<Node>& object : *objects) nodes.push_back(object);
     edit(editor, tr("Paste"), [&](Edit& e) {
-        const Clip clip{.nodes = adopt_nodes(e.drawing(), *svg, std::move(nodes)), .assets = {}};
+        const Clip clip{
+            .nodes = std::move(nodes), .assets = *svg->assets, .symbols = svg->symbols, .patterns = svg->patterns};
         e.selection = paste_nodes(e.drawing(), clip, {.layer = editor.document()->history.active_layer});
     });
 }

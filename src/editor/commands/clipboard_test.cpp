@@ -108,6 +108,27 @@ patternUnits="userSpaceOnUse"><path d="M0 0h2v2z"/></pattern><rect width="30" he
     EXPECT_EQ(objects(editor).size(), before);
 }
 
+TEST(Clipboard, PatternsComeAlong) {
+    Node filled = square(0);
+    std::get<ShapeObject>(filled.kind).appearance.items = {Fill{.paint = PatternPaint{7, {}}}};
+    TestEditor editor({filled});
+    const PatternDef stripes{7, "Stripes", {0, 0, 4, 4}, {square(0)}};
+    edit(*editor, "Pattern", [&](Edit& e) { e.drawing().patterns = {stripes}; });
+    editor->select({2});
+    copy_selection(*editor, false);
+    paste(*editor, PasteMode::in_place);
+    EXPECT_EQ(editor.drawing().patterns.size(), 1u) << "it is there already";
+
+    // A drawing that has another pattern under the same number.
+    edit(*editor, "Pattern", [&](Edit& e) { e.drawing().patterns = {PatternDef{7, "Dots", {0, 0, 9, 9}, {}}}; });
+    paste(*editor, PasteMode::in_place);
+    ASSERT_EQ(editor.drawing().patterns.size(), 2u);
+    const auto& look = std::get<ShapeObject>(editor.node(editor->selection().at(0)).kind).appearance;
+    const Id pasted = std::get<PatternPaint>(std::get<Fill>(look.items[0]).paint).pattern;
+    EXPECT_EQ(pasted, editor.drawing().patterns[1]->id);
+    EXPECT_EQ(editor.drawing().patterns[1]->name, "Stripes");
+}
+
 TEST(Clipboard, PastingNeedsALayerThatCanBeEdited) {
     TestEditor editor({square(0)});
     editor->select({2});
