@@ -6,7 +6,7 @@
 #include <unordered_map>
 
 #include "document/assets.h"
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "document/tree.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "base/overloaded.h"
 #include "base/utf8.h"
-#include "document/text_layout.h"
+#include "document/text/text_layout.h"
 #include "geometry/path_bounds.h"
 
 namespace {

@@ -45,11 +45,11 @@ Id add_to_layer(Document& document, std::size_t layer, Node node) {
     return id;
 }
 
-void add_swatch_group(DocumentState& state, const std::string& group, std::span<const Color> colours) {
+void add_swatch_group(DocumentState& state, const std::string& group, std::span<const Color> colors) {
     const std::size_t room = most_swatches - std::min(state.swatches->size(), most_swatches);
     if (room == 0) return;
-    for (const Color& colour : colours.first(std::min(room, colours.size())))
-        state.swatches.edit().push_back({.name = {}, .color = colour, .global = true, .group = group, .extra = {}});
+    for (const Color& color : colors.first(std::min(room, colors.size())))
+        state.swatches.edit().push_back({.name = {}, .color = color, .global = true, .group = group, .extra = {}});
 }
 
 Document document_for_node(const Document& source, const Node& node) {
@@ -68,7 +68,7 @@ Document document_for_node(const Document& source, const Node& node) {
     return document;
 }
 
-ColourScheme accent_palette(std::size_t scheme) {
+Palette accent_palette(std::size_t scheme) {
     constexpr struct {
         std::uint32_t accent, accent_alt, tint;
     } others[] = {{0xf2711c, 0x7a2e12, 0xfdebdf},
@@ -79,18 +79,18 @@ ColourScheme accent_palette(std::size_t scheme) {
     const Color ink = rgb_color(0x1f2328), paper = rgb_color(0xffffff), red = rgb_color(0xd70a0f);
     if (scheme == 0 || scheme > std::size(others))
         return {ink, paper, red, mix(red, ink, 0.55f), mix(red, paper, 0.86f)};
-    const auto& colours = others[scheme - 1];
-    return {ink, paper, rgb_color(colours.accent), rgb_color(colours.accent_alt), rgb_color(colours.tint)};
+    const auto& colors = others[scheme - 1];
+    return {ink, paper, rgb_color(colors.accent), rgb_color(colors.accent_alt), rgb_color(colors.tint)};
 }
 
-DocumentState new_square_template_document(std::string name, const ColourScheme& colours) {
+DocumentState new_square_template_document(std::string name, const Palette& colors) {
     constexpr double side = 1024, inset = 100, radius = 190;
     DocumentState state = new_named_document(std::move(name), side, side, LengthUnit::pixels);
     state.settings.edit().safe = inset;
     ShapeObject badge;
     badge.shape = RectShape{{inset, inset, side - inset, side - inset}, {}};
     std::get<RectShape>(badge.shape).corners.fill({radius, CornerKind::round});
-    badge.appearance.items.push_back(Fill{Solid{colours.accent}});
+    badge.appearance.items.push_back(Fill{Solid{colors.accent}});
     Node node;
     node.id = state.drawing.next_id++;
     node.name = tr("Badge").text();

@@ -13,16 +13,16 @@ DocumentState new_named_document(std::string name, double width, double height, 
 // On top of the layer, or of the last one when there are fewer. Gives the object's id.
 Id add_to_layer(Document& document, std::size_t layer, Node node);
 // As many as the drawing has room for.
-void add_swatch_group(DocumentState& state, const std::string& group, std::span<const Color> colours);
+void add_swatch_group(DocumentState& state, const std::string& group, std::span<const Color> colors);
 
 // A drawing of one object alone, as it looks in its own coordinates without its effects.
 Document document_for_node(const Document& source, const Node& node);
 
-// The colours that templates are drawn with.
-struct ColourScheme {
+// The colors that templates are drawn with.
+struct Palette {
     Color ink, paper, accent, accent_alt, tint;
 };
-ColourScheme accent_palette(std::size_t scheme);  // 0 to 5
+Palette accent_palette(std::size_t scheme);  // 0 to 5
 
 // A square page with a badge to draw on.
-DocumentState new_square_template_document(std::string name, const ColourScheme& colours);
+DocumentState new_square_template_document(std::string name, const Palette& colors);

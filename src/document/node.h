@@ -11,7 +11,7 @@
 #include "document/list.h"
 #include "document/paint.h"
 #include "document/shared.h"
-#include "document/text_object.h"
+#include "document/text/text_object.h"
 #include "geometry/shape.h"
 
 struct Node;

@@ -2,7 +2,7 @@
 
 #include "base/overloaded.h"
 
-Color Paint::sample_colour() const {
+Color Paint::sample_color() const {
     return std::visit(overloaded{
                           [](const Solid& solid) { return solid.color; },
                           [](const Gradient& gradient) { return sample_gradient(gradient.stops, 0.5f); },

@@ -57,7 +57,7 @@ struct PatternPaint {
 struct Paint : std::variant<Solid, Gradient, FreeformGradient, PatternPaint> {
     using variant::variant;
 
-    Color sample_colour() const;  // one colour that stands for the paint
+    Color sample_color() const;  // one color that stands for the paint
     static const json::Tagged& record();
 };
 

@@ -1,6 +1,6 @@
 #include "document/selection.h"
 
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "text/characters.h"
 
 namespace {

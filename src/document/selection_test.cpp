@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "document/drawing_testing.h"
-#include "document/effects.h"
+#include "document/effects/effects.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "editor/preferences.h"
 
-#include "document/transform.h"
+#include "document/commands/transform.h"
 #include "gui/core/app.h"
 #include "gui/core/entity.h"
 #include "platform/system.h"

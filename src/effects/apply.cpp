@@ -5,7 +5,7 @@
 
 #include "base/overloaded.h"
 #include "document/bounds.h"
-#include "document/text_layout.h"
+#include "document/text/text_layout.h"
 #include "geometry/combine.h"
 
 namespace {

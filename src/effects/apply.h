@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "effects/expand.h"
 
 // Shared by everything that is expanded in one pass.

@@ -1,9 +1,9 @@
-// Steps between the objects of a group, each with an outline and a colour on the way from one to the next.
+// Steps between the objects of a group, each with an outline and a color on the way from one to the next.
 #include <algorithm>
 #include <array>
 #include <cmath>
 
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 #include "effects/apply.h"
 #include "geometry/curve.h"
 
@@ -48,7 +48,7 @@ Bytes fill_of(const Node& object) {
     if (const auto look = first_appearance(object)) {
         const auto is_fill = [](const PaintItem& item) { return std::holds_alternative<Fill>(item); };
         const auto fill = std::ranges::find_if(look->items, is_fill);
-        if (fill != look->items.end()) color = std::get<Fill>(*fill).paint.sample_colour();
+        if (fill != look->items.end()) color = std::get<Fill>(*fill).paint.sample_color();
     }
     const auto byte = [](float part) { return static_cast<int>(std::lround(std::clamp(part, 0.f, 1.f) * 255)); };
     return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};

@@ -29,7 +29,6 @@ struct RasterRequest {
     const Document& source;  // has the symbols, patterns and pictures that the object shows
     double scale = 1;        // wanted; large objects get fewer pixels
     double most_pixels = 4'000'000;
-    std::shared_ptr<PictureCache> pictures = nullptr;
 };
 
 // Without the object's own effects, transform, opacity and mask, and also when it is hidden. None when it takes no

@@ -4,7 +4,7 @@
 
 #include "document/bounds.h"
 #include "document/create.h"
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "document/tree.h"
 #include "geometry/path_bounds.h"
 
@@ -34,7 +34,7 @@ TEST(Effects, ACompoundGroupBecomesOneOutline) {
     const auto& path = std::get<PathObject>(node.kind);
     EXPECT_EQ(node.name, "both");
     EXPECT_EQ(bounds(path.path), (Rect{0, 0, 5, 10}));
-    EXPECT_EQ(std::get<Fill>(path.appearance.items[0]).paint.sample_colour(), (Color{1, 0, 0, 1}));  // the lower one's
+    EXPECT_EQ(std::get<Fill>(path.appearance.items[0]).paint.sample_color(), (Color{1, 0, 0, 1}));  // the lower one's
     EXPECT_FALSE(node.extra.contains("effects"));
     EXPECT_TRUE(std::holds_alternative<Group>(find_node(document, 2)->node->kind));
 }

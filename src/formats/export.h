@@ -9,8 +9,6 @@
 
 #include "formats/formats.h"
 
-class PictureCache;
-
 enum class ExportScope : std::uint8_t { artboard, all_artboards, selection };
 
 struct ExportOptions {
@@ -41,7 +39,6 @@ struct ExportJob {
     Rect region;               // of the first page, or what a picture shows
     ExportOptions options;
     std::filesystem::path path;
-    std::shared_ptr<PictureCache> pictures;
 };
 
 struct ExportRegion {

@@ -5,7 +5,7 @@
 
 #include "render/region_image.h"
 
-// The pixels of the first row: 'r', 'g', 'b', 'k' for full colours, '.' for nothing, '?' for others.
+// The pixels of the first row: 'r', 'g', 'b', 'k' for full colors, '.' for nothing, '?' for others.
 inline std::string first_row(const Document& document, const Rect& region) {
     const auto image = render_region_image(document, region, {});
     std::string seen;

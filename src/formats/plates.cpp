@@ -23,7 +23,7 @@ Color plate_grey(const Color& color, std::size_t plate) {
     return {grey, grey, grey, color.a};
 }
 
-void recolour(Paint& paint, std::size_t plate) {
+void recolor(Paint& paint, std::size_t plate) {
     std::visit(overloaded{
                    [&](Solid& solid) { solid.color = plate_grey(solid.color, plate); },
                    [&](Gradient& gradient) {
@@ -37,29 +37,29 @@ void recolour(Paint& paint, std::size_t plate) {
                static_cast<Paint::variant&>(paint));
 }
 
-void recolour(Node& node, std::size_t plate);
+void recolor(Node& node, std::size_t plate);
 
-void recolour(Nodes& nodes, std::size_t plate) {
-    for (std::size_t i = 0; i != nodes.size(); ++i) recolour(nodes.edit(i).edit(), plate);
+void recolor(Nodes& nodes, std::size_t plate) {
+    for (std::size_t i = 0; i != nodes.size(); ++i) recolor(nodes.edit(i).edit(), plate);
 }
 
 // Opacity masks stay: their greys are no ink.
-void recolour(Node& node, std::size_t plate) {
+void recolor(Node& node, std::size_t plate) {
     const auto repaint = [plate](Appearance& appearance) {
         for (PaintItem& item : appearance.items)
-            std::visit([&](auto& each) { recolour(each.paint, plate); }, static_cast<PaintItem::variant&>(item));
+            std::visit([&](auto& each) { recolor(each.paint, plate); }, static_cast<PaintItem::variant&>(item));
     };
     std::visit(overloaded{
-                   [&](Layer& layer) { recolour(layer.children, plate); },
-                   [&](Group& group) { recolour(group.children, plate); },
-                   [&](ClipGroup& group) { recolour(group.children, plate); },
+                   [&](Layer& layer) { recolor(layer.children, plate); },
+                   [&](Group& group) { recolor(group.children, plate); },
+                   [&](ClipGroup& group) { recolor(group.children, plate); },
                    [&](PathObject& path) { repaint(path.appearance); },
                    [&](ShapeObject& shape) { repaint(shape.appearance); },
                    [&](TextObject& text) {
                        repaint(text.appearance);
                        for (Paragraph& paragraph : text.paragraphs)
                            for (TextRun& run : paragraph.runs)
-                               if (run.style.fill) recolour(*run.style.fill, plate);
+                               if (run.style.fill) recolor(*run.style.fill, plate);
                    },
                    [&](ImageObject& image) {
                        if (auto* embedded = std::get_if<EmbeddedSource>(&image.source))
@@ -122,14 +122,14 @@ Document build_separations_document(const Document& document) {
             Node copy = *layer;
             copy.id = plates.next_id++;
             copy.transform = translation(moved) * copy.transform;
-            recolour(copy, plate);
+            recolor(copy, plate);
             plates.layers.push_back(std::move(copy));
         }
         const auto copy_definitions = [&](const auto& from, auto& to) {
             for (const auto& each : from) {
                 auto copy = *each;
                 copy.id = plate_id(copy.id, plate);
-                recolour(copy.children, plate);
+                recolor(copy.children, plate);
                 to.push_back(std::move(copy));
             }
         };

@@ -12,7 +12,7 @@ enum Compression : std::uint32_t { none, rle8, rle4, masked, masked_with_alpha =
 
 struct Bitmap {
     LittleEndian from;
-    std::size_t colours = 0, colour_size = 4, pixels = 0;
+    std::size_t colors = 0, color_size = 4, pixels = 0;
     std::uint32_t width = 0, height = 0, bits = 0, compression = none;
     bool top_first = false;
     std::uint32_t masks[4] = {0xff0000, 0xff00, 0xff, 0};  // red, green, blue, alpha
@@ -22,14 +22,14 @@ struct Bitmap {
         return image.rgba.data() + std::size_t{4} * width * (top_first ? y : height - 1 - y);
     }
     void set(std::uint8_t* to, std::uint32_t index) const {
-        const std::size_t colour = colours + index * colour_size;
+        const std::size_t color = colors + index * color_size;
         for (int channel = 0; channel != 3; ++channel)
-            to[channel] = static_cast<std::uint8_t>(from.byte(colour + 2 - channel));
+            to[channel] = static_cast<std::uint8_t>(from.byte(color + 2 - channel));
         to[3] = 255;
     }
 };
 
-// The header that follows the file's own, or stands alone in an icon, where the pixels follow the colours.
+// The header that follows the file's own, or stands alone in an icon, where the pixels follow the colors.
 Result<Bitmap> read_header(std::string_view bytes, std::size_t at, std::size_t pixels) {
     const LittleEndian from{bytes};
     Bitmap made{.from = from, .pixels = pixels};
@@ -38,7 +38,7 @@ Result<Bitmap> read_header(std::string_view bytes, std::size_t at, std::size_t p
     std::uint32_t used = 0;
     if (size == 12) {
         made.width = from.u16(at + 4), made.height = from.u16(at + 6), made.bits = from.u16(at + 10);
-        made.colour_size = 3;
+        made.color_size = 3;
     } else {
         const auto height = static_cast<std::int32_t>(from.u32(at + 8));
         made.width = from.u32(at + 4), made.height = static_cast<std::uint32_t>(std::abs(std::int64_t{height}));
@@ -47,19 +47,19 @@ Result<Bitmap> read_header(std::string_view bytes, std::size_t at, std::size_t p
     }
     if (!std::has_single_bit(made.bits & ~8u) && made.bits != 8 && made.bits != 24)
         return fail("an unknown kind of bitmap");
-    made.colours = at + size;
+    made.colors = at + size;
     if (made.bits == 16) made.masks[0] = 0x7c00, made.masks[1] = 0x3e0, made.masks[2] = 0x1f;
     if (made.compression == masked || made.compression == masked_with_alpha) {
         const int count = made.compression == masked_with_alpha || size >= 56 ? 4 : 3;
         for (int i = 0; i != count; ++i) made.masks[i] = from.u32(at + 40 + 4 * i);
-        if (size == 40) made.colours += 4 * count;
+        if (size == 40) made.colors += 4 * count;
     }
     if (pixels == 0)
-        made.pixels = made.colours + (made.bits > 8 ? 0 : (used ? used : 1u << made.bits) * made.colour_size);
+        made.pixels = made.colors + (made.bits > 8 ? 0 : (used ? used : 1u << made.bits) * made.color_size);
     return made;
 }
 
-// Runs of one colour, and pixels as they are.
+// Runs of one color, and pixels as they are.
 void decode_runs(const Bitmap& bitmap, DecodedImage& image) {
     std::size_t at = bitmap.pixels;
     std::uint32_t x = 0, y = 0;
@@ -126,7 +126,7 @@ Result<DecodedImage> decode_bmp(std::string_view bytes) {
     return decode_pixels(*bitmap);
 }
 
-// The largest picture of an icon, and of those the one with the most colours.
+// The largest picture of an icon, and of those the one with the most colors.
 std::string_view best_picture(std::string_view bytes) {
     const LittleEndian from{bytes};
     std::pair<std::uint32_t, std::uint32_t> best;

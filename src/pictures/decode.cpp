@@ -26,7 +26,7 @@ Result<PictureSize> checked_size(const PictureFormat& format, std::string_view b
 
 }  // namespace
 
-PictureFile picture_of(std::uint32_t width, std::uint32_t height, SampleKind kind, ColourModel model, bool has_alpha) {
+PictureFile picture_of(std::uint32_t width, std::uint32_t height, SampleKind kind, PixelModel model, bool has_alpha) {
     PictureFile file{{}, {{kind, {}}, width, height, has_alpha, model}};
     file.image.samples.bytes.resize(std::size_t{width} * height * file.image.channels() * size_of(kind));
     return file;

@@ -11,13 +11,13 @@
 namespace {
 
 using enum SampleKind;
-using enum ColourModel;
+using enum PixelModel;
 
 struct Sample {
     const char* name;
     RasterKind kind;
     SampleKind samples;
-    ColourModel model;
+    PixelModel model;
     bool has_alpha;
     std::vector<float> first;
     const char* file;

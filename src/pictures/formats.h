@@ -28,4 +28,4 @@ Result<PictureFile> in_rgba8(std::string_view bytes, Samples) {
 DecodedImage rgba8_image(PictureFile file);  // that has such samples
 // A picture with room for its samples.
 PictureFile picture_of(std::uint32_t width, std::uint32_t height, SampleKind kind = SampleKind::u8,
-                       ColourModel model = ColourModel::rgb, bool has_alpha = true);
+                       PixelModel model = PixelModel::rgb, bool has_alpha = true);

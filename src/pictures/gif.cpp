@@ -36,8 +36,8 @@ struct Gif {
 
 bool read_rows(Gif& gif, int transparent, DecodedImage& image) {
     const GifImageDesc place = gif.file->Image;
-    const ColorMapObject* colours = place.ColorMap ? place.ColorMap : gif.file->SColorMap;
-    if (!colours || place.Width <= 0) return false;
+    const ColorMapObject* colors = place.ColorMap ? place.ColorMap : gif.file->SColorMap;
+    if (!colors || place.Width <= 0) return false;
     std::vector<GifPixelType> row(place.Width);
     // Interlaced rows come in four passes.
     constexpr int starts[] = {0, 4, 2, 1}, steps[] = {8, 8, 4, 2};
@@ -46,11 +46,11 @@ bool read_rows(Gif& gif, int transparent, DecodedImage& image) {
             if (DGifGetLine(gif.file, row.data(), place.Width) == GIF_ERROR) return false;
             for (int x = 0; x != place.Width; ++x) {
                 const std::uint32_t column = place.Left + x, line = place.Top + y;
-                if (row[x] == transparent || row[x] >= colours->ColorCount || column >= image.width ||
+                if (row[x] == transparent || row[x] >= colors->ColorCount || column >= image.width ||
                     line >= image.height)
                     continue;
-                const GifColorType colour = colours->Colors[row[x]];
-                const std::uint8_t pixel[] = {colour.Red, colour.Green, colour.Blue, 255};
+                const GifColorType color = colors->Colors[row[x]];
+                const std::uint8_t pixel[] = {color.Red, color.Green, color.Blue, 255};
                 std::copy_n(pixel, 4, image.rgba.data() + 4 * (std::size_t{image.width} * line + column));
             }
         }

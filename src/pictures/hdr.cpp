@@ -1,4 +1,4 @@
-// Radiance pictures: three bytes of colour with an exponent in common.
+// Radiance pictures: three bytes of color with an exponent in common.
 #include <charconv>
 
 #include "pictures/formats.h"
@@ -37,7 +37,7 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
     if (!header) return fail(header.error());
     const auto [width, height] = header->size;
     const bool own = wanted == Samples::own;
-    PictureFile file = picture_of(width, height, own ? SampleKind::f32 : SampleKind::u8, ColourModel::rgb, !own);
+    PictureFile file = picture_of(width, height, own ? SampleKind::f32 : SampleKind::u8, PixelModel::rgb, !own);
     SampleBuffer& samples = file.image.samples;
     std::size_t at = 0;
     std::string_view left = header->pixels;

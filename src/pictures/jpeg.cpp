@@ -59,7 +59,7 @@ bool read_pixels(Decoder& decoder, Samples wanted, RasterImage& image, std::vect
     const bool cmyk = info.jpeg_color_space == JCS_CMYK || info.jpeg_color_space == JCS_YCCK;
     const bool gray = info.jpeg_color_space == JCS_GRAYSCALE && wanted == Samples::own;
     info.out_color_space = cmyk ? JCS_CMYK : gray ? JCS_GRAYSCALE : wanted == Samples::own ? JCS_RGB : JCS_EXT_RGBA;
-    image = picture_of(info.image_width, info.image_height, SampleKind::u8, gray ? ColourModel::gray : ColourModel::rgb,
+    image = picture_of(info.image_width, info.image_height, SampleKind::u8, gray ? PixelModel::gray : PixelModel::rgb,
                        cmyk || wanted == Samples::rgba8)
                 .image;
     jpeg_start_decompress(&info);
@@ -137,7 +137,7 @@ bool write_pixels(Encoder& encoder, const DecodedImage& image, int quality) {
     jpeg_set_defaults(&info);
     jpeg_set_quality(&info, quality, TRUE);
     info.JFIF_minor_version = 2;
-    // Full colour for each pixel: drawings have sharp edges.
+    // Full color for each pixel: drawings have sharp edges.
     for (int i = 0; i != info.num_components; ++i)
         info.comp_info[i].h_samp_factor = info.comp_info[i].v_samp_factor = 1;
     jpeg_start_compress(&info, TRUE);

@@ -104,7 +104,7 @@ TEST(Pictures, AreRead) {
         EXPECT_EQ(image->height, sample.height) << sample.name;
         const std::vector<std::uint8_t>& expected = sample.first_pixel.empty() ? six_pixels : sample.first_pixel;
         for (std::size_t i = 0; i != expected.size(); ++i) {
-            if (expected[i | 3] == 0 && i % 4 != 3) continue;  // what cannot be seen may have any colour
+            if (expected[i | 3] == 0 && i % 4 != 3) continue;  // what cannot be seen may have any color
             EXPECT_NEAR(image->rgba[i], expected[i], 2) << sample.name << ", byte " << i;
         }
     }

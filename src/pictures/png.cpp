@@ -72,7 +72,7 @@ bool read_pixels(png_structp png, png_infop info, Samples wanted, PictureFile& f
     file.image =
         picture_of(png_get_image_width(png, info), png_get_image_height(png, info),
                    png_get_bit_depth(png, info) == 16 ? SampleKind::u16 : SampleKind::u8,
-                   color & PNG_COLOR_MASK_COLOR ? ColourModel::rgb : ColourModel::gray, color & PNG_COLOR_MASK_ALPHA)
+                   color & PNG_COLOR_MASK_COLOR ? PixelModel::rgb : PixelModel::gray, color & PNG_COLOR_MASK_ALPHA)
             .image;
     rows.resize(file.image.height);
     const std::size_t row = png_get_rowbytes(png, info);

@@ -160,7 +160,7 @@ private:
         if (size > in.left()) return fail(damaged("a layer record runs past its section"));
         Cursor extra(in.take(size));
         Cursor mask(extra.section(false));
-        if (auto fine = check(own, colour_channels(header.model()) + 1); !fine) return fine;
+        if (auto fine = check(own, color_channels(header.model()) + 1); !fine) return fine;
         if (auto fine = check_mask(mask); !fine) return fine;
         extra.section(false);
         extra.skip_short_text(4);
@@ -200,7 +200,7 @@ Result<PsdLayers> read_layers(const PsdHeader& header, const DecodeLimits& limit
     auto layers = reader.read(records);
     if (!layers || layers->count) return layers;
     if (in.left() >= 4) in.take(std::min<std::size_t>(in.u32(), in.left()));
-    // Deep colours keep their layers elsewhere.
+    // Deep colors keep their layers elsewhere.
     const auto blocks = read_blocks(in, header.large, limits.memory);
     const std::string_view key = header.depth == 32 ? "Lr32" : "Lr16";
     if (blocks)
@@ -228,11 +228,11 @@ RasterMetadata metadata(const std::vector<PsdResource>& resources) {
 
 }  // namespace
 
-ColourModel PsdHeader::model() const {
-    return mode == gray || mode == duotone ? ColourModel::gray
-           : mode == cmyk                  ? ColourModel::cmyk
-           : mode == lab                   ? ColourModel::lab
-                                           : ColourModel::rgb;
+PixelModel PsdHeader::model() const {
+    return mode == gray || mode == duotone ? PixelModel::gray
+           : mode == cmyk                  ? PixelModel::cmyk
+           : mode == lab                   ? PixelModel::lab
+                                           : PixelModel::rgb;
 }
 
 Result<std::vector<PsdResource>> read_psd_resources(std::string_view section, std::uint64_t most) {
@@ -256,7 +256,7 @@ Result<PictureFile> read_psd(std::string_view bytes, const DecodeLimits& limits)
     Cursor file(bytes);
     const auto header = read_header(file, limits);
     if (!header) return fail(header.error());
-    file.section(false);  // a table of colours
+    file.section(false);  // a table of colors
     const std::string_view described = file.section(false);
     if (file.failed()) return fail(ends_early());
     const auto resources = read_psd_resources(described, std::max<std::uint64_t>(limits.metadata, 1 << 20));

@@ -18,12 +18,12 @@ struct PsdHeader {
     bool large = false;
     std::uint32_t channels = 0, width = 0, height = 0, depth = 0, mode = 0;
 
-    ColourModel model() const;
+    PixelModel model() const;
     std::size_t row_size() const { return std::size_t{width} * (depth / 8); }
 };
 struct PsdLayers {
     std::size_t count = 0;
-    bool merged_alpha = false;  // the first channel behind the colours is how much of them is seen
+    bool merged_alpha = false;  // the first channel behind the colors is how much of them is seen
 };
 // From the last section of the file.
 Result<RasterImage> read_psd_merged_image(const PsdHeader& header, const PsdLayers& layers, std::string_view section,

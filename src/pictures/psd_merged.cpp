@@ -131,11 +131,11 @@ void put_sample(const std::uint8_t* from, std::uint8_t* to, std::size_t size) {
 
 Result<RasterImage> read_psd_merged_image(const PsdHeader& header, const PsdLayers& layers, std::string_view section,
                                           std::uint64_t most_bytes) {
-    const std::uint32_t colours = static_cast<std::uint32_t>(colour_channels(header.model()));
-    if (header.channels < colours) return fail(damaged("the merged image lacks colour channels"));
+    const std::uint32_t colors = static_cast<std::uint32_t>(color_channels(header.model()));
+    if (header.channels < colors) return fail(damaged("the merged image lacks colour channels"));
     RasterImage image{.width = header.width, .height = header.height, .model = header.model()};
-    image.has_alpha = header.channels > colours && (layers.merged_alpha || layers.count == 0);
-    const std::size_t channels = colours + image.has_alpha;
+    image.has_alpha = header.channels > colors && (layers.merged_alpha || layers.count == 0);
+    const std::size_t channels = colors + image.has_alpha;
     const SampleKind kind = header.depth == 8 ? SampleKind::u8 : header.depth == 16 ? SampleKind::u16 : SampleKind::f32;
     const std::uint64_t count = std::uint64_t{header.width} * header.height * channels;
     if (section.size() < 2) return fail(damaged("the merged image is missing"));

@@ -70,7 +70,7 @@ std::size_t size_of(SampleKind kind) {
     return sizes[static_cast<std::size_t>(kind)];
 }
 
-int colour_channels(ColourModel model) {
+int color_channels(PixelModel model) {
     constexpr int counts[] = {1, 3, 4, 3};
     return counts[static_cast<std::size_t>(model)];
 }

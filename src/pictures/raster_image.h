@@ -44,16 +44,16 @@ struct SampleBuffer {
     void set(std::size_t index, float value);
 };
 
-enum class ColourModel : std::uint8_t { gray, rgb, cmyk, lab };
-int colour_channels(ColourModel model);
+enum class PixelModel : std::uint8_t { gray, rgb, cmyk, lab };
+int color_channels(PixelModel model);
 
 struct RasterImage {
     SampleBuffer samples;  // pixel by pixel, row by row
     std::uint32_t width = 0, height = 0;
     bool has_alpha = false;  // the last sample of each pixel
-    ColourModel model = ColourModel::rgb;
+    PixelModel model = PixelModel::rgb;
 
-    int channels() const { return colour_channels(model) + has_alpha; }
+    int channels() const { return color_channels(model) + has_alpha; }
 };
 
 struct RasterMetadata {

@@ -63,7 +63,7 @@ Result<DecodedImage> decode_rgba8(std::string_view bytes) {
     auto* pixels = reinterpret_cast<std::uint32_t*>(image.rgba.data());
     if (!tiff || !TIFFReadRGBAImageOriented(tiff.get(), image.width, image.height, pixels, ORIENTATION_TOPLEFT, 1))
         return fail("the file is damaged");
-    // The library multiplies colours by their alpha.
+    // The library multiplies colors by their alpha.
     for (std::size_t i = 0; i != image.rgba.size(); i += 4)
         if (const int alpha = image.rgba[i + 3]; alpha != 0 && alpha != 255)
             for (std::size_t channel = i; channel != i + 3; ++channel)
@@ -94,7 +94,7 @@ std::optional<PictureFile> plain_picture(TIFF* tiff, const PictureSize& size) {
                                   is_light     ? SampleKind::f32
                                   : bits == 16 ? SampleKind::u16
                                                : SampleKind::u8,
-                                  is_gray ? ColourModel::gray : ColourModel::rgb, alpha == 1);
+                                  is_gray ? PixelModel::gray : PixelModel::rgb, alpha == 1);
     std::vector<std::uint8_t>& to = file.image.samples.bytes;
     const std::size_t row = to.size() / size.height;
     if (static_cast<std::size_t>(TIFFScanlineSize64(tiff)) != row) return {};

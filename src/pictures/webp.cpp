@@ -32,7 +32,7 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
     if (WebPGetFeatures(data(bytes), bytes.size(), &features) != VP8_STATUS_OK) return fail("the file is damaged");
     const bool alpha = wanted == Samples::rgba8 || features.has_alpha;
     PictureFile file = picture_of(static_cast<std::uint32_t>(features.width),
-                                  static_cast<std::uint32_t>(features.height), SampleKind::u8, ColourModel::rgb, alpha);
+                                  static_cast<std::uint32_t>(features.height), SampleKind::u8, PixelModel::rgb, alpha);
     if (wanted == Samples::own) file.about = metadata(bytes);
     std::vector<std::uint8_t>& to = file.image.samples.bytes;
     const auto into = alpha ? WebPDecodeRGBAInto : WebPDecodeRGBInto;

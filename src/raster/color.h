@@ -1,4 +1,4 @@
-// Colours, the stops of gradients and the ways to blend.
+// Colors, the stops of gradients and the ways to blend.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ struct Color {
 
     bool operator==(const Color&) const = default;
 };
-// An opaque colour as written in style sheets: 0xff8000 is orange.
+// An opaque color as written in style sheets: 0xff8000 is orange.
 constexpr Color rgb_color(std::uint32_t rgb) {
     return {static_cast<float>(rgb >> 16 & 255) / 255, static_cast<float>(rgb >> 8 & 255) / 255,
             static_cast<float>(rgb & 255) / 255, 1};
@@ -22,7 +22,7 @@ constexpr Color rgb_color(std::uint32_t rgb) {
 struct GradientStop {
     float offset = 0;
     Color color;
-    float midpoint = 0.5f;  // where the colour is half way to the next stop's
+    float midpoint = 0.5f;  // where the color is half way to the next stop's
 
     bool operator==(const GradientStop&) const = default;
     static const json::Record& record();
@@ -58,7 +58,7 @@ struct ColorSample {
 
     bool operator==(const ColorSample&) const = default;
 };
-// The stops in order, with one more colour where a midpoint is off centre. Never empty.
+// The stops in order, with one more color where a midpoint is off centre. Never empty.
 std::vector<ColorSample> gradient_color_samples(std::span<const GradientStop> stops);
 Color sample_gradient(std::span<const GradientStop> stops, float at);
 

@@ -1,4 +1,4 @@
-// Colours with eight bits a component, as texts and numbers.
+// Colors with eight bits a component, as texts and numbers.
 #pragma once
 
 #include <cstdint>
@@ -7,6 +7,6 @@
 #include "raster/color.h"
 
 // "#ff8000", or "#ff800080" when it is not opaque.
-std::string colour_to_hex(const Color& color);
+std::string color_to_hex(const Color& color);
 // Red in the lowest byte, then green, blue and alpha.
-std::uint32_t colour_to_packed_rgba(const Color& color);
+std::uint32_t color_to_packed_rgba(const Color& color);

@@ -18,7 +18,7 @@ TEST(ColorCode, RoundsAndLimitsComponents) {
         {{nan, 0, 0, 0.998f}, "#000000fe", 0xfe000000},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(colour_to_hex(c.color), c.text);
-        EXPECT_EQ(colour_to_packed_rgba(c.color), c.packed) << c.text;
+        EXPECT_EQ(color_to_hex(c.color), c.text);
+        EXPECT_EQ(color_to_packed_rgba(c.color), c.packed) << c.text;
     }
 }

@@ -8,7 +8,7 @@ namespace {
 
 constexpr Color red{1, 0, 0, 1}, blue{0, 0, 1, 1}, purple{0.5f, 0, 0.5f, 1}, black{0, 0, 0, 1};
 
-TEST(Gradients, HaveAColourForEachOffset) {
+TEST(Gradients, HaveAColorForEachOffset) {
     const float nan = std::nanf("");
     const struct {
         const char* name;

@@ -8,7 +8,7 @@
 
 namespace raster {
 
-// Ready-made colours for the pixels from x, y on.
+// Ready-made colors for the pixels from x, y on.
 struct PixelSource {
     const std::uint32_t* px;
     int stride, x, y;
@@ -21,18 +21,18 @@ public:
     Ink(const PixelSource& pixels, float opacity, BlendMode blend);
 
     bool is_visible() const { return opacity_ > 0; }
-    // Lays its colours over a part of the row y. The coverage is null where it is full, else it can be read in eights.
+    // Lays its colors over a part of the row y. The coverage is null where it is full, else it can be read in eights.
     void lay(std::uint32_t* to, int x, int y, int count, const std::uint8_t* coverage) const {
         auto* solid = std::get_if<SolidSource>(&source_);
         if (solid && blend_ == BlendMode::normal)
             work_.solid(to, count, coverage, *solid);
         else
-            lay_colours(to, x, y, count, coverage);
+            lay_colors(to, x, y, count, coverage);
     }
 
 private:
-    void lay_colours(std::uint32_t* to, int x, int y, int count, const std::uint8_t* coverage) const;
-    void colours(std::uint32_t* to, int x, int y, int count) const;
+    void lay_colors(std::uint32_t* to, int x, int y, int count, const std::uint8_t* coverage) const;
+    void colors(std::uint32_t* to, int x, int y, int count) const;
 
     const Rows& work_ = rows();
     std::variant<SolidSource, LinearSource, RadialSource, PictureSource, PixelSource> source_;

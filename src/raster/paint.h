@@ -13,7 +13,7 @@ namespace raster {
 
 using Extend = GradientExtend;
 
-struct Ramp;  // the colours along a gradient
+struct Ramp;  // the colors along a gradient
 
 struct Paint {
     static Paint solid(Color color);

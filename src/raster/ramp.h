@@ -1,4 +1,4 @@
-// The colours along a gradient.
+// The colors along a gradient.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 namespace raster {
 
 struct Ramp {
-    std::vector<std::uint32_t> colours;  // premultiplied, in equal steps from offset 0 to 1
+    std::vector<std::uint32_t> colors;  // premultiplied, in equal steps from offset 0 to 1
     bool opaque = true;
 };
 

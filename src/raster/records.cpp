@@ -1,4 +1,4 @@
-// How colours stand in files. What is published here never changes its meaning.
+// How colors stand in files. What is published here never changes its meaning.
 #include <algorithm>
 #include <cmath>
 
@@ -9,7 +9,7 @@ using json::Record;
 using json::required;
 using json::sparse;
 
-// A colour never fails for its values: what is no number becomes 0, the rest is brought into 0..1.
+// A color never fails for its values: what is no number becomes 0, the rest is brought into 0..1.
 bool read(json::Reader& in, Color& color) {
     float* const components[] = {&color.r, &color.g, &color.b, &color.a};
     return json::read_exactly(in, 4, [&](std::size_t i) {

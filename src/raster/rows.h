@@ -61,7 +61,7 @@ struct Band {
     int width, block_bits;
 };
 
-// Coverage and colours are read, and coverage is written, up to 31 bytes past their ends; pixels only up to `count`,
+// Coverage and colors are read, and coverage is written, up to 31 bytes past their ends; pixels only up to `count`,
 // but for those of gradients and pictures, which come in eights.
 struct Rows {
     // Wherever a row was touched, its areas become coverage and zeros, and its windings are noted. Gives all that it
@@ -70,7 +70,7 @@ struct Rows {
     void (*multiply)(std::uint8_t* coverage, const std::uint8_t* by, int count);
 
     // Coverage of null means everywhere.
-    void (*solid)(std::uint32_t* to, int count, const std::uint8_t* coverage, const SolidSource& colour);
+    void (*solid)(std::uint32_t* to, int count, const std::uint8_t* coverage, const SolidSource& color);
     void (*blend[16])(std::uint32_t* to, const std::uint32_t* from, int count, const std::uint8_t* coverage,
                       float opacity);
 

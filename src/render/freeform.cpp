@@ -5,7 +5,7 @@
 
 namespace {
 
-// The mean of all colours, each weighed by its spread and its nearness.
+// The mean of all colors, each weighed by its spread and its nearness.
 Color color_at(const FreeformGradient& gradient, Point at) {
     double sum = 0, r = 0, g = 0, b = 0, a = 0;
     for (const FreeformPoint& point : gradient.points) {

@@ -1,4 +1,4 @@
-// Freeform gradients: colours that spread from points.
+// Freeform gradients: colors that spread from points.
 #pragma once
 
 #include <memory>

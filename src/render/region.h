@@ -9,10 +9,9 @@
 #include "document/node.h"
 #include "pictures/decode.h"
 #include "raster/canvas.h"
-#include "render/pictures.h"
+#include "raster/picture.h"
 
 struct RenderOptions {
-    std::shared_ptr<PictureCache> pictures;  // none: pictures are decoded for this time alone
     std::optional<Color> background;
     bool outline = false;  // thin lines instead of paint
     bool artboards = false;

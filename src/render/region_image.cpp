@@ -25,7 +25,6 @@ Result<PictureRows> region_rows(const Document& document, const Rect& region, co
 
     const auto width = static_cast<std::uint32_t>(across), height = static_cast<std::uint32_t>(down);
     const RenderOptions render_options{
-        .pictures = options.pictures ? options.pictures : std::make_shared<PictureCache>(),
         .background = options.background,
         .hide_templates = true,
     };

@@ -24,7 +24,7 @@ void sharpen(std::vector<std::uint32_t>& px, int size, float amount) {
         for (int x = 0; x < size; ++x) {
             std::uint32_t pixel = 0;
             float alpha = 255;
-            for (const int shift : {24, 16, 8, 0}) {  // alpha first: no colour may exceed it
+            for (const int shift : {24, 16, 8, 0}) {  // alpha first: no color may exceed it
                 float blurred = 0;
                 for (int i = 0; i < 9; ++i)
                     blurred += weights[i % 3] * weights[i / 3] * channel(x + i % 3 - 1, y + i / 3 - 1, shift);

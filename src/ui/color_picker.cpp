@@ -74,7 +74,7 @@ void ColorPicker::typed(InputEvent event) {
     if (event == InputEvent::submitted && window_) return apply(*window_);
     if (event != InputEvent::changed) return;
     const std::optional<Rgb> color = read_hex_digits(hex_input_->text());
-    // Greys have no hue of their own, so the one at hand stays while the colour is the same.
+    // Greys have no hue of their own, so the one at hand stays while the color is the same.
     if (!color || *color == hsb_to_rgb(color_)) return;
     color_ = rgb_to_hsb(*color);
     notify();

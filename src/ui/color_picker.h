@@ -1,10 +1,10 @@
-// Picks one colour by hue, saturation and brightness, and hands it over when the person applies it.
+// Picks one color by hue, saturation and brightness, and hands it over when the person applies it.
 #pragma once
 
 #include "gui/kit/input.h"
 #include "ui/hsb.h"
 
-// The colours applied last, the latest first. The program keeps them: gui::set_global(RecentColors{...})
+// The colors applied last, the latest first. The program keeps them: gui::set_global(RecentColors{...})
 struct RecentColors {
     using Slots = std::array<std::optional<Rgb>, 6>;
 

@@ -29,7 +29,7 @@ Hsla lighter(Hsla color, float by) {
     return color;
 }
 
-// The same colour, light or dark enough for texts on the background.
+// The same color, light or dark enough for texts on the background.
 Hsla readable(Hsla color, Hsla background) {
     const float step = luminance(rgb(background)) > 0.18 ? -0.01f : 0.01f;
     for (int i = 0; i != 100 && contrast_ratio(color, background) < 4.5; ++i) color = lighter(color, step);

@@ -5,8 +5,8 @@
 
 struct UiColors {
     gui::Hsla accent, accent_hover, accent_active;
-    gui::Hsla accent_foreground;  // on the accent colour
-    gui::Hsla accent_text;        // the accent colour, readable on the backgrounds
+    gui::Hsla accent_foreground;  // on the accent color
+    gui::Hsla accent_text;        // the accent color, readable on the backgrounds
     gui::Hsla accent_tint, focus_ring;
     gui::Hsla blue;
     gui::Hsla background_sunken, background_alt, background, surface, background_deep;
@@ -29,5 +29,5 @@ struct UiColors {
 
 const UiColors& colors();  // of the theme in force
 
-// How well a colour stands out from a background: 1 to 21. Texts want 4.5.
+// How well a color stands out from a background: 1 to 21. Texts want 4.5.
 double contrast_ratio(gui::Hsla color, gui::Hsla background);

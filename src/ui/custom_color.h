@@ -1,4 +1,4 @@
-// A free choice of colour for one value: a swatch that opens the colour picker.
+// A free choice of color for one value: a swatch that opens the color picker.
 #pragma once
 
 #include "gui/element/element.h"

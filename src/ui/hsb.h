@@ -1,4 +1,4 @@
-// Colours as people pick them: hue, saturation and brightness, each from 0 to 1.
+// Colors as people pick them: hue, saturation and brightness, each from 0 to 1.
 #pragma once
 
 #include <array>

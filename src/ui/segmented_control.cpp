@@ -93,8 +93,7 @@ El SegmentedControl::segment(std::size_t index, Focus focus, bool whole_label) c
     return segment.on_mouse_down([focus, index, tells = !chosen || repeats, change = on_change](Mouse& mouse, Window& window) {
         mouse.prevent_default();
         window.focus(focus);
-        // After the field that loses the focus has handed over what was typed.
-        if (tells && change) defer([=, &window] { change(index, window); });
+        if (tells && change) change(index, window);
     });
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "document/changes.h"
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "effects/expand.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "document/hits.h"
-#include "document/transform.h"
+#include "document/commands/transform.h"
 #include "editor/canvas/guides.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/edit.h"

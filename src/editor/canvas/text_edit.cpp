@@ -1,10 +1,10 @@
 #include "editor/canvas/text_edit.h"
 
 #include "base/utf8.h"
-#include "document/arrange.h"
+#include "document/commands/arrange.h"
 #include "document/bounds.h"
-#include "document/text_edit.h"
-#include "document/text_layout.h"
+#include "document/text/text_edit.h"
+#include "document/text/text_layout.h"
 #include "editor/actions.h"
 #include "editor/canvas/overlay.h"
 #include "editor/edit.h"

@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "document/text_object.h"
+#include "document/text/text_object.h"
 #include "geometry/point.h"
 #include "gui/element/event.h"
 #include "gui/element/window.h"

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/utf8.h"
-#include "document/text_edit.h"
+#include "document/text/text_edit.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"

@@ -89,6 +89,7 @@ void Tiles::forget() {
     on_screen_.clear();
     changes_.clear();
     latest_.scene.reset();
+    aim_.scene.reset();
     scale_ = last_zoom_ = 0;
     const std::lock_guard held(painting_->lock);
     painting_->wanted.clear();

@@ -1,7 +1,7 @@
 // Lines objects up and spreads them out.
 #pragma once
 
-#include "document/transform.h"
+#include "document/commands/transform.h"
 
 struct Editor;
 

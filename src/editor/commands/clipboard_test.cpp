@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "document/create.h"
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "pictures/encode.h"

@@ -1,6 +1,6 @@
 #include "editor/commands/colors.h"
 
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 #include "document/selection.h"
 #include "editor/edit.h"
 #include "editor/inspector/fill.h"

@@ -1,4 +1,4 @@
-// The colours of new objects, which the selected ones take as well.
+// The colors of new objects, which the selected ones take as well.
 #pragma once
 
 struct Editor;

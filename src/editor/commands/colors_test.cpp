@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 #include "editor/editor_testing.h"
 
 namespace {
@@ -23,7 +23,7 @@ Node square(std::optional<Color> fill, std::optional<Color> stroke) {
 
 template <class Item>
 std::optional<Color> color(const Item* item) {
-    return item ? std::optional(item->paint.sample_colour()) : std::nullopt;
+    return item ? std::optional(item->paint.sample_color()) : std::nullopt;
 }
 
 }  // namespace

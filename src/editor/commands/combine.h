@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "geometry/combine.h"
 
 struct Editor;

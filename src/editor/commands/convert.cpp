@@ -1,8 +1,8 @@
 #include "editor/commands/convert.h"
 
-#include "document/arrange.h"
+#include "document/commands/arrange.h"
 #include "document/bounds.h"
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "document/selection.h"
 #include "editor/edit.h"
 #include "editor/editor.h"

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "document/bounds.h"
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "editor/commands/transform.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "document/arrange.h"
-#include "document/path_commands.h"
+#include "document/commands/arrange.h"
+#include "document/commands/path_commands.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/canvas/text_edit.h"

@@ -1,6 +1,6 @@
 #include "editor/commands/mask.h"
 
-#include "document/arrange.h"
+#include "document/commands/arrange.h"
 #include "document/selection.h"
 #include "editor/edit.h"
 #include "editor/editor.h"

@@ -31,8 +31,8 @@ const Item* first_visible(const Node& node) {
     return nullptr;
 }
 
-std::string colour_key(const Paint& paint) {
-    const Color c = paint.sample_colour();
+std::string color_key(const Paint& paint) {
+    const Color c = paint.sample_color();
     const auto byte = [](float value) { return std::lround(std::clamp(value, 0.f, 1.f) * 255); };
     return fmt::format("{} {} {} {}", byte(c.a), byte(c.r), byte(c.g), byte(c.b));
 }
@@ -41,10 +41,10 @@ std::string colour_key(const Paint& paint) {
 std::optional<std::string> key_of(const Node& node, SameAttribute attribute) {
     switch (attribute) {
         case SameAttribute::fill:
-            if (const Fill* fill = first_visible<Fill>(node)) return colour_key(fill->paint);
+            if (const Fill* fill = first_visible<Fill>(node)) return color_key(fill->paint);
             return {};
         case SameAttribute::stroke:
-            if (const Stroke* stroke = first_visible<Stroke>(node)) return colour_key(stroke->paint);
+            if (const Stroke* stroke = first_visible<Stroke>(node)) return color_key(stroke->paint);
             return {};
         case SameAttribute::width:
             if (const Stroke* stroke = first_visible<Stroke>(node)) return fmt::format("{:.3f}", stroke->width);

@@ -1,7 +1,7 @@
 #include "editor/commands/text.h"
 
 #include "document/selection.h"
-#include "document/text_edit.h"
+#include "document/text/text_edit.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "document/text_styles.h"
+#include "document/text/text_styles.h"
 #include "gui/core/fn.h"
 
 struct Editor;

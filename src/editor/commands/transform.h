@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/texts.h"
-#include "document/transform.h"
+#include "document/commands/transform.h"
 
 struct Editor;
 

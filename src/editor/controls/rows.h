@@ -44,5 +44,5 @@ struct Choices {
     }
 };
 
-// A square of a colour, or with the mark of none.
+// A square of a color, or with the mark of none.
 gui::El swatch(gui::ElementId id, const std::optional<Color>& color, double size = 26, bool selected = false);

@@ -36,7 +36,7 @@ struct Files : testing::Test {
 
     Files() {
         setenv("XDG_DATA_HOME", folder.path.c_str(), 1);  // for the desktop's list of recent files
-        use_actions();
+        use_actions(editor.entity);
         editor->tabs.clear();
         editor->active_tab.reset();
         editor->session = claim_session(folder.path / "recovery");

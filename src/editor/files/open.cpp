@@ -1,7 +1,7 @@
 #include "editor/files/open.h"
 
 #include "base/utf8.h"
-#include "document/arrange.h"
+#include "document/commands/arrange.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"

@@ -102,13 +102,6 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
 
 // ---- Asking
 
-// A field hands over what was typed when it loses the focus.
-void after_typing(Editor& editor, const Continue& then) {
-    if (!editor.window || !editor.window->focus_in_field()) return then(editor);
-    editor.window->focus({});
-    gui::defer(on(editor, then));
-}
-
 bool was_changed_elsewhere(const OpenDocument& tab) {
     if (tab.saving.use_count() > 1) return false;  // by ourselves, just now
     const auto now = time_of_file(*tab.path);
@@ -186,13 +179,11 @@ void save_document(Editor& editor, std::uint32_t number, bool as_new, Continue t
 }
 
 void confirm_unsaved_then(Editor& editor, Continue then) {
-    after_typing(editor, [then = std::move(then)](Editor& editor) {
-        if (!editor.closing.expired()) return;  // somebody asks already
-        finish_work(editor);
-        const auto closing = std::make_shared<Closing>(then);
-        editor.closing = closing;
-        ask_about_next(editor, closing);
-    });
+    if (!editor.closing.expired()) return;  // somebody asks already
+    finish_work(editor);
+    const auto closing = std::make_shared<Closing>(std::move(then));
+    editor.closing = closing;
+    ask_about_next(editor, closing);
 }
 
 // ---- Commands
@@ -247,7 +238,7 @@ void revert_to_saved(Editor& editor) {
         {std::string(tr("Go Back").text()), std::string(tr("Cancel").text())}, on(editor, answered));
 }
 
-static void ask_and_close(Editor& editor, std::uint32_t number) {
+void close_after_asking(Editor& editor, std::uint32_t number) {
     finish_work(editor);
     const OpenDocument* tab = editor.document(number);
     if (!tab) return;
@@ -260,10 +251,6 @@ static void ask_and_close(Editor& editor, std::uint32_t number) {
         const OpenDocument* tab = editor.document(number);
         if (declined || (tab && !tab->is_modified())) close_document(editor, number);
     });
-}
-
-void close_after_asking(Editor& editor, std::uint32_t number) {
-    after_typing(editor, [number](Editor& editor) { ask_and_close(editor, number); });
 }
 
 void close_shown(Editor& editor) {

@@ -1,7 +1,7 @@
 // The steps between the objects of a blend.
 #pragma once
 
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "editor/inspector/inspector.h"
 
 std::optional<BlendEffect> blend_of(const Inspected& inspected);

@@ -1,4 +1,4 @@
-// Colours that go well with the fill of the selection.
+// Colors that go well with the fill of the selection.
 #pragma once
 
 #include "editor/inspector/inspector.h"

@@ -1,6 +1,6 @@
 #include "editor/inspector/fill.h"
 
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 #include "document/bounds.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
@@ -33,7 +33,7 @@ std::optional<Paint> paint_of(FillKind kind, const Color& color, const Rect& box
 El code_of(const Fill* fill) {
     El shown = row().fill().min_w(0).font(13, 18);
     if (!fill) return shown.color(theme().muted_foreground).add(tr("No colour"));
-    return shown.monospaced().add(color_code(fill->paint.sample_colour()).substr(1));
+    return shown.monospaced().add(color_code(fill->paint.sample_color()).substr(1));
 }
 
 }  // namespace
@@ -74,7 +74,7 @@ void set_fill_kind(Editor& editor, FillKind kind) {
             const auto box = look ? own_bounds(e.drawing(), *node) : std::nullopt;
             if (!box) continue;
             const Fill* fill = first_visible_fill(*look);
-            set_fill(*look, paint_of(kind, fill ? fill->paint.sample_colour() : editor.fill.value_or(Color()), *box));
+            set_fill(*look, paint_of(kind, fill ? fill->paint.sample_color() : editor.fill.value_or(Color()), *box));
         }
     });
 }
@@ -102,7 +102,7 @@ El overlap_section(Editor& editor, const Inspected& inspected) {
 El fill_section(Editor& editor, const Inspected& inspected) {
     const Fill* fill = inspected.fill();
     const FillKind kind = kind_of(fill);
-    const Color color = fill ? fill->paint.sample_colour() : Color{1, 1, 1, 1};
+    const Color color = fill ? fill->paint.sample_color() : Color{1, 1, 1, 1};
     El section = panel_section(tr("Fill"))
                      .add(row().items(Center).gap(8).add(
                               CustomColor{.id = "fill-colour", .color = color, .on_change = on(editor, choose_fill)},

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
 #include "editor/inspector/color_ideas.h"
@@ -21,7 +21,7 @@ const Fill* fill_of(const TestEditor& editor, Id id) { return first_visible_fill
 
 }  // namespace
 
-TEST(Fill, KeepsItsColourInEveryKind) {
+TEST(Fill, KeepsItsColorInEveryKind) {
     Node moved = red_box({0, 0, 100, 50});
     moved.transform.e = 300;  // fades are measured without it
     TestEditor editor({moved, group(0, {red_box({0, 0, 10, 10})})});
@@ -60,7 +60,7 @@ TEST(Fill, IsAlsoThatOfNewShapes) {
     EXPECT_EQ(editor->fill, red);
 }
 
-TEST(Mixer, TakesColoursApartAndPutsThemTogether) {
+TEST(Mixer, TakesColorsApartAndPutsThemTogether) {
     using M = ColorModel;
     const struct {
         std::uint32_t color;

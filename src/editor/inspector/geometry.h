@@ -1,7 +1,7 @@
 // Where the selection is, how large, and how it is turned.
 #pragma once
 
-#include "document/transform.h"
+#include "document/commands/transform.h"
 #include "editor/inspector/inspector.h"
 
 gui::El geometry_section(Editor& editor, const Inspected& inspected);

@@ -1,6 +1,6 @@
 #include "editor/inspector/inspector.h"
 
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 #include "editor/inspector/align.h"
 #include "editor/inspector/blend.h"
 #include "editor/inspector/color_ideas.h"
@@ -13,7 +13,6 @@
 #include "editor/inspector/shape.h"
 #include "editor/inspector/stroke.h"
 #include "editor/preferences.h"
-#include "gui/element/window.h"
 
 using namespace gui;
 
@@ -71,21 +70,8 @@ const Stroke* Inspected::stroke() const { return look ? first_visible_stroke(*lo
 
 El inspector(Editor& editor) {
     const Inspected inspected = inspect(editor);
-    // Buttons leave the focus where it is. What was typed counts before what they do.
-    El all = col().on_mouse_down([](Mouse& mouse, Window& window) {
-        if (mouse.prevented && window.focus_in_field() && !window.focus_in_modal()) window.focus({});
-    });
+    El all = col();
     for (const Section& section : sections)
         if (section.shows(inspected)) all.add(section.render(editor, inspected));
     return all;
-}
-
-void with_selection(Editor& editor, std::uint32_t document, const std::vector<Id>& selection,
-                    const Fn<void()>& change) {
-    if ((editor.document() ? editor.document()->number : 0) != document) return;
-    const std::vector<Id> now = editor.selection();
-    if (now == selection) return change();
-    editor.select(selection);
-    change();
-    editor.select(now);
 }

@@ -27,17 +27,3 @@ struct Section {
 };
 
 gui::El inspector(Editor& editor);
-
-// Runs the change with the selection as it was in that document. Nothing happens when another one is shown.
-void with_selection(Editor& editor, std::uint32_t document, const std::vector<Id>& selection,
-                    const gui::Fn<void()>& change);
-
-// Like `on`, for fields. Typing can end with a click that selects other objects: the value is still for those that the
-// field showed.
-template <class F, class... Values>
-auto on_selected(Editor& editor, F f, Values... values) {
-    const std::uint32_t document = editor.document() ? editor.document()->number : 0;
-    return on(editor, [=, selection = editor.selection()](Editor& editor, double typed) {
-        with_selection(editor, document, selection, [&] { f(editor, values..., typed); });
-    });
-}

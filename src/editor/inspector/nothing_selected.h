@@ -1,4 +1,4 @@
-// What the inspector shows while nothing is selected: the colours of new shapes, and commands for the whole document.
+// What the inspector shows while nothing is selected: the colors of new shapes, and commands for the whole document.
 #pragma once
 
 #include "editor/inspector/inspector.h"

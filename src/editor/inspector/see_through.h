@@ -1,4 +1,4 @@
-// How much shows of what lies under the selection, and how their colours mix.
+// How much shows of what lies under the selection, and how their colors mix.
 #pragma once
 
 #include "editor/inspector/inspector.h"

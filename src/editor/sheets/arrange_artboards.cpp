@@ -3,7 +3,7 @@
 #include <set>
 
 #include "document/selection.h"
-#include "document/transform.h"
+#include "document/commands/transform.h"
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"

@@ -9,7 +9,7 @@ TEST(Tools, MayBeUsedInAnyOrder) {
     for (unsigned seed = 1; seed <= 3; ++seed) {
         TestEditor editor({{.kind = ShapeObject{RectShape{{100, 100, 300, 250}, {}}, {{Fill{Solid{}}}}}},
                            {.kind = ShapeObject{EllipseShape{{320, 100, 500, 250}, {}}, {{Fill{Solid{}}}}}}});
-        use_actions();
+        use_actions(editor.entity);
         editor.open_canvas();
         editor.stage.press({600, 600});
         editor.stage.release();

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "document/arrange.h"
+#include "document/commands/arrange.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
 #include "editor/editor.h"
@@ -35,7 +35,7 @@ struct CurvePen final : CanvasTool {
         next.reset();
         if (hit == points.end() && (!twice || points.empty())) {
             if (points.empty() && !has_editable_layer(editor)) return {};
-            if (points.empty()) editor.select({});  // what is set for colours now is for the new line
+            if (points.empty()) editor.select({});  // what is set for colors now is for the new line
             points.push_back({at});
             just_added = true;
         } else if (hit == points.end() || (twice && added && hit + 1 == points.end())) {

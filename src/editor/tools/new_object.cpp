@@ -1,7 +1,7 @@
 #include "editor/tools/new_object.h"
 
-#include "document/appearance.h"
-#include "document/arrange.h"
+#include "document/commands/appearance.h"
+#include "document/commands/arrange.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "ui/toast.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "document/arrange.h"
+#include "document/commands/arrange.h"
 #include "editor/actions.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
@@ -87,7 +87,7 @@ struct Pen final : CanvasTool {
             if (continues) return path = continues->path, nullptr;
             // Told now, nobody loses a whole path at its end.
             if (!has_editable_layer(editor)) return {};
-            editor.select({});  // what is set for colours now is for the new path
+            editor.select({});  // what is set for colors now is for the new path
         } else if (closes_at(p)) {
             path.closed = true;
             return finish(editor), nullptr;

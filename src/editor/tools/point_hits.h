@@ -1,7 +1,7 @@
 // Points, handles and segments of paths under the pointer, and how they show.
 #pragma once
 
-#include "document/path_commands.h"
+#include "document/commands/path_commands.h"
 #include "editor/editor.h"
 #include "geometry/point_edits.h"
 

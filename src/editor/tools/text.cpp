@@ -2,8 +2,8 @@
 
 #include "document/bounds.h"
 #include "document/hits.h"
-#include "document/text_edit.h"
-#include "document/text_layout.h"
+#include "document/text/text_edit.h"
+#include "document/text/text_layout.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/commands/text.h"

@@ -15,7 +15,7 @@
 TEST(Languages, NoTextIsCut) {
     TestEditor editor{{{.kind = ShapeObject{}}, {.kind = Group{}}, {.kind = TextObject{}}}};
     gui::Stage& stage = editor.stage;
-    use_actions();
+    use_actions(editor.entity);
     use_menus();
     stage.open(gui::make<EditorWindow>(editor.entity));
     editor->window = &stage.window();

@@ -1,4 +1,4 @@
-// The tools at the left, and the colours of new shapes below them.
+// The tools at the left, and the colors of new shapes below them.
 #pragma once
 
 #include "gui/element/element.h"

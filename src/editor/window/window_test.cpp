@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -19,7 +19,7 @@ struct WindowTest : testing::Test {
 
     WindowTest() {
         use_preferences({});
-        use_actions();
+        use_actions(editor.entity);
         use_menus();
         stage.open(gui::make<EditorWindow>(editor.entity));
         editor->window = &stage.window();

@@ -10,7 +10,7 @@ constexpr Color first_colors[] = {{1, 0, 0, 1}, {1, 1, 0, 1},          {0, 1, 0,
 
 }  // namespace
 
-std::optional<Color> aci_colour(int index) {
+std::optional<Color> aci_color(int index) {
     if (index < 1 || index > 255) return {};
     if (index < 10) return first_colors[index - 1];
     if (index >= 250) {
@@ -30,12 +30,12 @@ std::optional<Color> aci_colour(int index) {
     }
 }
 
-int nearest_aci(const Color& colour) {
+int nearest_aci(const Color& color) {
     int nearest = 0;
     float least = 9;
     for (int i = 0; i != 9; ++i) {
         const Color& c = first_colors[i];
-        const float r = c.r - colour.r, g = c.g - colour.g, b = c.b - colour.b;
+        const float r = c.r - color.r, g = c.g - color.g, b = c.b - color.b;
         const float distance = r * r + g * g + b * b;
         if (distance < least) least = distance, nearest = i;
     }

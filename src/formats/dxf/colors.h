@@ -1,9 +1,9 @@
-// The numbered colours of DXF files.
+// The numbered colors of DXF files.
 #pragma once
 
 #include <optional>
 
 #include "raster/color.h"
 
-std::optional<Color> aci_colour(int index);  // none: the layer's or the block's
-int nearest_aci(const Color& colour);        // of the first nine
+std::optional<Color> aci_color(int index);  // none: the layer's or the block's
+int nearest_aci(const Color& color);        // of the first nine

@@ -219,7 +219,7 @@ std::string clean_mtext(std::string_view text) {
             case '\\':
             case '{':
             case '}': clean += text[i]; break;
-            default: i = std::min(text.find(';', i), text.size()); break;  // a change of font, height or colour
+            default: i = std::min(text.find(';', i), text.size()); break;  // a change of font, height or color
         }
     }
     return clean;

@@ -19,7 +19,7 @@ constexpr std::size_t most_bytes = 64 << 20, most_objects = 1'000'000;
 constexpr int deepest_block = 8;
 constexpr double point_per_mm = 72 / 25.4, far_away = 1e9;
 
-constexpr Color layer_colours[] = {{0.31f, 0.5f, 1, 1},     {1, 0.31f, 0.31f, 1}, {0.31f, 0.78f, 0.39f, 1},
+constexpr Color layer_colors[] = {{0.31f, 0.5f, 1, 1},     {1, 0.31f, 0.31f, 1}, {0.31f, 0.78f, 0.39f, 1},
                                    {0.6f, 0.39f, 0.95f, 1}, {1, 0.6f, 0.2f, 1},   {0.2f, 0.75f, 0.85f, 1}};
 
 double points_in_unit(long long code) {
@@ -67,7 +67,7 @@ public:
             } else if (record.type == "LAYER" && section_ == "TABLES") {
                 const auto name = record.text(2);
                 const auto number = record.integer(62);
-                const auto color = number ? aci_colour(index_of(*number)) : std::nullopt;
+                const auto color = number ? aci_color(index_of(*number)) : std::nullopt;
                 if (name && color) layer_colors_.insert_or_assign(std::string(*name), *color);
             } else if (record.type == "BLOCK" && section_ == "BLOCKS") {
                 block_ = OpenBlock{std::string(record.text(2).value_or("")), {record.number(10), record.number(20)}};
@@ -113,7 +113,7 @@ private:
         item.color = {0, 0, 0, 1};
         const auto number = record.integer(62);
         if (number && *number != 256) {
-            item.color = aci_colour(index_of(*number)).value_or(item.color);
+            item.color = aci_color(index_of(*number)).value_or(item.color);
         } else if (const auto color = layer_colors_.find(item.layer); color != layer_colors_.end()) {
             item.color = color->second;
         }
@@ -217,7 +217,7 @@ private:
         if (layers.empty()) layers.push_back({"0", {}, {}});
         for (auto& [name, paths, texts] : layers) {
             Layer made{.children = std::move(paths),
-                       .color = layer_colours[document.layers.size() % std::size(layer_colours)]};
+                       .color = layer_colors[document.layers.size() % std::size(layer_colors)]};
             for (const Shared<Node>& text : texts) made.children.push_back(text);
             document.layers.push_back(Node{.id = document.next_id++, .name = name, .kind = std::move(made)});
         }

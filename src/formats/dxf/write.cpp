@@ -93,7 +93,7 @@ private:
         for (auto item = appearance.items.rbegin(); item != appearance.items.rend(); ++item) {
             const auto paint = std::visit([](const auto& each) { return each.visible ? &each.paint : nullptr; },
                                           static_cast<const PaintItem::variant&>(*item));
-            if (paint) return nearest_aci(paint->sample_colour());
+            if (paint) return nearest_aci(paint->sample_color());
         }
         return nearest_aci({0, 0, 0, 1});
     }

@@ -1,4 +1,4 @@
-// The colours of PDF files: numbers whose meaning depends on their space.
+// The colors of PDF files: numbers whose meaning depends on their space.
 #pragma once
 
 #include "formats/pdf/function.h"

@@ -32,7 +32,7 @@ std::optional<std::string> inflated(std::string_view data, std::size_t most) {
     return out;
 }
 
-// Each byte was stored as its difference from the one before, of the same colour.
+// Each byte was stored as its difference from the one before, of the same color.
 void undo_tiff_predictor(std::string& data, const PdfFilter& filter, std::size_t row) {
     if (filter.bits != 8) return;
     for (std::size_t start = 0; start + row <= data.size(); start += row)

@@ -1,4 +1,4 @@
-// Functions that PDF files carry: from numbers, such as amounts of ink, to others, such as a colour.
+// Functions that PDF files carry: from numbers, such as amounts of ink, to others, such as a color.
 #pragma once
 
 #include <span>

@@ -20,7 +20,7 @@ private:
     struct Ink {
         Color color{0, 0, 0, 1};
         std::shared_ptr<const PdfSpotInks> spots{};  // that its numbers are of
-        std::optional<PatternPaint> pattern{};       // in place of the colour, in the drawing's coordinates
+        std::optional<PatternPaint> pattern{};       // in place of the color, in the drawing's coordinates
 
         // For an object that stands here.
         Paint paint(const Transform& place = {}) const;
@@ -45,7 +45,7 @@ private:
         std::string family;
         long size = 0;  // in hundredths of a point
         bool bold = false, italic = false;
-        std::uint32_t colour = 0;
+        std::uint32_t color = 0;
         std::optional<PatternPaint> pattern{};
         std::size_t node = 0;
         Point end;
@@ -62,12 +62,12 @@ private:
     };
     using External = std::variant<std::monostate, Form, Picture>;
 
-    // What a page's resources name: an object of the file, or an entry of theirs. Some are read for each colour.
+    // What a page's resources name: an object of the file, or an entry of theirs. Some are read for each color.
     struct Named {
         std::uint32_t object = 0;
         const PdfDictionary* resources = nullptr;
         std::string name;
-        std::uint32_t colour = 0;
+        std::uint32_t color = 0;
 
         auto operator<=>(const Named&) const = default;
     };

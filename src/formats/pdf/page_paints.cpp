@@ -1,4 +1,4 @@
-// Colours and patterns.
+// Colors and patterns.
 #include <cmath>
 
 #include "formats/pdf/page_run.h"
@@ -36,8 +36,8 @@ bool PdfPageReader::choose_ink(std::string_view op, const std::vector<double>& n
 PdfPageReader::Named PdfPageReader::named(const PdfObject& found, const std::string& name, const Run& run,
                                           const Color& color) {
     if (const auto* reference = std::get_if<PdfReference>(&found))
-        return {reference->object, nullptr, {}, colour_to_packed_rgba(color)};
-    return {0, run.resources.get(), name, colour_to_packed_rgba(color)};
+        return {reference->object, nullptr, {}, color_to_packed_rgba(color)};
+    return {0, run.resources.get(), name, color_to_packed_rgba(color)};
 }
 
 std::shared_ptr<const PdfSpotInks> PdfPageReader::spots(const std::string& name, Run& run) {

@@ -146,7 +146,7 @@ void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
                  std::lround(100 * size),
                  font.bold,
                  font.italic,
-                 colour_to_packed_rgba(state.fill.color),
+                 color_to_packed_rgba(state.fill.color),
                  state.fill.pattern,
                  0,
                  end};
@@ -172,7 +172,7 @@ bool PdfPageReader::continue_text(const std::string& text, const LastText& now, 
     LastText& last = *last_text_;
     const double gap = start.x - last.end.x;
     const bool same_look = last.family == now.family && last.size == now.size && last.bold == now.bold &&
-                           last.italic == now.italic && last.colour == now.colour && last.pattern == now.pattern;
+                           last.italic == now.italic && last.color == now.color && last.pattern == now.pattern;
     if (!same_look || last.node >= nodes_.size() || !follows(start, last.end, size)) return false;
 
     Node* node = &nodes_[last.node];

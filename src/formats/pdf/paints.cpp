@@ -15,7 +15,7 @@ namespace {
 
 constexpr int freeform_side = 64;
 
-// The colours of a picture in JPEG form, as its own header tells: 1 or 3 can go into a PDF file as they are.
+// The colors of a picture in JPEG form, as its own header tells: 1 or 3 can go into a PDF file as they are.
 int jpeg_channels(std::string_view bytes) {
     const auto byte = [&](std::size_t at) { return at < bytes.size() ? static_cast<std::uint8_t>(bytes[at]) : 0; };
     if (!bytes.starts_with("\xff\xd8")) return 0;
@@ -58,7 +58,7 @@ void PdfDrawing::fill(const Path& path, FillRule rule, const Paint& paint, float
 void PdfDrawing::fill_gradient(const Path& path, FillRule rule, const Gradient& gradient, float opacity,
                                BlendMode blend, const Transform& world) {
     if (is_see_through(gradient)) {
-        // The alphas of the stops, drawn as greys, are the mask of the colours.
+        // The alphas of the stops, drawn as greys, are the mask of the colors.
         PdfContent greys;
         greys.place(world * gradient.transform);
         greys.use(PdfResource::shading, 'S', put_shading(gradient, true), "sh");

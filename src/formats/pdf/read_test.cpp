@@ -52,7 +52,7 @@ TEST(PdfReader, DrawsPathsWhereTheyStand) {
 
     const Nodes both = drawn("1 0 0 rg 0 0 1 RG 2 0 0 2 0 0 cm [3 -2] 1 d 0 0 10 10 re B");
     const auto& items = std::get<PathObject>(both[0]->kind).appearance.items;
-    EXPECT_EQ(std::get<Fill>(items[0]).paint.sample_colour(), (Color{1, 0, 0, 1}));
+    EXPECT_EQ(std::get<Fill>(items[0]).paint.sample_color(), (Color{1, 0, 0, 1}));
     EXPECT_EQ(std::get<Stroke>(items[1]).dashes, (std::vector<double>{6, 4}));
 
     EXPECT_EQ(drawn("0 0 612 792 re W n 0 0 9 9 re f")[0]->kind.index(), 2u);  // a clip that hides nothing

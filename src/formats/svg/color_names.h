@@ -1,4 +1,4 @@
-// The colours that style sheets know by name, in the order of the alphabet.
+// The colors that style sheets know by name, in the order of the alphabet.
 #pragma once
 
 #include <cstdint>

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "base/utf8.h"
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 #include "formats/svg/values.h"
 #include "text/characters.h"
 

@@ -1,4 +1,4 @@
-// What stands in the attributes and style sheets of SVG: numbers, lengths, colours, transforms.
+// What stands in the attributes and style sheets of SVG: numbers, lengths, colors, transforms.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// The vocabulary of looks: colours, lengths, fonts, shadows.
+// The vocabulary of looks: colors, lengths, fonts, shadows.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ struct Size {
     bool operator==(const Size&) const = default;
 };
 
-// Hue, saturation, lightness and alpha from 0 to 1. All colours of the user interface.
+// Hue, saturation, lightness and alpha from 0 to 1. All colors of the user interface.
 struct Hsla {
     float h = 0, s = 0, l = 0, a = 0;
 
@@ -86,7 +86,7 @@ private:
     Shadow items_[4];
 };
 
-// One colour, or a blend of two along a line: 90 degrees leads from left to right, 180 from top to bottom.
+// One color, or a blend of two along a line: 90 degrees leads from left to right, 180 from top to bottom.
 struct Background {
     Hsla color{}, end{};
     float degrees = 0;

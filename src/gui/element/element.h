@@ -124,7 +124,7 @@ enum class Anchor : std::uint8_t { top_left, top, top_right, right, bottom_right
 enum class Fit : std::uint8_t { contain, cover, stretch, none };
 using Image = std::shared_ptr<const raster::Picture>;
 
-// Another weight or colour for a part of a text, in bytes.
+// Another weight or color for a part of a text, in bytes.
 struct TextMark {
     std::size_t from = 0, to = 0;
     std::uint16_t weight = 0;  // 0: the text's own
@@ -385,7 +385,7 @@ El col();
 El grid(int columns);  // of equal width
 El text(std::string_view text);
 El text(std::string_view text, std::vector<TextMark> marks);
-El icon(std::string_view name, double size = 16);  // in the text's colour
+El icon(std::string_view name, double size = 16);  // in the text's color
 El picture(Image image, Fit fit = Fit::contain);
 // A scroll area of rows of equal height that builds the visible ones alone: f(index).
 El list(std::size_t count, double row_height, Fn<El(std::size_t)> f);

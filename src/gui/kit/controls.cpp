@@ -40,7 +40,7 @@ Surface surface(ButtonKind kind) {
     return {};
 }
 
-// Parted from the control by a gap, so that it shows beside any colour.
+// Parted from the control by a gap, so that it shows beside any color.
 Shadows ring() { return {{theme().background, {}, 0, 2}, {theme().ring, {}, 0, 4}}; }
 
 // A box or a track that belongs to a row with a label, and shows that the keyboard has reached the row.

@@ -37,21 +37,21 @@ struct Editor : View {
     }
 };
 
-struct Colours : View {
+struct Colors : View {
     bool open = false;
     void set_open(bool on) {
         open = on;
         notify();
     }
     El render(Window&) override {
-        El button = row().id("button").size(60, 30).focusable().on_click(bind(&Colours::set_open, true));
+        El button = row().id("button").size(60, 30).focusable().on_click(bind(&Colors::set_open, true));
         if (open)
             button.add(Popover{.content =
                                    [](Window&) {
                                        return row().add(row().id("a").size(20).focusable(),
                                                         row().id("b").size(20).focusable());
                                    },
-                               .on_close = bind(&Colours::set_open, false)});
+                               .on_close = bind(&Colors::set_open, false)});
         return row().add(button, row().id("other").size(60, 30).focusable());
     }
 };
@@ -165,7 +165,7 @@ TEST(Menu, ThousandsOfItemsScroll) {
 
 TEST(Popover, KeepsTabAndGivesTheFocusBack) {
     Stage t({300, 200});
-    const auto colours = t.open<Colours>();
+    const auto colors = t.open<Colors>();
     t.key("tab");
     const Focus button = t.window().focused();
     t.key("enter");
@@ -175,15 +175,15 @@ TEST(Popover, KeepsTabAndGivesTheFocusBack) {
     t.key("tab");
     EXPECT_EQ(t.window().focused(), first);
     t.key("escape");
-    EXPECT_FALSE(colours->open);
+    EXPECT_FALSE(colors->open);
     EXPECT_EQ(t.window().focused(), button);
 
     t.click("button");
     t.click("a");
-    EXPECT_TRUE(colours->open);
+    EXPECT_TRUE(colors->open);
     EXPECT_THROW(t.click("other"), std::runtime_error);
     t.press(t.bounds("other").center());
     t.release();
-    EXPECT_FALSE(colours->open);
+    EXPECT_FALSE(colors->open);
     EXPECT_EQ(t.window().focused(), button);
 }

@@ -1,4 +1,4 @@
-// The colours that the kit's controls share. A program brings a light and a dark theme; one of them is in force.
+// The colors that the kit's controls share. A program brings a light and a dark theme; one of them is in force.
 #pragma once
 
 #include "gui/core/style.h"

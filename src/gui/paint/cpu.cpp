@@ -168,7 +168,7 @@ Surface::SharedMask Surface::glyph_mask(const LabelGlyph& glyph, int quarter) {
         glyph.font);
 }
 
-// One mask for each colour of a line, where its letters are laid together.
+// One mask for each color of a line, where its letters are laid together.
 void Surface::prepare_glyphs(const Scene::Glyphs& glyphs, Ready& ready) {
     const LabelLine& line = *glyphs.line;
     const double x = glyphs.start.x * scale_;
@@ -254,7 +254,7 @@ void Surface::prepare_panel(const Scene::Panel& panel, const Box& box, Ready& re
     if (bordered) add(border_ring(in_pixels, corners, border), FillRule::even_odd, panel.border_color, 2);
 }
 
-// Icons come again and again. Those of one colour need to be drawn only once.
+// Icons come again and again. Those of one color need to be drawn only once.
 void Surface::prepare_symbol(const Scene::Symbol& symbol, const Box& box, Ready& ready) {
     const Drawing& drawing = *symbol.drawing;
     if (std::ranges::any_of(drawing.parts, [](const Drawing::Part& part) { return part.color.has_value(); })) return;

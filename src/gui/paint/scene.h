@@ -39,7 +39,7 @@ struct Scene {
         std::shared_ptr<const LabelLine> line;
         Point start;  // of the baseline
         Hsla color;
-        std::vector<Hsla> marks{};  // colours of the marked letters, where they have one
+        std::vector<Hsla> marks{};  // colors of the marked letters, where they have one
     };
     struct Shape {
         std::shared_ptr<const Path> path;
@@ -57,7 +57,7 @@ struct Scene {
         Box whole;  // of the picture; the item may show less
         Corners corners{};
     };
-    struct Many {  // boxes of one colour
+    struct Many {  // boxes of one color
         std::vector<Box> boxes;
         Hsla color;
     };

@@ -1,11 +1,11 @@
-// Changing how objects look: fills, strokes, colours, styles. A change to a group reaches all that it holds, but no
+// Changing how objects look: fills, strokes, colors, styles. A change to a group reaches all that it holds, but no
 // clips, masks and symbols.
 #pragma once
 
 #include <functional>
 #include <unordered_set>
 
-#include "document/effects.h"
+#include "document/effects/effects.h"
 #include "document/tree.h"
 
 // Every path, shape and text in the object, and the object itself.
@@ -13,8 +13,8 @@ void update_appearances(Node& node, const std::function<void(Appearance&)>& edit
 void update_node_appearance(Document& document, Id id, const std::function<void(Appearance&)>& edit);
 
 // Nothing but one fill, or one stroke that is a point wide.
-Appearance plain_fill(const Color& colour);
-Appearance plain_stroke(const Color& colour);
+Appearance plain_fill(const Color& color);
+Appearance plain_stroke(const Color& color);
 
 // The lowest one that can be seen, or null.
 const Fill* first_visible_fill(const Appearance& appearance);
@@ -25,29 +25,29 @@ void set_fill(Appearance& appearance, std::optional<Paint> paint);
 void swap_fill_and_stroke(Appearance& appearance);
 
 // These also change locked and hidden objects.
-void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& colour);
-void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& colour);
+void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& color);
+void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& color);
 void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width);
 void set_selection_opacity(Document& document, std::span<const Id> ids, float opacity);
 
-using ColourMap = std::function<Color(const Color&)>;
+using ColorMap = std::function<Color(const Color&)>;
 // Solid paints and gradients; others stay.
-void map_colours(Node& node, const ColourMap& map);
-void recolour_selection(Document& document, std::span<const Id> ids, const ColourMap& map);  // only what can be edited
+void map_colors(Node& node, const ColorMap& map);
+void recolor_selection(Document& document, std::span<const Id> ids, const ColorMap& map);  // only what can be edited
 
-// The distinct colours of objects in the order in which they were met, compared with eight bits a component.
-class ColourList {
+// The distinct colors of objects in the order in which they were met, compared with eight bits a component.
+class ColorList {
 public:
-    explicit ColourList(std::size_t most = 256) : most_(most) {}
+    explicit ColorList(std::size_t most = 256) : most_(most) {}
 
     void collect(const Node& node);
-    const std::vector<Color>& colours() const { return colours_; }
+    const std::vector<Color>& colors() const { return colors_; }
 
 private:
-    void add(const Color& colour);
+    void add(const Color& color);
 
     std::size_t most_;
-    std::vector<Color> colours_;
+    std::vector<Color> colors_;
     std::unordered_set<std::uint32_t> packed_;
 };
 

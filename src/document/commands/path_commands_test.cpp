@@ -1,11 +1,11 @@
-#include "document/path_commands.h"
+#include "document/commands/path_commands.h"
 
 #include <gmock/gmock.h>
 
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 #include "document/bounds.h"
 #include "document/drawing_testing.h"
-#include "document/trace.h"
+#include "document/commands/trace.h"
 #include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
 
@@ -17,8 +17,8 @@ using testing::IsEmpty;
 constexpr Color red{1, 0, 0, 1}, blue{0, 0, 1, 1};
 constexpr std::string_view low_square = "M0,0 L10,0 L10,10 L0,10 Z", high_square = "M5,5 L15,5 L15,15 L5,15 Z";
 
-Node path(Id id, std::string_view outline, const Color& colour = red) {
-    Node node = object(id, PathObject{path_of(outline), FillRule::non_zero, plain_fill(colour)});
+Node path(Id id, std::string_view outline, const Color& color = red) {
+    Node node = object(id, PathObject{path_of(outline), FillRule::non_zero, plain_fill(color)});
     node.name = fmt::format("path {}", id);
     return node;
 }
@@ -27,7 +27,7 @@ Node moved(Node node, Point by) {
     return node;
 }
 
-// What the first layer holds: an object a line, with its colour and whether that is a stroke.
+// What the first layer holds: an object a line, with its color and whether that is a stroke.
 std::string text_of(const Nodes& nodes) {
     std::string text;
     for (const Shared<Node>& node : nodes) {

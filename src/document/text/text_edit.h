@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "document/text_object.h"
+#include "document/text/text_object.h"
 #include "text/layout.h"
 
 std::string plain_text(const TextObject& text);

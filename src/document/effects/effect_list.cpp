@@ -3,7 +3,7 @@
 #include <cmath>
 #include <limits>
 
-#include "document/effects.h"
+#include "document/effects/effects.h"
 
 namespace {
 

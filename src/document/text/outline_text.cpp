@@ -1,9 +1,9 @@
-#include "document/outline_text.h"
+#include "document/text/outline_text.h"
 
 #include "base/utf8.h"
 #include "document/selection.h"
-#include "document/text_edit.h"
-#include "document/text_layout.h"
+#include "document/text/text_edit.h"
+#include "document/text/text_layout.h"
 #include "document/tree.h"
 
 namespace {

@@ -1,7 +1,7 @@
-#include "document/trace.h"
+#include "document/commands/trace.h"
 
-#include "document/appearance.h"
-#include "document/arrange.h"
+#include "document/commands/appearance.h"
+#include "document/commands/arrange.h"
 #include "document/assets.h"
 
 std::vector<Id> apply_trace_to_image(Document& document, Id picture, const TracedImage& trace, TraceChoices choices,

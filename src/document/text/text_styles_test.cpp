@@ -1,10 +1,10 @@
-#include "document/text_styles.h"
+#include "document/text/text_styles.h"
 
 #include <gmock/gmock.h>
 
 #include "document/create.h"
-#include "document/outline_text.h"
-#include "document/text_edit.h"
+#include "document/text/outline_text.h"
+#include "document/text/text_edit.h"
 #include "document/tree.h"
 
 namespace {

@@ -1,6 +1,6 @@
-#include "document/symbols.h"
+#include "document/commands/symbols.h"
 
-#include "document/arrange.h"
+#include "document/commands/arrange.h"
 #include "document/selection.h"
 
 std::vector<Id> make_symbol_from_selection(Document& document, std::span<const Id> ids, std::string name) {

@@ -1,5 +1,5 @@
 // How text objects stand in files. What is published here never changes its meaning.
-#include "document/text_object.h"
+#include "document/text/text_object.h"
 
 using json::always;
 using json::Member;

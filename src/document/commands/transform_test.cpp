@@ -1,4 +1,4 @@
-#include "document/transform.h"
+#include "document/commands/transform.h"
 
 #include <gmock/gmock.h>
 

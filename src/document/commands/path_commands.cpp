@@ -1,7 +1,7 @@
-#include "document/path_commands.h"
+#include "document/commands/path_commands.h"
 
-#include "document/appearance.h"
-#include "document/arrange.h"
+#include "document/commands/appearance.h"
+#include "document/commands/arrange.h"
 #include "document/bounds.h"
 #include "document/selection.h"
 #include "geometry/anchors.h"
@@ -150,10 +150,10 @@ Appearance look_of(const Node& node) {
 }
 
 std::vector<Piece> cut_into_pieces(CombineOp op, std::span<const FilledPath> areas, std::span<const Appearance> looks) {
-    const auto colour = [](const Appearance& look) {
+    const auto color = [](const Appearance& look) {
         const Fill* fill = first_visible_fill(look);
-        constexpr std::uint64_t no_colour = std::uint64_t{1} << 32;
-        return fill ? colour_to_packed_rgba(fill->paint.sample_colour()) : no_colour;
+        constexpr std::uint64_t no_color = std::uint64_t{1} << 32;
+        return fill ? color_to_packed_rgba(fill->paint.sample_color()) : no_color;
     };
     switch (op) {
         case CombineOp::divide: return divide_paths(areas);
@@ -162,15 +162,15 @@ std::vector<Piece> cut_into_pieces(CombineOp op, std::span<const FilledPath> are
         case CombineOp::outline: return outline_paths(areas);
         default: break;
     }
-    std::vector<std::uint64_t> colours(looks.size());
-    std::ranges::transform(looks, colours.begin(), colour);
-    return merge_paths(areas, colours);
+    std::vector<std::uint64_t> colors(looks.size());
+    std::ranges::transform(looks, colors.begin(), color);
+    return merge_paths(areas, colors);
 }
 
-// The edges that Outline leaves are lines in the colour of their shape.
+// The edges that Outline leaves are lines in the color of their shape.
 Appearance outline_look(const Appearance& look) {
     const Fill* fill = first_visible_fill(look);
-    return plain_stroke(fill ? fill->paint.sample_colour() : Color());
+    return plain_stroke(fill ? fill->paint.sample_color() : Color());
 }
 
 }  // namespace

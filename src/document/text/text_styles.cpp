@@ -1,10 +1,10 @@
-#include "document/text_styles.h"
+#include "document/text/text_styles.h"
 
 #include <algorithm>
 
 #include "base/texts.h"
 #include "document/selection.h"
-#include "document/text_edit.h"
+#include "document/text/text_edit.h"
 #include "document/tree.h"
 
 namespace {

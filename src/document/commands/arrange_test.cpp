@@ -1,4 +1,4 @@
-#include "document/arrange.h"
+#include "document/commands/arrange.h"
 
 #include <gmock/gmock.h>
 
@@ -6,7 +6,7 @@
 #include "document/bounds.h"
 #include "document/drawing_testing.h"
 #include "document/normalize.h"
-#include "document/symbols.h"
+#include "document/commands/symbols.h"
 
 namespace {
 

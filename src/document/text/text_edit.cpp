@@ -1,4 +1,4 @@
-#include "document/text_edit.h"
+#include "document/text/text_edit.h"
 
 #include <algorithm>
 

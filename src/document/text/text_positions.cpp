@@ -3,8 +3,8 @@
 #include <cmath>
 #include <limits>
 
-#include "document/text_edit.h"
-#include "document/text_layout.h"
+#include "document/text/text_edit.h"
+#include "document/text/text_layout.h"
 
 namespace {
 

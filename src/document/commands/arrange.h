@@ -3,7 +3,7 @@
 #pragma once
 
 #include "document/clip.h"
-#include "document/transform.h"
+#include "document/commands/transform.h"
 
 // Puts one object in the place of several. They leave the tree.
 Id replace_with_node(Document& document, const InsertionPoint& place, std::span<const Id> replaced, NodeKind kind);

@@ -1,4 +1,4 @@
-#include "document/text_layout.h"
+#include "document/text/text_layout.h"
 
 #include <algorithm>
 #include <deque>

@@ -1,4 +1,4 @@
-#include "document/effects.h"
+#include "document/effects/effects.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 
 #include <gmock/gmock.h>
 
@@ -75,13 +75,13 @@ TEST(Appearance, FillsAndStrokesAreSetReplacedAndRemoved) {
 TEST(Appearance, ChangesReachIntoGroupsButNotIntoClips) {
     Document document = drawing({layer(1, {group(2, {clip_group(3, box(4, {}), {box(5, {})}), box(6, {})})})});
     set_selection_fill(document, std::vector<Id>{2}, red);
-    const auto fill = [&](Id id) { return std::get<Fill>(look_of(document, id).items[0]).paint.sample_colour(); };
+    const auto fill = [&](Id id) { return std::get<Fill>(look_of(document, id).items[0]).paint.sample_color(); };
     EXPECT_EQ(fill(4), Color());
     EXPECT_EQ(fill(5), red);
     EXPECT_EQ(fill(6), red);
 }
 
-TEST(Appearance, ColoursAreGatheredOnceAndMapped) {
+TEST(Appearance, ColorsAreGatheredOnceAndMapped) {
     const Gradient gradient{.stops = {{0, red}, {1, blue}}};
     Node path = box(2, {});
     appearance(path)->items = {Fill{Solid{{0.999f, 0, 0, 1}}}, Fill{gradient}, Fill{PatternPaint()}};
@@ -90,18 +90,18 @@ TEST(Appearance, ColoursAreGatheredOnceAndMapped) {
     text.paragraphs[0].runs[0].style.fill = Solid{{0, 1, 0, 1}};
     Node both = group(3, {path, object(4, text)});
 
-    ColourList used;
+    ColorList used;
     used.collect(both);
     const Color gray{0.5f, 0.5f, 0.5f, 1};
-    EXPECT_THAT(used.colours(), ElementsAre(Color{0.999f, 0, 0, 1}, blue, gray, Color{0, 1, 0, 1}));
-    ColourList few(1);
+    EXPECT_THAT(used.colors(), ElementsAre(Color{0.999f, 0, 0, 1}, blue, gray, Color{0, 1, 0, 1}));
+    ColorList few(1);
     few.collect(both);
-    EXPECT_EQ(few.colours().size(), 1);
+    EXPECT_EQ(few.colors().size(), 1);
 
-    map_colours(both, [](const Color&) { return Color{1, 1, 1, 1}; });
-    ColourList mapped;
+    map_colors(both, [](const Color&) { return Color{1, 1, 1, 1}; });
+    ColorList mapped;
     mapped.collect(both);
-    EXPECT_THAT(mapped.colours(), ElementsAre(Color{1, 1, 1, 1}, gray)) << "patterns stay";
+    EXPECT_THAT(mapped.colors(), ElementsAre(Color{1, 1, 1, 1}, gray)) << "patterns stay";
 }
 
 TEST(Appearance, StrokesAndEffectsGrowWithTheirObjects) {

@@ -6,7 +6,7 @@
 #include <memory>
 #include <span>
 
-#include "document/text_object.h"
+#include "document/text/text_object.h"
 #include "text/layout.h"
 
 // Paragraphs as the text engine takes them.

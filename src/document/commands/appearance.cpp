@@ -1,4 +1,4 @@
-#include "document/appearance.h"
+#include "document/commands/appearance.h"
 
 #include "base/overloaded.h"
 #include "document/selection.h"
@@ -25,7 +25,7 @@ Paint& paint_of(PaintItem& item) {
     return std::visit([](auto& fill_or_stroke) -> Paint& { return fill_or_stroke.paint; }, item);
 }
 
-void map_colours(Paint& paint, const ColourMap& map) {
+void map_colors(Paint& paint, const ColorMap& map) {
     std::visit(overloaded{
                    [&](Solid& solid) { solid.color = map(solid.color); },
                    [&](Gradient& gradient) {
@@ -58,11 +58,11 @@ void update_node_appearance(Document& document, Id id, const std::function<void(
     if (Node* node = find_node_mut(document, id)) update_appearances(*node, edit);
 }
 
-Appearance plain_fill(const Color& colour) { return {{Fill{Solid{colour}}}}; }
+Appearance plain_fill(const Color& color) { return {{Fill{Solid{color}}}}; }
 
-Appearance plain_stroke(const Color& colour) {
+Appearance plain_stroke(const Color& color) {
     Stroke stroke;
-    stroke.paint = Solid{colour};
+    stroke.paint = Solid{color};
     return {{std::move(stroke)}};
 }
 
@@ -98,21 +98,21 @@ void swap_fill_and_stroke(Appearance& appearance) {
     *outline = std::move(plain);
 }
 
-void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& colour) {
+void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& color) {
     edit_selection(document, ids, [&](Appearance& appearance) {
-        set_fill(appearance, colour ? std::optional<Paint>(Solid{*colour}) : std::nullopt);
+        set_fill(appearance, color ? std::optional<Paint>(Solid{*color}) : std::nullopt);
     });
 }
 
-void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& colour) {
+void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& color) {
     edit_selection(document, ids, [&](Appearance& appearance) {
         auto stroke = find_first<Stroke>(appearance);
-        if (!colour) {
+        if (!color) {
             if (stroke != appearance.items.end()) appearance.items.erase(stroke);
             return;
         }
         if (stroke == appearance.items.end()) stroke = appearance.items.insert(stroke, Stroke());
-        std::get<Stroke>(*stroke).paint = Solid{*colour};
+        std::get<Stroke>(*stroke).paint = Solid{*color};
         std::get<Stroke>(*stroke).visible = true;
     });
 }
@@ -134,26 +134,26 @@ void set_selection_opacity(Document& document, std::span<const Id> ids, float op
         node->opacity = std::min(std::max(opacity, 0.0f), 1.0f);
 }
 
-void map_colours(Node& node, const ColourMap& map) {
+void map_colors(Node& node, const ColorMap& map) {
     edit_tree(node, [&](Node& inner) {
         if (Appearance* look = appearance(inner))
-            for (PaintItem& item : look->items) map_colours(paint_of(item), map);
+            for (PaintItem& item : look->items) map_colors(paint_of(item), map);
         if (TextObject* text = std::get_if<TextObject>(&inner.kind))
             for (Paragraph& paragraph : text->paragraphs)
                 for (TextRun& run : paragraph.runs)
-                    if (run.style.fill) map_colours(*run.style.fill, map);
+                    if (run.style.fill) map_colors(*run.style.fill, map);
     });
 }
 
-void recolour_selection(Document& document, std::span<const Id> ids, const ColourMap& map) {
-    for (Node* node : edit_nodes(document, editable_selection(document, ids))) map_colours(*node, map);
+void recolor_selection(Document& document, std::span<const Id> ids, const ColorMap& map) {
+    for (Node* node : edit_nodes(document, editable_selection(document, ids))) map_colors(*node, map);
 }
 
-void ColourList::add(const Color& colour) {
-    if (colours_.size() < most_ && packed_.insert(colour_to_packed_rgba(colour)).second) colours_.push_back(colour);
+void ColorList::add(const Color& color) {
+    if (colors_.size() < most_ && packed_.insert(color_to_packed_rgba(color)).second) colors_.push_back(color);
 }
 
-void ColourList::collect(const Node& node) {
+void ColorList::collect(const Node& node) {
     if (const Appearance* look = appearance(node)) {
         for (const PaintItem& item : look->items) {
             const Paint& paint =
@@ -161,7 +161,7 @@ void ColourList::collect(const Node& node) {
             if (const Gradient* gradient = std::get_if<Gradient>(&paint))
                 for (const GradientStop& stop : gradient->stops) add(stop.color);
             else
-                add(paint.sample_colour());
+                add(paint.sample_color());
         }
     }
     if (const TextObject* text = std::get_if<TextObject>(&node.kind))
