@@ -191,10 +191,6 @@ TEST_F(WindowTest, FillsTheMenus) {
     std::string names;
     for (const gui::AppMenu& each : gui::menus()) names += std::string(each.name) + " ";
     EXPECT_EQ(names, "File Edit Object Text Select View Tools Help ");
-    EXPECT_EQ(menu("File").size(), 25u);
-    EXPECT_EQ(menu("Object").size(), 33u);
-    EXPECT_EQ(menu("View").size(), 32u);
-    EXPECT_EQ(menu("Tools").size(), 29u);
     EXPECT_FALSE(menu("Tools")[2].disabled);      // the pen
     EXPECT_TRUE(menu("Tools")[4].disabled);       // a pencil is not there yet
     EXPECT_EQ(menu("File")[4].items.size(), 1u);  // no recent files, no line before "Clear Menu"

@@ -52,6 +52,17 @@ void add_cut_texts(const Element& element, std::vector<std::string>& all) {
     for (const Element* child = element.first; child; child = child->next) add_cut_texts(*child, all);
 }
 
+void add_ids(const Element& element, std::size_t depth, std::string& all) {
+    if (element.invisible) return;
+    const bool named = !element.id.empty() && !element.shown.empty();
+    if (named) all.append(2 * depth, ' ') += std::string(element.id) + '\n';
+    const std::size_t end = all.size();
+    for (const Element* child = element.first; child; child = child->next) add_ids(*child, depth + named, all);
+    std::string text;
+    if (named && all.size() == end) add_texts(element, text);
+    if (!text.empty()) all.insert(end - 1, "  \"" + text + '"');
+}
+
 }  // namespace
 
 struct Stage::Running {
@@ -65,11 +76,15 @@ Stage::Stage(Size size, double scale) : size_(size), running_(std::make_unique<R
 Stage::~Stage() = default;
 
 void Stage::open(Entity<View> view) {
-    window_ = &open_window({.size = size_}, std::move(view));
+    open_window({.size = size_}, std::move(view));
     settle();
 }
 
-Window& Stage::window() { return *window_; }
+Window& Stage::window() {
+    for (const auto& window : running_->app.windows)
+        if (window->parts().platform.get() == running_->platform.active) return *window;
+    throw std::runtime_error("No window is open.");
+}
 HeadlessPlatform& Stage::platform() { return running_->platform; }
 void Stage::settle() { running_->platform.settle(); }
 
@@ -86,7 +101,7 @@ void Stage::advance(double milliseconds) {
 const Element& Stage::find(std::string_view id) {
     settle();
     std::vector<const Element*> found;
-    collect(*window_->parts().frame.root, id, found);
+    collect(*window().parts().frame.root, id, found);
     if (found.empty()) give_up(id, "is not there");
     if (found.size() > 1) give_up(id, "is there " + std::to_string(found.size()) + " times");
     return *found[0];
@@ -95,7 +110,7 @@ const Element& Stage::find(std::string_view id) {
 bool Stage::shows(std::string_view id) {
     settle();
     std::vector<const Element*> found;
-    collect(*window_->parts().frame.root, id, found);
+    collect(*window().parts().frame.root, id, found);
     return std::ranges::any_of(found, [](const Element* element) { return !element->shown.empty(); });
 }
 
@@ -110,16 +125,23 @@ std::string Stage::text(std::string_view id) {
 std::vector<std::string> Stage::cut_texts() {
     settle();
     std::vector<std::string> all;
-    add_cut_texts(*window_->parts().frame.root, all);
+    add_cut_texts(*window().parts().frame.root, all);
     return all;
 }
 
-// Where a person would click: the middle of what shows, unless something else lies there.
+std::string Stage::ids() {
+    settle();
+    std::string all;
+    add_ids(*window().parts().frame.root, 0, all);
+    return all;
+}
+
+// The middle of what shows, unless something else lies there.
 Point Stage::reach(std::string_view id) {
     const Element& element = find(id);
     if (element.shown.empty()) give_up(id, "is clipped away");
     const Point middle = rect(element.shown).center();
-    const auto& hits = window_->parts().frame.hits;
+    const auto& hits = window().parts().frame.hits;
     for (auto hit = hits.rbegin(); hit != hits.rend(); ++hit) {
         if (!hit->at.holds(middle)) continue;
         for (const Element* around = hit->element; around; around = around->parent)
@@ -138,7 +160,7 @@ Point Stage::reach(std::string_view id) {
 void Stage::send(Mouse mouse, Modifiers modifiers) {
     settle();
     static_cast<Modifiers&>(mouse) = modifiers;
-    window_->parts().mouse(mouse);
+    window().parts().mouse(mouse);
     settle();
 }
 
@@ -182,7 +204,7 @@ void Stage::wheel(std::string_view id, Point by, Modifiers modifiers) {
     static_cast<Modifiers&>(wheel) = modifiers;
     wheel.at = reach(id);
     wheel.by = by;
-    window_->parts().wheel(wheel);
+    window().parts().wheel(wheel);
     settle();
 }
 
@@ -202,16 +224,16 @@ void Stage::drag(Point from, Point to) {
 void Stage::drop_files(std::string_view id, std::vector<std::filesystem::path> paths) {
     const Point at = reach(id);
     const DroppedFiles files{std::move(paths)};
-    if (!window_->parts().files_over(files, at)) give_up(id, "takes no files");
-    window_->parts().files_dropped(files, at);
+    if (!window().parts().files_over(files, at)) give_up(id, "takes no files");
+    window().parts().files_dropped(files, at);
     settle();
 }
 
 void Stage::send(Key key) {
     settle();
-    window_->parts().key(key);
+    window().parts().key(key);
     settle();
-    window_->parts().key_up(key);
+    window().parts().key_up(key);
     settle();
 }
 
@@ -244,7 +266,7 @@ void Stage::choose(std::vector<std::filesystem::path> paths) {
 
 void Stage::answer(std::string_view button) {
     settle();
-    const Frame& frame = window_->parts().frame;
+    const Frame& frame = window().parts().frame;
     const Element* dialog = nullptr;
     for (const Element* layer : frame.late)
         if (layer->rare->modal) dialog = layer;
@@ -267,7 +289,7 @@ void Stage::answer(std::string_view button) {
 
 raster::Pixmap Stage::pixels() {
     settle();
-    return window_->parts().surface.pixels();
+    return window().parts().surface.pixels();
 }
 
 void Stage::png(const std::filesystem::path& file) {

@@ -32,7 +32,7 @@ public:
         return view;
     }
     void open(Entity<View> view);
-    Window& window();
+    Window& window();  // the one in front, where all that follows happens
 
     void click(std::string_view id, Modifiers modifiers = {});
     void double_click(std::string_view id, Modifiers modifiers = {});
@@ -57,6 +57,8 @@ public:
     std::string text(std::string_view id);  // all texts in the element, with spaces between them
     std::vector<std::string> cut_texts();   // those that have too little room
     Rect bounds(std::string_view id);
+    Point reach(std::string_view id);  // where a person would click it
+    std::string ids();                 // a line for each that shows, with its words
     raster::Pixmap pixels();  // as shown, until the next frame
     void png(const std::filesystem::path& file);
     HeadlessPlatform& platform();
@@ -65,14 +67,12 @@ private:
     struct Running;
 
     const Element& find(std::string_view id);
-    Point reach(std::string_view id);
     void press_and_release(std::string_view id, Modifiers modifiers);
     void send(Mouse mouse, Modifiers modifiers);
     void send(Key key);
 
     Size size_;
     std::unique_ptr<Running> running_;
-    Window* window_ = nullptr;
     Point pointer_{};
     MouseButton held_ = MouseButton::none;
 };
