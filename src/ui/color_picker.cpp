@@ -98,8 +98,7 @@ void ColorPicker::drag_to(Point point) {
 
 void ColorPicker::follow(Mouse& mouse) {
     if (dragged_ == Surface::none) return;
-    // Once more at the end: the press took the focus from a slider, which then handed over what was typed there.
-    if (mouse.kind == Mouse::up || mouse.held == MouseButton::left) drag_to(mouse.at);
+    if (mouse.kind == Mouse::move && mouse.held == MouseButton::left) drag_to(mouse.at);
     if (mouse.kind == Mouse::up) dragged_ = Surface::none;
 }
 
@@ -179,7 +178,7 @@ El ColorPicker::recent_colors() {
                          .bg(hsla(color_of(*slot)))
                          .border(1, is_current ? strong : strong.alpha(0.15f))
                          .cursor(Cursor::hand)
-                         .focusable()  // so that a number just typed counts before the click, not after it
+                         .focusable()
                          .on_click(bind(&ColorPicker::choose, *slot))
                          .focus_ring(keyboard_ring())
                          .role(Role::button, "#" + hex_digits(*slot)));

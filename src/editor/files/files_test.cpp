@@ -211,8 +211,8 @@ TEST_F(Files, ChangesMadeWhileQuittingAreAskedAboutToo) {
     EXPECT_TRUE(stage.platform().quitted);
 }
 
-TEST_F(Files, WhatIsBeingTypedCountsAsUnsaved) {
-    for (const char* keys : {"ctrl-w", "ctrl-q"}) {
+TEST_F(Files, WhatIsBeingTypedCounts) {
+    for (const char* keys : {"ctrl-s", "ctrl-w", "ctrl-q"}) {
         add("A");
         edit(*editor, "Add", [](Edit& e) {
             e.selection = {e.drawing().next_id++};
@@ -222,8 +222,15 @@ TEST_F(Files, WhatIsBeingTypedCountsAsUnsaved) {
         stage.click("geo-w");
         stage.type("40");
         stage.key(keys);
+        EXPECT_EQ(editor.step(), "Resize") << keys;
         EXPECT_THAT(titles(), ElementsAre("A*")) << keys;
-        stage.answer("Don’t Save");
+        if (keys != std::string_view("ctrl-s")) {
+            stage.answer("Don’t Save");
+            continue;
+        }
+        stage.choose({folder.path / "a.qvec"});
+        EXPECT_EQ(open_package(folder.path / "a.qvec")->history.state(), editor->document()->history.state());
+        close_document(*editor, editor->document()->number);
     }
 }
 

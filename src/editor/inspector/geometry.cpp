@@ -66,7 +66,6 @@ El reference_points(Editor& editor) {
                        .role(Role::radio)
                        .checked(chosen)
                        .bg(chosen ? t.primary : t.foreground.alpha(0.15f));
-        // Takes the focus, so that a position just typed is measured from the point before.
         points.add(point.focusable().focus_ring(keyboard_ring()).on_click(on(editor, set_reference_point, i)));
     }
     return points;

@@ -26,7 +26,7 @@ struct NoteField final : Object {
 
     void heard(InputEvent event) {
         if (event == InputEvent::cancelled) input->set_text(stored);
-        if (event != InputEvent::submitted && event != InputEvent::left) return;
+        if (event != InputEvent::submitted && event != InputEvent::handed_over) return;
         const Entity<Editor> alive = editor.lock();
         if (!alive || !alive->document() || alive->document()->number != document || input->text() == stored) return;
         edit(*alive, tr("Note"), [&](Edit& e) {

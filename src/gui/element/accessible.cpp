@@ -100,6 +100,7 @@ std::vector<AccessiblePart> Window::Parts::accessible() {
 bool Window::Parts::activate(std::uint64_t key) {
     Element* element = frame.find(key);
     if (!element || element->shown.empty()) return false;
+    end_typing();
     bool done = false;
     app().turn([&] {
         if (element->rare && element->rare->focusable) input.focus(element->rare->focus);

@@ -66,6 +66,7 @@ void TextInput::edit(Edit kind, std::size_t start, std::size_t end, std::string_
 }
 
 void TextInput::changed() {
+    keeps_ = true;
     show_caret();
     emit(InputEvent::changed);
     notify();
@@ -206,7 +207,13 @@ void TextInput::focus_changed(bool has_it) {
     if (has_it && !pressed_) select_all();
     if (!has_it) pressed_ = false;
     show_caret();
-    emit(has_it ? InputEvent::focused : InputEvent::left);
+    if (!has_it) return hand_over();
+    keeps_ = true;
+    emit(InputEvent::focused);
+}
+
+void TextInput::hand_over() {
+    if (std::exchange(keeps_, false)) emit(InputEvent::handed_over);
 }
 
 void TextInput::show_caret() {

@@ -16,7 +16,7 @@ struct Form : View {
     Subscription events = subscribe<InputEvent>(name, bind(&Form::hear));
 
     void hear(InputEvent event) {
-        static constexpr const char* names[] = {"changed ", "submitted ", "cancelled ", "focused ", "left "};
+        static constexpr const char* names[] = {"changed ", "submitted ", "cancelled ", "focused ", "handed_over "};
         heard += names[std::size_t(event)];
     }
     void set_number(double value) {
@@ -95,7 +95,7 @@ TEST(TextInput, ThePointerSelects) {
     t.release();
     EXPECT_EQ(form->name->selected_text(), "two");
     t.click("number");
-    EXPECT_EQ(form->heard, "focused left ");
+    EXPECT_EQ(form->heard, "focused handed_over ");
 }
 
 TEST(TextInput, AnInputMethodComposes) {
@@ -177,7 +177,7 @@ TEST(NumField, HandsOverWhatIsNewAndShowsItsOwnersValue) {
         leave();
         EXPECT_EQ(t.text("number"), "500 mm") << same;
     }
-    EXPECT_EQ(form->heard, "left focused left focused left focused ");
+    EXPECT_EQ(form->heard, "handed_over focused handed_over focused handed_over focused ");
 
     form->heard.clear();
     form->number = 12.3456;
@@ -185,7 +185,7 @@ TEST(NumField, HandsOverWhatIsNewAndShowsItsOwnersValue) {
     t.click("number");
     t.key("enter");
     leave();
-    EXPECT_EQ(form->heard, "left focused ");  // what nobody changed is not rounded
+    EXPECT_EQ(form->heard, "handed_over focused ");  // what nobody changed is not rounded
     EXPECT_EQ(t.text("number"), "12.35 mm");
     form->number.reset();
     form->notify();

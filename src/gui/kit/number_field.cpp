@@ -111,7 +111,7 @@ struct NumState final : Object {
     Subscription events = subscribe<InputEvent>(input, bind(&NumState::heard));
 
     void heard(InputEvent event) {
-        if (event != InputEvent::submitted && event != InputEvent::left) return;
+        if (event != InputEvent::submitted && event != InputEvent::handed_over) return;
         const auto typed = typed_number(input->text());
         const bool is_new = typed && (!told || std::abs(*told - *typed) > 1e-9);
         if (is_new) {
