@@ -4,10 +4,25 @@
 
 #include <cassert>
 
+#include "base/sha256.h"
+
 Hash sha256(std::string_view bytes) {
     Hash hash;
     const int done = EVP_Digest(bytes.data(), bytes.size(), hash.data(), nullptr, EVP_sha256(), nullptr);
     assert(done == 1);
+    return hash;
+}
+
+Sha256::Sha256() : state_(EVP_MD_CTX_new(), EVP_MD_CTX_free) {
+    const int begun = EVP_DigestInit_ex(static_cast<EVP_MD_CTX*>(state_.get()), EVP_sha256(), nullptr);
+    assert(begun == 1);
+}
+void Sha256::add(std::string_view bytes) {
+    EVP_DigestUpdate(static_cast<EVP_MD_CTX*>(state_.get()), bytes.data(), bytes.size());
+}
+Hash Sha256::finish() {
+    Hash hash;
+    EVP_DigestFinal_ex(static_cast<EVP_MD_CTX*>(state_.get()), hash.data(), nullptr);
     return hash;
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "base/fatal.h"
+#include "base/file_url.h"
 #include "base/log.h"
 #include "base/version.h"
 #include "gui/platform/platform.h"
@@ -20,7 +21,8 @@ int main(int argc, char** argv) {
         return EXIT_FAILURE;
     }
 
-    Launch start{.files = {arguments.begin(), arguments.end()}, .folders = platform::folders(std::string(app_id))};
+    Launch start{.folders = platform::folders(std::string(app_id))};
+    for (const std::string& file : arguments) start.files.push_back(file_of_url(file).value_or(file));
     start_log(log_level_from_environment(), start.folders ? start.folders->data / "logs" : "");
     if (start.folders) {
         report_fatal_errors_in(start.folders->data);

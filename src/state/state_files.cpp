@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/log.h"
 #include "base/read_file.h"
 #include "base/save_file.h"
 
@@ -11,6 +12,8 @@ constexpr const char* preferences_file = "preferences.json";
 constexpr const char* recent_file = "recent.json";
 constexpr const char* tools_file = "tool-memory.json";
 constexpr const char* window_file = "window.json";
+constexpr const char* update_check_file = "update-check.json";
+constexpr const char* learned_file = "learned.json";
 
 std::string read_text(const std::filesystem::path& path) {
     return read_file(path, 16 << 20).value_or(std::string());
@@ -45,6 +48,8 @@ AppState load_app_state(const std::filesystem::path& folder) {
         state.preferences = std::move(*preferences);
     state.preferences.recent_limit = std::min<std::uint64_t>(state.preferences.recent_limit, most_recent_files);
     state.tools = read_tool_memory(read_text(folder / tools_file));
+    state.update_check = json::read<UpdateCheck>(read_text(folder / update_check_file)).value_or(UpdateCheck());
+    state.learned = read_learned(read_text(folder / learned_file));
     return state;
 }
 
@@ -65,6 +70,8 @@ void StateWriter::save(const Preferences& preferences) {
 void StateWriter::save(const RecentFiles& recent) { save(recent_file, write_recent_files(recent)); }
 void StateWriter::save(const ToolMemory& tools) { save(tools_file, json::write(tools, json::pretty)); }
 void StateWriter::save(const WindowState& window) { save(window_file, json::write(window, json::pretty)); }
+void StateWriter::save(const UpdateCheck& check) { save(update_check_file, json::write(check, json::pretty)); }
+void StateWriter::save(const Learned& lessons) { save(learned_file, write_learned(lessons)); }
 
 void StateWriter::save(std::string name, std::string text) {
     {
@@ -83,7 +90,8 @@ void StateWriter::run() {
         guard.unlock();
         std::error_code failed;
         std::filesystem::create_directories(folder_, failed);
-        (void)write_file_replacing(folder_ / next.key(), next.mapped());  // nobody waits for an answer
+        if (const auto written = write_file_replacing(folder_ / next.key(), next.mapped()); !written)
+            log_warn("state", "{}: {}", next.key(), written.error().message);
         guard.lock();
     }
 }

@@ -9,9 +9,11 @@
 #include <string>
 #include <thread>
 
+#include "state/learned.h"
 #include "state/preferences.h"
 #include "state/recent_files.h"
 #include "state/tool_memory.h"
+#include "state/update_check.h"
 
 // Where the editor's window was.
 struct WindowState {
@@ -27,6 +29,8 @@ struct AppState {
     Preferences preferences;
     std::optional<WindowState> window;
     ToolMemory tools;
+    UpdateCheck update_check;
+    Learned learned;
 };
 
 // A file that is missing or damaged counts as never written.
@@ -43,6 +47,8 @@ public:
     void save(const RecentFiles& recent);
     void save(const ToolMemory& tools);
     void save(const WindowState& window);
+    void save(const UpdateCheck& check);
+    void save(const Learned& lessons);
 
 private:
     void save(std::string name, std::string text);

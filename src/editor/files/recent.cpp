@@ -1,5 +1,7 @@
 #include "editor/files/recent.h"
 
+#include <algorithm>
+
 #include "base/version.h"
 #include "editor/preferences.h"
 #include "gui/core/app.h"
@@ -39,3 +41,9 @@ void note_recent_file(const std::filesystem::path& path) {
 }
 
 void clear_recent_files() { change({}); }
+
+void shorten_recent_files(std::size_t most) {
+    RecentFiles files = recent_files();
+    files.resize(std::min(files.size(), most));
+    change(std::move(files));
+}

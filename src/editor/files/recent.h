@@ -10,3 +10,4 @@ void use_recent_files(RecentFiles loaded);  // at the start
 
 void note_recent_file(const std::filesystem::path& path);
 void clear_recent_files();
+void shorten_recent_files(std::size_t most);
