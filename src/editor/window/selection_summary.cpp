@@ -7,7 +7,7 @@
 static Tr kind_name(const NodeKind& kind) {
     return std::visit(overloaded{
                           [](const Layer&) { return tr("Layer"); },
-                          [](const Group&) { return tr("Group"); },
+                          [](const Group&) { return tr("Group", "object"); },
                           [](const PathObject&) { return tr("Line"); },
                           [](const ShapeObject&) { return tr("Shape"); },
                           [](const TextObject&) { return tr("Text"); },
