@@ -27,3 +27,13 @@ bool is_editable_layer(const Node& layer) {
     const Layer* content = std::get_if<Layer>(&layer.kind);
     return layer.visible && !layer.locked && !(content && content->is_template);
 }
+
+NodeKind::NodeKind() = default;
+NodeKind::NodeKind(const NodeKind&) = default;
+NodeKind::NodeKind(NodeKind&&) noexcept = default;
+NodeKind& NodeKind::operator=(const NodeKind&) = default;
+NodeKind& NodeKind::operator=(NodeKind&&) noexcept = default;
+NodeKind::~NodeKind() = default;
+bool NodeKind::operator==(const NodeKind& other) const {
+    return static_cast<const variant&>(*this) == static_cast<const variant&>(other);
+}

@@ -90,6 +90,14 @@ struct Instance {
 
 struct NodeKind : std::variant<Layer, Group, PathObject, ShapeObject, TextObject, ImageObject, ClipGroup, Instance> {
     using variant::variant;
+    // Defined once: else every file that copies them takes a fifth longer to compile.
+    NodeKind();
+    NodeKind(const NodeKind&);
+    NodeKind(NodeKind&&) noexcept;
+    NodeKind& operator=(const NodeKind&);
+    NodeKind& operator=(NodeKind&&) noexcept;
+    ~NodeKind();
+    bool operator==(const NodeKind&) const;
     static const json::Tagged& record();
 };
 

@@ -81,6 +81,14 @@ struct Stroke : StrokeShape {
 };
 struct PaintItem : std::variant<Fill, Stroke> {
     using variant::variant;
+    // Defined once: else every file that copies them takes a fifth longer to compile.
+    PaintItem();
+    PaintItem(const PaintItem&);
+    PaintItem(PaintItem&&) noexcept;
+    PaintItem& operator=(const PaintItem&);
+    PaintItem& operator=(PaintItem&&) noexcept;
+    ~PaintItem();
+    bool operator==(const PaintItem&) const;
     static const json::Tagged& record();
 };
 
