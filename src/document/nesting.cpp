@@ -79,7 +79,44 @@ int deepest_changed_level(const Nodes& before, const Nodes& after, int level, De
     return deepest;
 }
 
+bool is_plain_group(const Node& node) {
+    const Group* group = std::get_if<Group>(&node.kind);
+    return group && !group->isolated && !group->knockout && node.visible && !node.locked && node.opacity == 1 &&
+           node.blend == BlendMode::normal && !node.mask && node.extra.empty();
+}
+
+void merge_deep_groups(Node& node, int level, Depths& depths);
+
+// Adds the object, or what a plain group holds when that lies too deep.
+void add_merged(Nodes& merged, const Shared<Node>& node, const Transform& parent, int level, Depths& depths) {
+    const bool is_deep = level + depths.below(*node) > deepest_drawn_level;
+    if (is_deep && is_plain_group(*node)) {
+        for (const Shared<Node>& child : *children(*node))
+            add_merged(merged, child, parent * node->transform, level, depths);
+        return;
+    }
+    Shared<Node> moved = node;
+    if (parent != Transform()) moved.edit().transform = parent * node->transform;
+    if (is_deep) merge_deep_groups(moved.edit(), level, depths);
+    merged.push_back(std::move(moved));
+}
+
+void merge_deep_groups(Node& node, int level, Depths& depths) {
+    Nodes* inside = children(node);
+    if (!inside) return;
+    Nodes merged;
+    for (const Shared<Node>& child : *inside) add_merged(merged, child, {}, level + 1, depths);
+    *inside = std::move(merged);
+}
+
 }  // namespace
+
+void merge_deep_groups(Document& document) {
+    Depths depths(document);
+    for (std::size_t i = 0; i != document.layers.size(); ++i)
+        if (depths.below(*document.layers[i]) > deepest_drawn_level)
+            merge_deep_groups(document.layers.edit(i).edit(), 0, depths);
+}
 
 bool nests_too_deep(const Document& before, const Document& after) {
     Depths depths(after);

@@ -9,3 +9,6 @@ inline constexpr int deepest_drawn_level = 63;
 
 // Whether the drawing has become deeper than that, and deeper than it was.
 bool nests_too_deep(const Document& before, const Document& after);
+
+// Where objects lie too deep to be drawn, plain groups give way to what they hold.
+void merge_deep_groups(Document& document);

@@ -3,6 +3,7 @@
 #include "document/assets.h"
 #include "document/bounds.h"
 #include "document/create.h"
+#include "document/nesting.h"
 #include "geometry/path.h"
 
 namespace {
@@ -63,6 +64,7 @@ void free_next_id(Document& document) {
 void normalize(Document& document) {
     rekey(document);
     drop_long_links(document);
+    merge_deep_groups(document);
     mend_artboards(document);
     free_next_id(document);
 }

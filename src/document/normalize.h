@@ -3,5 +3,6 @@
 
 #include "document/node.h"
 
-// Afterwards pictures lie under their own keys, every artboard can be shown and there is one, and new ids are free.
+// Afterwards pictures lie under their own keys, every artboard can be shown and there is one, plain groups put nothing
+// too deep to be drawn, and new ids are free.
 void normalize(Document& document);

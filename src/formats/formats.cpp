@@ -86,7 +86,7 @@ Result<Document> import_file(const std::filesystem::path& path, const ReadOption
     const auto file = InputFile::open(path);
     if (!file) return fail(document_error::unreadable(file.error().message));
     if (!format || !format->read) return fail(std::string(document_error::unsupported.text()));
-    if (file->size() > format->most_bytes) return fail(std::string(document_error::damaged.text()));
+    if (file->size() > format->most_bytes) return fail(std::string(document_error::too_large.text()));
     const auto bytes = file->read(0, file->size());
     if (!bytes) return fail(document_error::unreadable(bytes.error().message));
     auto document = format->read(*bytes, options);

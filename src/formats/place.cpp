@@ -79,7 +79,7 @@ Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path) 
     if (!format || !(format->flags & can_place)) return fail(std::string(document_error::unsupported.text()));
     const auto file = InputFile::open(path);
     if (!file) return fail(file.error());
-    if (file->size() > format->most_bytes) return fail(std::string(tr("The file is too large.").text()));
+    if (file->size() > format->most_bytes) return fail(std::string(document_error::too_large.text()));
     if (format->flags & has_size) return load_picture(*format, *file);
     auto document = import_file(path, {.first_page_only = true});
     if (!document) return fail(document.error());

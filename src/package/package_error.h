@@ -20,6 +20,7 @@ std::unexpected<PackageError> over_limit(const std::string& what);
 // What the person drawing is told when a file does not open.
 namespace document_error {
 inline constexpr Tr damaged = tr("This file can’t be opened. It may be damaged.");
+inline constexpr Tr too_large = tr("The file is too large.");
 inline constexpr Tr newer = tr("This file was made by a newer version. Update the app to open it.");
 inline constexpr Tr other_app = tr("This file belongs to another app of the suite.");
 inline constexpr Tr unsupported = tr("This kind of file can’t be opened here. Try SVG, PDF, AI, DXF, PNG or JPEG.");

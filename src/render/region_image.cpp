@@ -12,6 +12,7 @@
 
 namespace {
 constexpr double most_pixels = 400e6;
+constexpr double longest_side = 1e6;  // other programs open no longer pictures, and one row takes memory too
 constexpr std::uint32_t strip_rows = 64;
 }  // namespace
 
@@ -21,7 +22,8 @@ Result<PictureRows> region_rows(const Document& document, const Rect& region, co
     const double across = std::ceil(rect.width() * scale), down = std::ceil(rect.height() * scale);
     if (!(across >= 1) || !(down >= 1) || !std::isfinite(across + down) || !(scale > 0) || !std::isfinite(scale))
         return fail(export_error::geometry("empty export region"));
-    if (across * down > most_pixels) return fail(export_error::limit(ExportErrorLimit::image_size));
+    if (across * down > most_pixels || std::max(across, down) > longest_side)
+        return fail(export_error::limit(ExportErrorLimit::image_size));
 
     const auto width = static_cast<std::uint32_t>(across), height = static_cast<std::uint32_t>(down);
     const RenderOptions render_options{

@@ -5,6 +5,7 @@
 #include "document/create.h"
 #include "pictures/encode.h"
 #include "render/pictures.h"
+#include "render/region_image.h"
 
 namespace {
 
@@ -49,11 +50,16 @@ TEST(Render, DrawsWhatShows) {
     Document symbols = drawing({{.transform = translation({5, 0}), .kind = Instance{7}}, {.kind = Instance{8}}});
     symbols.symbols.push_back(Symbol{7, "", {square(half, red)}});
 
+    // The stem of the letter lies at the left, and its line covers all.
+    TextObject letter{PointFrame{{0, 5}}, {{{}, {{"l", {.family = "Inter", .size = 20}}}}}, false, {{Stroke{}}}};
+    std::get<Stroke>(letter.appearance.items[0]).width = 30;
+
     const struct {
         const char* name;
         Document document;
         const char* expected;
     } cases[] = {
+        {"lines around letters are as wide as they say", drawing({{.kind = letter}}), "bbbbbbbbbb"},
         {"later objects lie above", drawing({square(all, red), square(half, black)}), "bbbbbrrrrr"},
         {"hidden objects do not show", drawing({hidden}), ".........."},
         {"a clip keeps its inside", unclipped, "rrrrr....."},
@@ -123,4 +129,6 @@ TEST(Render, RefusesSizesThatMakeNoPicture) {
     const auto error = render_region(document, {0, 0, 10000.2, 1}, 1.6384, {}).error();
     EXPECT_EQ(error.kind, RenderError::Kind::too_large);
     EXPECT_EQ(error.width, 16385u);
+    EXPECT_EQ(render_region_image(document, {0, 0, 1e6 + 1, 1}, {}).error().message,
+              "the file exceeds a limit: image size");
 }

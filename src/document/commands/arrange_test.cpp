@@ -4,9 +4,10 @@
 
 #include "document/assets.h"
 #include "document/bounds.h"
-#include "document/drawing_testing.h"
-#include "document/normalize.h"
 #include "document/commands/symbols.h"
+#include "document/drawing_testing.h"
+#include "document/nesting.h"
+#include "document/normalize.h"
 
 namespace {
 
@@ -141,6 +142,22 @@ TEST(Normalize, MendsWhatComesFromOutside) {
     Document empty;
     normalize(empty);
     EXPECT_EQ(empty.artboards, new_default_document().artboards);
+}
+
+TEST(Normalize, PlainGroupsPutNothingTooDeep) {
+    Node deep = box(2, {0, 0, 1, 1});
+    for (Id id = 3; id != 100; ++id) {
+        deep = group(id, {deep});
+        deep.transform = translation({1, 0});
+        if (id == 50) deep.opacity = 0.5f;
+    }
+    Document document = drawing({layer(1, {deep, group(100, {box(101, {0, 0, 1, 1})})})}, 102);
+    const Rect place = place_of(document, 2);
+    normalize(document);
+    EXPECT_FALSE(nests_too_deep({}, document));
+    EXPECT_EQ(place_of(document, 2), place);
+    EXPECT_TRUE(find_node(document, 50)) << "its opacity counts";
+    EXPECT_EQ(find_parent(document, 101)->node->id, 100) << "other groups stay";
 }
 
 }  // namespace

@@ -32,6 +32,57 @@ bool is_see_through(const Gradient& gradient) {
     return std::ranges::any_of(gradient.stops, [](const GradientStop& stop) { return stop.color.a < 1; });
 }
 
+// PDF only knows gradients that end. Others become one that repeats its colors as often as the room needs.
+Gradient ending(const Gradient& gradient, const Rect& room) {
+    constexpr double most_repeats = 256;
+    if (gradient.extend == GradientExtend::pad) return gradient;
+    const Point along = gradient.end - gradient.start, focus = gradient.focus.value_or(gradient.start);
+    const double size = dot(along, along);
+    if (!(size > 0)) return gradient;
+    const Point corners[] = {{room.x0, room.y0}, {room.x1, room.y0}, {room.x0, room.y1}, {room.x1, room.y1}};
+    double first = 0, last = 1;
+    if (gradient.kind == GradientKind::linear) {
+        for (const Point corner : corners) {
+            const double place = dot(corner - gradient.start, along) / size;
+            first = std::min(first, std::floor(place));
+            last = std::max(last, std::ceil(place));
+        }
+    } else {  // circles around the focus that grow until one holds the room
+        const auto holds = [&](double repeats) {
+            const Point center = lerp(focus, gradient.start, repeats);
+            return std::ranges::all_of(
+                corners, [&](Point corner) { return distance(corner, center) <= repeats * std::sqrt(size); });
+        };
+        while (last <= most_repeats && !holds(last)) ++last;
+    }
+    const double count = last - first;
+    if (!(count <= most_repeats)) return gradient;
+
+    std::vector<ColorSample> colors = gradient_color_samples(gradient.stops);
+    colors.insert(colors.begin(), {0, colors.front().color});
+    colors.push_back({1, colors.back().color});
+    Gradient result = gradient;
+    result.extend = GradientExtend::pad;
+    result.stops.clear();
+    for (double repeat = first; repeat != last; ++repeat) {
+        const bool turned = gradient.extend == GradientExtend::reflect && std::fmod(repeat, 2) != 0;
+        for (std::size_t i = 0; i != colors.size(); ++i) {
+            const auto& [offset, color] = colors[turned ? colors.size() - 1 - i : i];
+            const double within = turned ? 1 - offset : offset;
+            result.stops.push_back({static_cast<float>((repeat - first + within) / count), color});
+        }
+    }
+    if (gradient.kind == GradientKind::linear) {
+        result.start = lerp(gradient.start, gradient.end, first);
+        result.end = lerp(gradient.start, gradient.end, last);
+    } else {
+        result.focus = focus;
+        result.start = lerp(focus, gradient.start, last);
+        result.end = result.start + along * last;
+    }
+    return result;
+}
+
 }  // namespace
 
 void PdfDrawing::fill(const Path& path, FillRule rule, const Paint& paint, float opacity, BlendMode blend,
@@ -55,8 +106,11 @@ void PdfDrawing::fill(const Path& path, FillRule rule, const Paint& paint, float
     content().ops += "Q\n";
 }
 
-void PdfDrawing::fill_gradient(const Path& path, FillRule rule, const Gradient& gradient, float opacity,
-                               BlendMode blend, const Transform& world) {
+void PdfDrawing::fill_gradient(const Path& path, FillRule rule, const Gradient& endless, float opacity, BlendMode blend,
+                               const Transform& world) {
+    const auto to_gradient = inverse(endless.transform);
+    if (!to_gradient) return;
+    const Gradient gradient = ending(endless, transformed(*to_gradient, bounds(path)));
     if (is_see_through(gradient)) {
         // The alphas of the stops, drawn as greys, are the mask of the colors.
         PdfContent greys;

@@ -58,6 +58,21 @@ TEST(PdfWriter, TheTableFindsEveryObject) {
     }
 }
 
+TEST(PdfWriter, GradientsRepeatAsOftenAsTheirShapeNeeds) {
+    Gradient stripes{.start = {10, 0}, .end = {20, 0}, .stops = {{0, {1, 0, 0, 1}}, {1, {0, 0, 1, 1}}}};
+    const struct {
+        GradientKind kind;
+        const char* coords;
+    } cases[] = {{GradientKind::linear, "/Coords [0 0 30 0]"}, {GradientKind::radial, "/Coords [10 0 0 10 0 30]"}};
+    for (const auto& c : cases) {
+        Document document = page({0, 0, 100, 100});
+        stripes.kind = c.kind;
+        stripes.extend = GradientExtend::reflect;
+        add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{5, 0, 29, 10}, {}}, {{Fill{.paint = stripes}}}}});
+        EXPECT_TRUE(write_pdf(document, {}).contains(c.coords)) << c.coords;
+    }
+}
+
 TEST(PdfWriter, SeeThroughPartsOfPatternsShowFarFromTheirTile) {
     Document document = page({1000, 1000, 1100, 1100});
     const ShapeObject square{RectShape{{0, 0, 20, 20}, {}}, {{Fill{}}}};

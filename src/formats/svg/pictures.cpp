@@ -1,4 +1,6 @@
 // Pictures that the file holds itself. Nothing outside of it is read.
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "base/base64.h"
@@ -80,7 +82,7 @@ SvgConversion::MaybeNode SvgConversion::nested_drawing(std::string_view bytes, R
     if (!tree) return {};
     auto drawing = SvgConversion(**tree, document_, budget_, true).convert();
     if (!drawing) return {};
-    size = {0, 0, drawing->width, drawing->height};
+    size = drawing->page;
     return make_node(Group{std::move(drawing->nodes)});
 }
 
@@ -95,10 +97,10 @@ SvgConversion::MaybeNode SvgConversion::convert_picture(const XmlElement& elemen
     const double height = given_height.value_or(given_width ? *given_width * own.height() / own.width() : own.height());
     if (!(width > 0) || !(height > 0)) return {};
 
-    const std::string box = "0 0 " + std::to_string(own.width()) + ' ' + std::to_string(own.height());
+    const std::string box = fmt::format("{} {} {} {}", own.x0, own.y0, own.width(), own.height());
     const auto fitted = fit_view_box(box, element["preserveAspectRatio"], width, height);
     if (!fitted) return {};
-    const Point corner{style.length(element["x"], viewport.width), style.length(element["y"], viewport.height)};
+    const Point corner = svg_corner(element, style, viewport);
     const Transform place = translation(corner) * *fitted;
     if (ImageObject* image = std::get_if<ImageObject>(&node->kind))
         image->rect = transformed(place, own);

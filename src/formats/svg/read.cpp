@@ -9,8 +9,6 @@
 #include "formats/editing_data.h"
 #include "formats/svg/convert.h"
 #include "formats/svg/expansion.h"
-#include "formats/svg/text.h"
-#include "text/characters.h"
 
 namespace {
 
@@ -81,8 +79,7 @@ Result<Document> import_svg(std::string_view bytes) {
     auto drawing = SvgConversion(**tree, document, budget).convert();
     if (budget.exceeded) return fail(export_error::limit(*budget.exceeded));
     if (!drawing) return fail(export_error::invalid("SVG", "there is no drawing in it"));
-    document.artboards = {{"1", {0, 0, drawing->width, drawing->height}, {}}};
-    for (const Shared<Node>& node : import_svg_texts(**tree, document)) drawing->nodes.push_back(node);
+    document.artboards = {{"1", drawing->page, {}}};
     *children(document.layers.edit(0).edit()) = std::move(drawing->nodes);
     return document;
 }

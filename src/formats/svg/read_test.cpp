@@ -6,6 +6,7 @@
 #include <set>
 
 #include "base/base64.h"
+#include "document/commands/appearance.h"
 #include "document/create.h"
 #include "document/tree.h"
 #include "formats/editing_data.h"
@@ -95,6 +96,49 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
              to_base64(svg(R"svg(<rect width="2" height="2" fill="red"/>)svg", R"svg(width="8" height="2")svg")) +
              "'/>",
          ".r........"},
+        {"masks that go by opacity",
+         R"svg(<mask id="m" style="mask-type:alpha"><rect width="3" height="1"/></mask><rect width="8" height="1" mask="url(#m)"/>)svg",
+         "kkk......."},
+        {"masks that a filter whitens",
+         R"svg(<filter id="f"><feColorMatrix values="0 0 0 0 1 0 0 0 0 1 0 0 0 0 1 0 0 0 1 0"/></filter>
+            <mask id="m"><g filter="url(#f)"><rect width="3" height="1"/></g></mask><rect width="8" height="1" mask="url(#m)"/>)svg",
+         "kkk......."},
+        {"definitions inherit from what they stand in",
+         R"svg(<g fill="white" clip-rule="evenodd"><mask id="m"><rect width="9" height="1"/></mask>
+            <clipPath id="c"><path d="M0 0h6v1h-6zM2 0h2v1h-2z"/></clipPath></g>
+            <g mask="url(#m)"><rect width="8" height="1" clip-path="url(#c)"/></g>)svg",
+         "kk..kk...."},
+        {"the content of a pattern begins at the tile's corner, in boxes too",
+         R"svg(<pattern id="p" x="1" width="2" height="1" patternUnits="userSpaceOnUse"><rect width="1" height="1" fill="red"/></pattern>
+            <pattern id="q" width=".5" height="1"><rect width="1" height="1" fill="blue"/></pattern>
+            <rect width="4" height="1" fill="url(#p)"/><rect x="5" width="4" height="1" fill="url(#q)"/>)svg",
+         ".r.r.b.b.."},
+        {"the first of two stops in one place is the color before it",
+         R"svg(<linearGradient id="g" gradientUnits="userSpaceOnUse" x1="4" x2="8"><stop stop-color="red"/><stop stop-color="blue"/></linearGradient>
+            <rect width="8" height="1" fill="url(#g)"/>)svg",
+         "rrrrbbbb.."},
+        {"a use of an svg element keeps its corner; a clip path's transform counts once",
+         R"svg(<defs><svg id="s" x="2" width="2" height="1"><rect width="2" height="1"/></svg>
+            <clipPath id="c" transform="translate(2)"><rect width="4" height="1"/></clipPath></defs>
+            <use href="#s"/><rect width="9" height="1" fill="red" clip-path="url(#c)" transform="translate(3)"/>)svg",
+         "..kk.rrrr."},
+        {"selectors of all kinds",
+         R"svg(<style>rect { fill: none } rect + path { fill: red } circle ~ rect { fill: lime } [class~=b] { fill: blue }
+            rect:nth-child(2n+1) { fill: red }</style>
+            <g><circle/><rect width="1" height="1"/><rect x="1" width="1" height="1"/><path d="M2 0h1v1h-1"/></g>
+            <g><path class="a b" d="M4 0h1v1h-1"/><rect x="5" width="1" height="1" style="/* fill:red; */ fill:lime"/></g>)svg",
+         "grr.bg...."},
+        {"paints that are not there, transforms around the top",
+         R"svg(<pattern id="p"/><rect width="2" height="1" fill="url(#p) lime"/>
+            <rect x="5" width="2" height="1" style="transform: scale(-1, 1); transform-origin: top"/>)svg",
+         "gg.kk....."},
+        {"texts lie where they stand in the file",
+         R"svg(<text y="5" font-size="9" stroke="black" stroke-width="40">l</text><rect width="4" height="1" fill="red"/>)svg",
+         "rrrrkkkkkk"},
+        {"texts can clip",
+         R"svg(<clipPath id="c"><text x="-100" y="300" font-size="1000">l</text></clipPath>
+            <rect width="4" height="1" clip-path="url(#c)"/>)svg",
+         "kkkk......"},
         {"what is not displayed is left out",
          R"svg(<g display="none"><rect width="2" height="1"/></g><switch><rect systemLanguage="de" width="9" height="1"/>
             <rect systemLanguage="fr, en-GB" width="1" height="1"/></switch>)svg",
@@ -110,11 +154,8 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
 TEST(SvgRead, KeepsObjectsEditable) {
     const auto document =
         import_svg(svg(R"svg(<g id="sky" opacity=".5" style="mix-blend-mode:multiply"><path id="sun" d="M0 0H5V1Z"
-        fill="#f00" fill-opacity=".25" stroke="blue" paint-order="stroke" visibility="hidden"/></g>
-        <g transform="translate(5 5)" text-anchor="middle" font-weight="600" opacity=".5"><text x="10,3" y="20px" font-family="'Helvetica Neue', Arial">
-        Hello <tspan fill="red" fill-opacity="25%" font-size="2em">world</tspan><tspan x="0" y="9">!</tspan></text><text display="none">no</text></g>)svg"));
+        fill="#f00" fill-opacity=".25" stroke="blue" paint-order="stroke" visibility="hidden"/></g>)svg"));
     const Nodes& nodes = *children(*document->layers[0]);
-    ASSERT_EQ(nodes.size(), 2u);
     EXPECT_EQ(nodes[0]->name, "sky");
     EXPECT_EQ(nodes[0]->opacity, 0.5f);
     EXPECT_EQ(nodes[0]->blend, BlendMode::multiply);
@@ -123,25 +164,76 @@ TEST(SvgRead, KeepsObjectsEditable) {
     const Appearance& look = std::get<PathObject>(sun.kind).appearance;
     EXPECT_TRUE(std::holds_alternative<Stroke>(look.items[0])) << "strokes may lie below fills";
     EXPECT_EQ(std::get<Fill>(look.items[1]).opacity, 0.25f);
-
-    EXPECT_EQ(nodes[1]->transform, translation({5, 5}));
-    const TextObject& text = std::get<TextObject>(nodes[1]->kind);
-    EXPECT_EQ(std::get<PointFrame>(text.frame).origin, (Point{10, 20}));
-    EXPECT_EQ(text.paragraphs[0].style.align, ParagraphAlign::center);
-    const std::vector<TextRun>& runs = text.paragraphs[0].runs;
-    ASSERT_EQ(runs.size(), 3u);
-    EXPECT_EQ(runs[0].text + runs[1].text + runs[2].text, "Hello world !") << "lines don't run together";
-    EXPECT_EQ(runs[0].style.family, "Helvetica Neue");
-    EXPECT_EQ(runs[0].style.face, "Bold");
-    EXPECT_EQ(runs[1].style.size, 32);
-    EXPECT_EQ(nodes[1]->opacity, 0.5f);
-    EXPECT_EQ(runs[1].style.fill, Paint(Solid{{1, 0, 0, 0.25f}}));
 }
 
-TEST(SvgRead, TextsLieWhereTheDrawingLies) {
-    const auto document = import_svg(
-        svg("<text>a</text>", R"svg(width="100" height="50" viewBox="0 0 50 50" preserveAspectRatio="xMaxYMin")svg"));
-    EXPECT_EQ(children(*document->layers[0])->front()->transform, translation({50, 0}));
+// The texts of a drawing with their places: "10,20 First line/second line".
+std::vector<std::string> texts(const Document& document) {
+    std::vector<std::string> found;
+    walk_nodes(document.layers, {}, [&](const Node& node, const Transform& place) {
+        const TextObject* text = std::get_if<TextObject>(&node.kind);
+        if (!text) return;
+        const Point at = place * std::get<PointFrame>(text->frame).origin;
+        std::string words = fmt::format("{:.0f},{:.0f} ", at.x, at.y);
+        for (const Paragraph& paragraph : text->paragraphs) {
+            if (&paragraph != &text->paragraphs.front()) words += '/';
+            for (const TextRun& run : paragraph.runs) words += run.text;
+        }
+        found.push_back(words);
+    });
+    return found;
+}
+
+TEST(SvgRead, LinesOfTextStayTogether) {
+    const struct {
+        const char* name;
+        const char* content;
+        std::vector<std::string> expected;
+    } cases[] = {
+        {"white space is one space, none at the ends", "<text x='1'>\n a  b <tspan> c</tspan>\n</text>", {"1,0 a b c"}},
+        {"lines below each other are paragraphs",
+         "<text x='1' y='9'>a<tspan x='1' dy='1.2em'>b</tspan><tspan x='1' y='50'>c</tspan></text>",
+         {"1,9 a/b/c"}},
+        {"what stands elsewhere is a text of its own",
+         "<text><tspan x='5' y='6'>a</tspan><tspan x='90' y='6'>b</tspan><tspan x='5' y='200'>c</tspan></text>",
+         {"5,6 a", "90,6 b", "5,200 c"}},
+        {"raised and spaced letters stay on their line",
+         "<text x='1' y='20'>r<tspan dy='-5' font-size='8'>2</tspan><tspan dy='5' dx='3'>m</tspan></text>",
+         {"1,20 r2m"}},
+        {"one of several languages",
+         "<switch><text systemLanguage='de'>See</text><text>Lake</text></switch>",
+         {"0,0 Lake"}},
+        {"references show texts too", "<defs><text id='t'>a</text></defs><use href='#t' x='3'/>", {"3,0 a"}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(texts(*import_svg(svg(c.content))), c.expected) << c.name;
+}
+
+TEST(SvgRead, TextsKeepTheirStyle) {
+    const auto document =
+        import_svg(svg(R"svg(<style>.a { font: italic bold 20px/2 'Helvetica Neue', Arial; fill: red }</style>
+        <g text-anchor="middle"><text class="a" x="10" y="20" letter-spacing="1">Hello <tspan fill="blue" fill-opacity="25%"
+        font-size="2em">world</tspan></text></g>)svg"));
+    const TextObject& text = std::get<TextObject>(children(*children(*document->layers[0])->front())->front()->kind);
+    EXPECT_EQ(text.appearance, plain_fill({1, 0, 0, 1}));
+    EXPECT_EQ(text.paragraphs[0].style.align, ParagraphAlign::center);
+    const std::vector<TextRun>& runs = text.paragraphs[0].runs;
+    ASSERT_EQ(runs.size(), 2u);
+    EXPECT_EQ(runs[0].style,
+              (CharStyle{.family = "Helvetica Neue", .face = "Bold Italic", .size = 20, .tracking = 50}));
+    EXPECT_EQ(runs[1].style.size, 40);
+    EXPECT_EQ(runs[1].style.fill, Paint(Solid{{0, 0, 1, 0.25f}}));
+}
+
+// A percentage says nothing about a file's own size.
+TEST(SvgRead, PagesAreAsLargeAsTheFileSays) {
+    const struct {
+        const char *size, *content;
+        Rect expected;
+    } cases[] = {
+        {R"svg(width="100%" height="300" viewBox="0 0 200 100")svg", "", {0, 0, 600, 300}},
+        {"", "", {0, 0, 100, 100}},
+        {"", "<rect x='-10' width='310' height='20'/>", {-10, 0, 300, 100}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(import_svg(svg(c.content, c.size))->artboards[0].rect, c.expected) << c.size;
 }
 
 TEST(SvgRead, PackedFilesMayBePadded) {

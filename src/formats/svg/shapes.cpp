@@ -57,7 +57,7 @@ Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewpo
         return path;
     }
     if (element.name == "rect") {
-        const Point corner{x("x"), y("y")};
+        const Point corner = svg_corner(element, style, viewport);
         return rectangle({corner.x, corner.y, corner.x + x("width"), corner.y + y("height")},
                          radius("rx", viewport.width), radius("ry", viewport.height));
     }
@@ -79,16 +79,26 @@ Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewpo
     return {};
 }
 
+Point svg_corner(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
+    return {style.length(element["x"], viewport.width), style.length(element["y"], viewport.height)};
+}
+
 Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport) {
     const Transform transform = read_svg_transform(style[SvgProperty::transform]);
     ValueReader in{style[SvgProperty::transform_origin]};
     if (in.at_end()) return transform;
-    const auto next = [&](double whole) {
-        const std::string_view place = in.piece();
-        if (place == "left" || place == "top") return 0.0;
-        if (place == "right" || place == "bottom") return whole;
-        return style.length(place, whole, whole / 2);
+    std::string_view across = in.piece(), down = in.piece();
+    if (across == "top" || across == "bottom" || down == "left" || down == "right") std::swap(across, down);
+    const auto place = [&](std::string_view value, double whole) {  // "center" is the usual one
+        if (value == "left" || value == "top") return 0.0;
+        return value == "right" || value == "bottom" ? whole : style.length(value, whole, whole / 2);
     };
-    const double x = next(viewport.width), y = next(viewport.height);
+    const double x = place(across, viewport.width), y = place(down, viewport.height);
     return translation({x, y}) * transform * translation({-x, -y});
+}
+
+std::optional<Transform> svg_units(std::string_view value, const std::optional<Rect>& box) {
+    if (value != "objectBoundingBox") return Transform();
+    if (!box || !(box->width() > 0) || !(box->height() > 0)) return {};
+    return Transform{box->width(), 0, 0, box->height(), box->x0, box->y0};
 }

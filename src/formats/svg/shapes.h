@@ -15,3 +15,6 @@ struct SvgViewport {
 Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
 Path rectangle_path(const Rect& rect);
 Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport);
+Point svg_corner(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+// Places 0 to 1 in the box when the units are those of it. None: the element has no room that they could refer to.
+std::optional<Transform> svg_units(std::string_view units, const std::optional<Rect>& box);

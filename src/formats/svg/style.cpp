@@ -1,66 +1,71 @@
 #include "formats/svg/style.h"
 
 #include <algorithm>
+#include <charconv>
 
 namespace {
 
 constexpr std::string_view names[] = {
-    "clip-rule",         "color",          "fill",
-    "fill-opacity",      "fill-rule",      "font-size",
-    "marker-end",        "marker-mid",     "marker-start",
-    "paint-order",       "stroke",         "stroke-dasharray",
-    "stroke-dashoffset", "stroke-linecap", "stroke-linejoin",
-    "stroke-miterlimit", "stroke-opacity", "stroke-width",
-    "visibility",        "clip-path",      "display",
-    "isolation",         "mask",           "mix-blend-mode",
-    "opacity",           "overflow",       "stop-color",
-    "stop-opacity",      "transform",      "transform-origin",
+    "clip-rule",
+    "color",
+    "color-interpolation-filters",
+    "direction",
+    "dominant-baseline",
+    "fill",
+    "fill-opacity",
+    "fill-rule",
+    "font-family",
+    "font-size",
+    "font-style",
+    "font-variant",
+    "font-weight",
+    "letter-spacing",
+    "marker-end",
+    "marker-mid",
+    "marker-start",
+    "paint-order",
+    "stroke",
+    "stroke-dasharray",
+    "stroke-dashoffset",
+    "stroke-linecap",
+    "stroke-linejoin",
+    "stroke-miterlimit",
+    "stroke-opacity",
+    "stroke-width",
+    "text-anchor",
+    "text-decoration",
+    "text-transform",
+    "visibility",
+    "white-space",
+    "word-spacing",
+    "writing-mode",
+    "alignment-baseline",
+    "baseline-shift",
+    "clip-path",
+    "display",
+    "filter",
+    "isolation",
+    "mask",
+    "mask-type",
+    "mix-blend-mode",
+    "opacity",
+    "overflow",
+    "stop-color",
+    "stop-opacity",
+    "transform",
+    "transform-origin",
 };
-constexpr std::size_t inherited = static_cast<std::size_t>(SvgProperty::clip_path);
+constexpr std::size_t first_own = static_cast<std::size_t>(SvgProperty::alignment_baseline);
 static_assert(std::size(names) == static_cast<std::size_t>(SvgProperty::count));
-static_assert(std::ranges::is_sorted(names, names + inherited) &&
-              std::ranges::is_sorted(names + inherited, std::end(names)));
+static_assert(std::ranges::is_sorted(names, names + first_own) &&
+              std::ranges::is_sorted(names + first_own, std::end(names)));
 
 std::size_t find_name(std::string_view name) {
-    for (const auto& [from, to] : {std::pair(std::size_t{0}, inherited), {inherited, std::size(names)}}) {
+    for (const auto& [from, to] : {std::pair(std::size_t{0}, first_own), {first_own, std::size(names)}}) {
         const auto* found = std::lower_bound(names + from, names + to, name);
         if (found != names + to && *found == name) return found - names;
     }
     return std::size(names);
-}
-
-bool is_name(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '_' || c < 0;
-}
-std::string_view take_name(std::string_view& text) {
-    const auto size = std::ranges::find_if_not(text, is_name) - text.begin();
-    const std::string_view name = text.substr(0, size);
-    text.remove_prefix(size);
-    return name;
-}
-
-std::string without_comments(std::string_view css) {
-    std::string text;
-    while (true) {
-        const std::size_t start = css.find("/*");
-        text += css.substr(0, start);
-        const std::size_t end = start == css.npos ? css.npos : css.find("*/", start + 2);
-        if (end == css.npos) return text;
-        css.remove_prefix(end + 2);
-    }
-}
-
-// "@media print { … }" and the like, whole.
-void skip_at_rule(std::string_view& css) {
-    const std::size_t end = css.find(';'), block = css.find('{');
-    if (end < block) return css.remove_prefix(end + 1);
-    int depth = 0;
-    std::size_t at = std::min(block, css.size());
-    for (; at != css.size(); ++at) {
-        if (css[at] == '{') ++depth;
-        if (css[at] == '}' && --depth == 0) break;
-    }
-    css.remove_prefix(std::min(at + 1, css.size()));
 }
 
 // What is none gets ignored, so that the value above counts.
@@ -69,9 +74,57 @@ bool is_paint(std::string_view value) {
     return value.empty() || value.starts_with("url(") || std::ranges::count(words, value) || read_css_color(value);
 }
 
+double size_of_font(std::string_view value, double parent) {
+    constexpr std::pair<std::string_view, double> sizes[] = {{"xx-small", 9}, {"x-small", 10}, {"small", 13},
+                                                             {"medium", 16},  {"large", 18},   {"x-large", 24},
+                                                             {"xx-large", 32}};
+    for (const auto& [name, size] : sizes)
+        if (value == name) return size;
+    if (value == "smaller" || value == "larger") return value == "larger" ? parent * 1.2 : parent / 1.2;
+    return read_length(value, {parent, parent}).value_or(parent);
+}
+
 }  // namespace
 
+SvgStyle SvgStyle::inherited() const {
+    SvgStyle style = *this;
+    std::fill(style.values.begin() + first_own, style.values.end(), std::string_view());
+    return style;
+}
+
+void SvgStyle::resolve(const SvgStyle& parent) {
+    for (std::size_t i = 0; i != values.size(); ++i)
+        if (values[i] == "inherit") values[i] = parent.values[i];
+    const auto color = static_cast<std::size_t>(SvgProperty::color),
+               font_size = static_cast<std::size_t>(SvgProperty::font_size);
+    if (values[color] == "currentColor") values[color] = parent.values[color];
+    if (values[font_size].data() != parent.values[font_size].data()) em = size_of_font(values[font_size], parent.em);
+}
+
+// All in one, such as "italic bold 12px/14px Georgia, serif".
+void SvgStyle::set_font(std::string_view value) {
+    for (const SvgProperty each : {SvgProperty::font_style, SvgProperty::font_variant, SvgProperty::font_weight})
+        values[static_cast<std::size_t>(each)] = "normal";
+    for (ValueReader in{value}; !in.at_end();) {
+        const std::string_view word = in.piece();
+        const bool is_weight =
+            word.starts_with("bold") || word == "lighter" || word.find_first_not_of("0123456789") == word.npos;
+        if (word == "italic" || word == "oblique") {
+            set("font-style", word);
+        } else if (word == "small-caps") {
+            set("font-variant", word);
+        } else if (is_weight) {
+            set("font-weight", word);
+        } else if (word != "normal") {
+            set("font-size", word.substr(0, word.find('/')));
+            return set("font-family", trimmed(in.left));
+        }
+    }
+}
+
 void SvgStyle::set(std::string_view name, std::string_view value) {
+    if (name == "font") return set_font(value);
+    if (name == "text-decoration-line") name = "text-decoration";
     if (name == "marker")
         for (const SvgProperty each : {SvgProperty::marker_start, SvgProperty::marker_mid, SvgProperty::marker_end})
             values[static_cast<std::size_t>(each)] = value;
@@ -95,168 +148,4 @@ bool SvgStyle::is_visible() const {
 bool SvgStyle::shows_overflow() const {
     const std::string_view value = (*this)[SvgProperty::overflow];
     return value == "visible" || value == "auto";
-}
-
-SvgStyleSheet::Declarations SvgStyleSheet::read_declarations(std::string_view css) {
-    Declarations declarations;
-    while (!css.empty()) {
-        const std::size_t end = std::min(css.find(';'), css.size()), colon = css.find(':');
-        if (colon < end)
-            declarations.push_back({trimmed(css.substr(0, colon)), trimmed(css.substr(colon + 1, end - colon - 1))});
-        css.remove_prefix(std::min(end + 1, css.size()));
-    }
-    return declarations;
-}
-
-bool SvgStyleSheet::read_selector(std::string_view text, Rule& rule) {
-    constexpr int id_weight = 1'000'000, class_weight = 1000;
-    constexpr std::string_view first_child = ":first-child";
-    rule.selector.emplace_back();
-    while (!text.empty()) {
-        Compound& part = rule.selector.back();
-        const char mark = text[0];
-        if (is_css_space(mark) || mark == '>') {
-            text = trimmed(text);
-            const bool child = text.starts_with('>');
-            if (child) text = trimmed(text.substr(1));
-            rule.selector.push_back({.child_of_last = child});
-        } else if (mark == '*') {
-            text.remove_prefix(1);
-        } else if (mark == '#') {
-            text.remove_prefix(1);
-            part.id = take_name(text);
-            rule.weight += id_weight;
-        } else if (mark == '.') {
-            text.remove_prefix(1);
-            part.classes.push_back(take_name(text));
-            rule.weight += class_weight;
-        } else if (mark == '[') {
-            const std::size_t end = text.find(']');
-            if (end == text.npos) return false;
-            const std::string_view test = text.substr(1, end - 1);
-            const std::size_t equals = std::min(test.find('='), test.size());
-            std::string_view value = trimmed(test.substr(std::min(equals + 1, test.size())));
-            if (value.size() > 1 && (value[0] == '"' || value[0] == '\'')) value = value.substr(1, value.size() - 2);
-            part.attributes.push_back({trimmed(test.substr(0, equals)), value});
-            text.remove_prefix(end + 1);
-            rule.weight += class_weight;
-        } else if (text.starts_with(first_child)) {
-            part.first_child = true;
-            text.remove_prefix(first_child.size());
-            rule.weight += class_weight;
-        } else {
-            part.type = take_name(text);
-            if (part.type.empty()) return false;
-            ++rule.weight;
-        }
-    }
-    return true;
-}
-
-void SvgStyleSheet::add(std::string_view css) {
-    std::string_view left = texts_.emplace_back(without_comments(css));
-    while (!(left = trimmed(left)).empty()) {
-        if (left[0] == '@') {
-            skip_at_rule(left);
-            continue;
-        }
-        const std::size_t open = left.find('{'), close = left.find('}');
-        if (close == left.npos || open > close) return;
-        declarations_.push_back(read_declarations(left.substr(open + 1, close - open - 1)));
-        for (std::string_view selectors = left.substr(0, open); !selectors.empty();) {
-            const std::size_t comma = std::min(selectors.find(','), selectors.size());
-            Rule rule{.declarations = declarations_.size() - 1};
-            const std::string_view selector = trimmed(selectors.substr(0, comma));
-            if (!selector.empty() && read_selector(selector, rule)) add_rule(std::move(rule));
-            selectors.remove_prefix(std::min(comma + 1, selectors.size()));
-        }
-        left.remove_prefix(close + 1);
-    }
-}
-
-void SvgStyleSheet::add_rule(Rule rule) {
-    const Compound& last = rule.selector.back();
-    RuleNumbers& place = !last.id.empty()        ? by_id_[last.id]
-                         : !last.classes.empty() ? by_class_[last.classes[0]]
-                         : !last.type.empty()    ? by_type_[last.type]
-                                                 : others_;
-    place.push_back(static_cast<std::uint32_t>(rules_.size()));
-    rules_.push_back(std::move(rule));
-}
-
-bool SvgStyleSheet::matches(const Compound& compound, const XmlElement& element) const {
-    if (!compound.type.empty() && compound.type != element.name) return false;
-    if (!compound.id.empty() && compound.id != element["id"]) return false;
-    for (const Declaration& wanted : compound.attributes) {
-        const std::string_view* value = element.find(wanted.name);
-        if (!value || (!wanted.value.empty() && *value != wanted.value)) return false;
-    }
-    if (compound.first_child && element.parent)
-        for (const XmlElement& sibling : *element.parent) {
-            if (sibling.name.empty()) continue;
-            if (&sibling != &element) return false;
-            break;
-        }
-    for (const std::string_view wanted : compound.classes) {
-        bool found = false;
-        for (ValueReader in{element["class"]}; !found && !in.at_end();) found = in.piece() == wanted;
-        if (!found) return false;
-    }
-    return true;
-}
-
-bool SvgStyleSheet::matches(const Rule& rule, const XmlElement& element, std::size_t part, SvgBudget& budget) const {
-    if (!budget.take_steps(1) || !matches(rule.selector[part], element)) return false;
-    if (part == 0) return true;
-    for (const XmlElement* above = element.parent; above; above = above->parent) {
-        if (matches(rule, *above, part - 1, budget)) return true;
-        if (rule.selector[part].child_of_last) return false;
-    }
-    return false;
-}
-
-SvgStyle SvgStyleSheet::style(const XmlElement& element, const SvgStyle& parent, SvgBudget& budget) const {
-    SvgStyle style = parent;
-    std::fill(style.values.begin() + inherited, style.values.end(), std::string_view());
-    for (const XmlAttribute& attribute : element.attributes)
-        if (attribute.space == XmlSpace::svg) style.set(attribute.name, trimmed(attribute.value));
-
-    Declarations important;
-    const auto apply = [&](const Declarations& declarations) {
-        for (const auto& [name, value] : declarations) {
-            const std::size_t mark = value.find('!');
-            if (mark == value.npos)
-                style.set(name, value);
-            else
-                important.push_back({name, trimmed(value.substr(0, mark))});
-        }
-    };
-    if (!rules_.empty()) {
-        RuleNumbers found;
-        const auto collect = [&](const RuleNumbers& numbers) {
-            for (const std::uint32_t number : numbers)
-                if (matches(rules_[number], element, rules_[number].selector.size() - 1, budget))
-                    found.push_back(number);
-        };
-        const auto collect_from = [&](const auto& map, std::string_view key) {
-            if (const auto rules = map.find(key); rules != map.end()) collect(rules->second);
-        };
-        collect_from(by_id_, element["id"]);
-        for (ValueReader in{element["class"]}; !in.at_end();) collect_from(by_class_, in.piece());
-        collect_from(by_type_, element.name);
-        collect(others_);
-        std::ranges::sort(found, {}, [&](std::uint32_t number) { return std::pair(rules_[number].weight, number); });
-        for (const std::uint32_t number : found) apply(declarations_[rules_[number].declarations]);
-    }
-    if (const std::string_view own = element["style"]; !own.empty()) apply(read_declarations(own));
-    for (const auto& [name, value] : important) style.set(name, value);
-
-    for (std::size_t i = 0; i != style.values.size(); ++i)
-        if (style.values[i] == "inherit") style.values[i] = parent.values[i];
-    const auto color = static_cast<std::size_t>(SvgProperty::color),
-               font_size = static_cast<std::size_t>(SvgProperty::font_size);
-    if (style.values[color] == "currentColor") style.values[color] = parent.values[color];
-    if (style.values[font_size].data() != parent.values[font_size].data())
-        style.em = read_length(style.values[font_size], {parent.em, parent.em}).value_or(parent.em);
-    return style;
 }

@@ -1,0 +1,109 @@
+#include "formats/svg/letters.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "base/utf8.h"
+#include "text/characters.h"
+#include "text/fonts.h"
+
+namespace {
+
+constexpr std::size_t longest_family = 200;
+constexpr double largest_size = 100'000;
+
+std::string first_family(std::string_view families) {
+    std::string_view family = trimmed(families.substr(0, families.find(',')));
+    while (!family.empty() && (family.front() == '"' || family.front() == '\'')) family.remove_prefix(1);
+    while (!family.empty() && (family.back() == '"' || family.back() == '\'')) family.remove_suffix(1);
+    return first_chars(family, longest_family);
+}
+
+std::string face_of(const SvgStyle& style) {
+    std::string_view weight = style[SvgProperty::font_weight];
+    if (weight.starts_with('+')) weight.remove_prefix(1);
+    int number = weight == "bold" || weight == "bolder" ? 700 : weight == "lighter" ? 300 : 400;
+    std::from_chars(weight.data(), weight.data() + weight.size(), number);
+    std::string face = number >= 600 ? "Bold" : number == 500 ? "Medium" : number < 400 ? "Light" : "";
+    const std::string_view slant = style[SvgProperty::font_style];
+    if (slant != "italic" && !slant.starts_with("oblique")) return face;
+    return face.empty() ? "Italic" : face + " Italic";
+}
+
+// How far letters lie below the line that they are placed on, for lines through their middle or along their top.
+double below_line(std::string_view line, const FontMetrics& font) {
+    if (line == "middle") return font.x_height / 2;
+    if (line == "central") return (font.ascent - font.descent) / 2;
+    if (line == "mathematical") return font.ascent / 2;
+    if (line == "hanging") return font.ascent * 0.8;
+    if (line == "text-before-edge" || line == "text-top") return font.ascent;
+    if (line == "text-after-edge" || line == "text-bottom" || line == "ideographic") return -font.descent;
+    return 0;
+}
+
+bool keeps_spaces(const SvgStyle& style) {
+    const std::string_view white_space = style[SvgProperty::white_space];
+    return white_space.starts_with("pre") || white_space == "break-spaces";
+}
+
+}  // namespace
+
+SvgTextStyle svg_text_style(const SvgStyle& style, double lowered) {
+    SvgTextStyle text{style, {}, lowered};
+    CharStyle& letters = text.letters;
+    const std::string_view families = style[SvgProperty::font_family];
+    letters.family = families.data() ? first_family(families) : "Inter";
+    letters.face = face_of(style);
+    letters.size = style.em > 0 && style.em < largest_size ? style.em : SvgStyle().em;
+    letters.tracking = 1000 * style.length(SvgProperty::letter_spacing, 0) / letters.size;
+    letters.underline = style[SvgProperty::text_decoration].contains("underline");
+    letters.strikethrough = style[SvgProperty::text_decoration].contains("line-through");
+    if (style[SvgProperty::font_variant].contains("small-caps")) letters.caps = CapsStyle::small_caps;
+    if (style[SvgProperty::text_transform] == "uppercase") letters.caps = CapsStyle::all_caps;
+    text.word_spacing = style.length(SvgProperty::word_spacing, 0);
+
+    const std::string_view shift = style[SvgProperty::baseline_shift];
+    text.lowered += shift == "sub"     ? 0.2 * letters.size
+                    : shift == "super" ? -0.4 * letters.size
+                                       : -style.length(shift, letters.size);
+    return text;
+}
+
+double below_svg_line(const SvgTextStyle& style) {
+    const std::string_view line = style.look[SvgProperty::dominant_baseline];
+    if (line.empty() || line == "auto" || line == "alphabetic") return 0;
+    const auto [weight, italic] = face_weight_and_style(style.letters.face);
+    const Font font = text_layout_context().font_for({style.letters.family, weight, 100, italic});
+    return font ? below_line(line, font->metrics) / font->metrics.units_per_em * style.letters.size : 0;
+}
+
+void SvgLetters::add(std::string_view words, const SvgTextStyle& style, const Places& places) {
+    const bool keeps = keeps_spaces(style.look);
+    for (std::size_t at = 0; at != words.size();) {
+        char32_t character = next_character(words, at);
+        if (is_white_space(character) && character != 0xa0) {
+            character = ' ';
+            if (!keeps && (text.empty() || text.back() == ' ')) continue;
+        }
+        const auto place = [&](std::vector<double> Places::*list) -> std::optional<double> {
+            for (const Places* each = &places; each; each = each->outer)
+                if (const std::size_t i = all.size() - each->first; i < (each->*list).size()) return (each->*list)[i];
+            return {};
+        };
+        SvgLetter letter{text.size(), &style, place(&Places::x), place(&Places::y)};
+        letter.dx = place(&Places::dx).value_or(0);
+        letter.dy = place(&Places::dy).value_or(0);
+        for (const Places* each = &places; each && letter.turn == 0; each = each->outer)
+            if (!each->turns.empty())
+                letter.turn = each->turns[std::min(all.size() - each->first, each->turns.size() - 1)];
+        all.push_back(letter);
+        append_utf8(text, character);
+    }
+}
+
+void SvgLetters::trim_end() {
+    while (text.ends_with(' ') && !keeps_spaces(all.back().style->look)) {
+        text.pop_back();
+        all.pop_back();
+    }
+}

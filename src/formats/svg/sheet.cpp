@@ -1,0 +1,275 @@
+// Style sheets: which rules count for an element.
+#include <algorithm>
+#include <charconv>
+
+#include "formats/svg/style.h"
+
+namespace {
+
+bool is_name(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '_' || c < 0;
+}
+std::string_view take_name(std::string_view& text) {
+    const auto size = std::ranges::find_if_not(text, is_name) - text.begin();
+    const std::string_view name = text.substr(0, size);
+    text.remove_prefix(size);
+    return name;
+}
+
+std::string_view unquoted(std::string_view text) {
+    const bool is_quoted = text.size() > 1 && (text[0] == '"' || text[0] == '\'');
+    return is_quoted ? text.substr(1, text.size() - 2) : text;
+}
+
+bool has_word(std::string_view list, std::string_view wanted) {
+    for (ValueReader in{list}; !in.at_end();)
+        if (in.piece() == wanted) return true;
+    return false;
+}
+
+std::string without_comments(std::string_view css) {
+    std::string text;
+    while (true) {
+        const std::size_t start = css.find("/*");
+        text += css.substr(0, start);
+        const std::size_t end = start == css.npos ? css.npos : css.find("*/", start + 2);
+        if (end == css.npos) return text;
+        css.remove_prefix(end + 2);
+    }
+}
+
+// "@media print { … }" and the like, whole.
+void skip_at_rule(std::string_view& css) {
+    const std::size_t end = css.find(';'), block = css.find('{');
+    if (end < block) return css.remove_prefix(end + 1);
+    int depth = 0;
+    std::size_t at = std::min(block, css.size());
+    for (; at != css.size(); ++at) {
+        if (css[at] == '{') ++depth;
+        if (css[at] == '}' && --depth == 0) break;
+    }
+    css.remove_prefix(std::min(at + 1, css.size()));
+}
+
+}  // namespace
+
+SvgStyleSheet::Declarations SvgStyleSheet::read_declarations(std::string_view css) {
+    Declarations declarations;
+    while (!(css = trimmed(css)).empty()) {
+        if (css.starts_with("/*")) {  // in an element's own style; those of sheets are gone already
+            css.remove_prefix(std::min(css.find("*/", 2), css.size() - 2) + 2);
+            continue;
+        }
+        const std::size_t end = std::min(css.find(';'), css.size()), colon = css.find(':');
+        if (colon < end)
+            declarations.push_back({trimmed(css.substr(0, colon)), trimmed(css.substr(colon + 1, end - colon - 1))});
+        css.remove_prefix(std::min(end + 1, css.size()));
+    }
+    return declarations;
+}
+
+// What stands between brackets, such as type="a" or class~=b.
+bool SvgStyleSheet::read_attribute(std::string_view test, Compound& part) {
+    const std::size_t equals = std::min(test.find('='), test.size());
+    Compound::Attribute attribute{trimmed(test.substr(0, equals)), {}};
+    if (equals != test.size()) {
+        attribute.test = '=';
+        if (!attribute.name.empty() && std::string_view("~|^$*").contains(attribute.name.back())) {
+            attribute.test = attribute.name.back();
+            attribute.name = trimmed(attribute.name.substr(0, attribute.name.size() - 1));
+        }
+        attribute.value = unquoted(trimmed(test.substr(equals + 1)));
+    }
+    part.attributes.push_back(attribute);
+    return !attribute.name.empty();
+}
+
+bool SvgStyleSheet::read_pseudo_class(std::string_view& text, Compound& part) {
+    text.remove_prefix(1);
+    const std::string_view name = take_name(text);
+    if (name == "first-child") return part.counts.emplace_back(), true;
+    if (name == "last-child") return part.last_child = true;
+    const std::size_t end = name == "nth-child" && text.starts_with('(') ? text.find(')') : text.npos;
+    if (end == text.npos) return false;
+    std::string formula(text.substr(1, end - 1));
+    text.remove_prefix(end + 1);
+    std::erase_if(formula, is_css_space);
+    if (formula == "odd") formula = "2n+1";
+    if (formula == "even") formula = "2n";
+    const std::size_t n = formula.find('n');
+    const auto number = [](std::string_view digits, int otherwise) {
+        if (digits == "-") return -1;
+        if (digits.starts_with('+')) digits.remove_prefix(1);
+        int value = otherwise;
+        std::from_chars(digits.data(), digits.data() + digits.size(), value);
+        return value;
+    };
+    const std::string_view all = formula;
+    part.counts.push_back(n == all.npos ? Compound::Count{0, number(all, 0)}
+                                        : Compound::Count{number(all.substr(0, n), 1), number(all.substr(n + 1), 0)});
+    return true;
+}
+
+bool SvgStyleSheet::read_selector(std::string_view text, Rule& rule) {
+    constexpr int id_weight = 1'000'000, class_weight = 1000;
+    constexpr std::string_view relations = ">+~";
+    rule.selector.emplace_back();
+    while (!text.empty()) {
+        Compound& part = rule.selector.back();
+        const char mark = text[0];
+        if (is_css_space(mark) || relations.contains(mark)) {
+            text = trimmed(text);
+            const bool is_close = relations.contains(text[0]);
+            rule.selector.push_back({.relation = is_close ? text[0] : ' '});
+            if (is_close) text = trimmed(text.substr(1));
+        } else if (mark == '*') {
+            text.remove_prefix(1);
+        } else if (mark == '#') {
+            text.remove_prefix(1);
+            part.id = take_name(text);
+            rule.weight += id_weight;
+        } else if (mark == '.') {
+            text.remove_prefix(1);
+            part.classes.push_back(take_name(text));
+            rule.weight += class_weight;
+        } else if (mark == '[') {
+            const std::size_t end = text.find(']');
+            if (end == text.npos || !read_attribute(text.substr(1, end - 1), part)) return false;
+            text.remove_prefix(end + 1);
+            rule.weight += class_weight;
+        } else if (mark == ':') {
+            if (!read_pseudo_class(text, part)) return false;
+            rule.weight += class_weight;
+        } else {
+            part.type = take_name(text);
+            if (part.type.empty()) return false;
+            ++rule.weight;
+        }
+    }
+    return true;
+}
+
+void SvgStyleSheet::add(std::string_view css) {
+    std::string_view left = texts_.emplace_back(without_comments(css));
+    while (!(left = trimmed(left)).empty()) {
+        if (left[0] == '@') {
+            skip_at_rule(left);
+            continue;
+        }
+        const std::size_t open = left.find('{'), close = left.find('}');
+        if (close == left.npos || open > close) return;
+        declarations_.push_back(read_declarations(left.substr(open + 1, close - open - 1)));
+        for (std::string_view selectors = left.substr(0, open); !selectors.empty();) {
+            const std::size_t comma = std::min(selectors.find(','), selectors.size());
+            Rule rule{.declarations = declarations_.size() - 1};
+            const std::string_view selector = trimmed(selectors.substr(0, comma));
+            if (!selector.empty() && read_selector(selector, rule)) add_rule(std::move(rule));
+            selectors.remove_prefix(std::min(comma + 1, selectors.size()));
+        }
+        left.remove_prefix(close + 1);
+    }
+}
+
+void SvgStyleSheet::add_rule(Rule rule) {
+    const Compound& last = rule.selector.back();
+    RuleNumbers& place = !last.id.empty()        ? by_id_[last.id]
+                         : !last.classes.empty() ? by_class_[last.classes[0]]
+                         : !last.type.empty()    ? by_type_[last.type]
+                                                 : others_;
+    place.push_back(static_cast<std::uint32_t>(rules_.size()));
+    rules_.push_back(std::move(rule));
+}
+
+bool SvgStyleSheet::matches(const Compound& compound, const XmlElement& element, SvgBudget& budget) {
+    if (!compound.type.empty() && compound.type != element.name) return false;
+    if (!compound.id.empty() && compound.id != element["id"]) return false;
+    for (const std::string_view wanted : compound.classes)
+        if (!has_word(element["class"], wanted)) return false;
+    for (const auto& [name, wanted, test] : compound.attributes) {
+        const std::string_view* value = element.find(name);
+        const bool fits = value && (test == 0     ? true
+                                    : test == '~' ? has_word(*value, wanted)
+                                    : test == '^' ? value->starts_with(wanted)
+                                    : test == '$' ? value->ends_with(wanted)
+                                    : test == '*' ? value->contains(wanted)
+                                    : test == '|' ? *value == wanted || value->starts_with(std::string(wanted) + '-')
+                                                  : *value == wanted);
+        if (!fits) return false;
+    }
+    if (compound.last_child)
+        for (const XmlElement* next = element.next; next; next = next->next)
+            if (!next->name.empty()) return false;
+    if (compound.counts.empty()) return true;
+    int place = 1;
+    for (const XmlElement* each = element.parent ? element.parent->first_child : &element; each != &element;
+         each = each->next)
+        place += !each->name.empty();
+    return budget.take_steps(place) && std::ranges::all_of(compound.counts, [&](const Compound::Count& count) {
+               const int more = place - count.first;
+               return count.step == 0 ? more == 0 : more % count.step == 0 && more / count.step >= 0;
+           });
+}
+
+bool SvgStyleSheet::matches(const Rule& rule, const XmlElement& element, std::size_t part, SvgBudget& budget) const {
+    const Compound& compound = rule.selector[part];
+    if (!budget.take_steps(1) || !matches(compound, element, budget)) return false;
+    if (part == 0) return true;
+    if (compound.relation == ' ' || compound.relation == '>') {
+        for (const XmlElement* above = element.parent; above; above = above->parent) {
+            if (matches(rule, *above, part - 1, budget)) return true;
+            if (compound.relation == '>') return false;
+        }
+        return false;
+    }
+    if (!element.parent) return false;
+    const XmlElement* last = nullptr;
+    for (const XmlElement* each = element.parent->first_child; each != &element; each = each->next) {
+        if (each->name.empty() || !budget.take_steps(1)) continue;
+        last = each;
+        if (compound.relation == '~' && matches(rule, *each, part - 1, budget)) return true;
+    }
+    return compound.relation == '+' && last && matches(rule, *last, part - 1, budget);
+}
+
+SvgStyle SvgStyleSheet::style(const XmlElement& element, const SvgStyle& parent, SvgBudget& budget) const {
+    SvgStyle style = parent.inherited();
+    for (const XmlAttribute& attribute : element.attributes) {
+        if (attribute.space == XmlSpace::svg && attribute.name != "marker")  // only style sheets can set all three
+            style.set(attribute.name, trimmed(attribute.value));
+        if (attribute.space == XmlSpace::other && attribute.name == "space")
+            style.set("white-space", attribute.value == "preserve" ? "pre" : "normal");
+    }
+
+    Declarations important;
+    const auto apply = [&](const Declarations& declarations) {
+        for (const auto& [name, value] : declarations) {
+            const std::size_t mark = value.find('!');
+            if (mark == value.npos)
+                style.set(name, value);
+            else
+                important.push_back({name, trimmed(value.substr(0, mark))});
+        }
+    };
+    if (!rules_.empty()) {
+        RuleNumbers found;
+        const auto collect = [&](const RuleNumbers& numbers) {
+            for (const std::uint32_t number : numbers)
+                if (matches(rules_[number], element, rules_[number].selector.size() - 1, budget))
+                    found.push_back(number);
+        };
+        const auto collect_from = [&](const auto& map, std::string_view key) {
+            if (const auto rules = map.find(key); rules != map.end()) collect(rules->second);
+        };
+        collect_from(by_id_, element["id"]);
+        for (ValueReader in{element["class"]}; !in.at_end();) collect_from(by_class_, in.piece());
+        collect_from(by_type_, element.name);
+        collect(others_);
+        std::ranges::sort(found, {}, [&](std::uint32_t number) { return std::pair(rules_[number].weight, number); });
+        for (const std::uint32_t number : found) apply(declarations_[rules_[number].declarations]);
+    }
+    if (const std::string_view own = element["style"]; !own.empty()) apply(read_declarations(own));
+    for (const auto& [name, value] : important) style.set(name, value);
+
+    style.resolve(parent);
+    return style;
+}
