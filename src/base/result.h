@@ -5,6 +5,8 @@
 #include <string>
 #include <utility>
 
+#include "base/texts.h"
+
 struct Error {
     std::string message;
 
@@ -15,4 +17,5 @@ template <class T>
 using Result = std::expected<T, Error>;
 
 inline std::unexpected<Error> fail(std::string message) { return std::unexpected(Error{std::move(message)}); }
+inline std::unexpected<Error> fail(Tr reason) { return fail(std::string(reason.text())); }
 inline std::unexpected<Error> fail(Error error) { return std::unexpected(std::move(error)); }

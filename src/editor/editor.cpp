@@ -84,7 +84,7 @@ const SpatialIndex* Editor::objects_soon() {
 }
 
 CanvasTool* Editor::canvas_tool(Tool tool) const {
-    std::unique_ptr<CanvasTool>& made = tools_[static_cast<std::size_t>(tool)];
-    if (!made) made = make_tool(tool);
+    std::unique_ptr<CanvasTool>& made = tools_[tool];
+    if (!made && tool->make) made = tool->make();
     return made.get();
 }

@@ -1,7 +1,16 @@
-// The application's menus, made from the table of actions.
+// The application's menus: which commands stand where.
 #pragma once
 
-#include "gui/core/app.h"
+#include <initializer_list>
 
-std::vector<gui::AppMenu> app_menus();
-void use_menus();  // once, at the start; they follow the preferences and the recent files
+#include "gui/core/entity.h"
+
+struct Editor;
+namespace gui {
+class Menu;
+}
+
+void use_menus(const gui::Entity<Editor>& editor);  // once, at the start
+
+// Commands in a menu of the window itself.
+void add_commands(gui::Menu& menu, std::initializer_list<const char*> names);

@@ -53,7 +53,7 @@ Result<std::vector<fs::path>> export_document(const Document& document, const Ex
     const Format& format = format_of(options.kind);
 
     std::vector<ExportRegion> regions = export_regions(document, selection, options);
-    if (regions.empty()) return fail(std::string(tr("There is nothing to export there.").text()));
+    if (regions.empty()) return fail(tr("There is nothing to export there."));
     const std::vector<fs::path> paths = export_file_paths(document, selection, options, target);
     if (format.flags & one_file) regions.resize(1);
 

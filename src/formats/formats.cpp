@@ -23,28 +23,34 @@ namespace {
 constexpr std::uint64_t most_pages_bytes = 512 << 20;
 
 constexpr Format all[] = {
-    {"svg", Tr("SVG"), "svg svgz", read_svg, write_svg_file, can_open | can_place | also | has_editable | warns_thin},
-    {"png", Tr("PNG"), "png", nullptr, write_png, can_place | also | has_size | has_clear | draws_region},
-    {"jpeg", Tr("JPEG"), "jpg jpeg", nullptr, write_jpeg, can_place | also | has_size | draws_region},
-    {"tiff", Tr("TIFF"), "tif tiff", nullptr, write_tiff, has_size | has_clear | draws_region},
-    {"webp", Tr("WebP"), "webp", nullptr, write_webp, also | has_size | has_clear | draws_region},
-    {"pdf", Tr("PDF"), "pdf", read_pdf, write_pdf,
+    {"svg", Tr("SVG"), "svg svgz", ExportKind::svg, read_svg, write_svg_file,
+     can_open | can_place | also | has_editable | warns_thin},
+    {"png", Tr("PNG"), "png", ExportKind::png, nullptr, write_png,
+     can_place | also | has_size | has_clear | draws_region},
+    {"jpeg", Tr("JPEG"), "jpg jpeg", ExportKind::jpeg, nullptr, write_jpeg, can_place | also | has_size | draws_region},
+    {"tiff", Tr("TIFF"), "tif tiff", ExportKind::tiff, nullptr, write_tiff, has_size | has_clear | draws_region},
+    {"webp", Tr("WebP"), "webp", ExportKind::webp, nullptr, write_webp, also | has_size | has_clear | draws_region},
+    {"pdf", Tr("PDF"), "pdf", ExportKind::pdf, read_pdf, write_pdf,
      can_open | can_place | also | one_file | has_marks | has_editable | warns_thin | warns_coarse, most_pages_bytes},
-    {"ai", Tr("AI"), "ai", read_pdf, write_pdf, can_open | can_place | one_file | warns_thin | warns_coarse,
+    {"ai", Tr("AI"), "ai", ExportKind::ai, read_pdf, write_pdf,
+     can_open | can_place | one_file | warns_thin | warns_coarse, most_pages_bytes},
+    {"dxf", Tr("DXF"), "dxf", ExportKind::dxf, read_dxf, write_dxf,
+     can_open | can_place | one_file | warns_thin | warns_texts},
+    {"ico", tr("Windows icon"), "ico", ExportKind::ico, nullptr, write_ico_file, draws_region | is_special},
+    {"icns", tr("Mac icon"), "icns", ExportKind::icns, nullptr, write_icns_file, draws_region | is_special},
+    {"favicons", tr("Website icons"), "", ExportKind::favicons, nullptr, nullptr, draws_region | is_special, 0,
+     write_favicon_set},
+    {"separations", tr("Ink plates"), "pdf", ExportKind::separations, nullptr, write_plates,
+     one_file | first_only | warns_coarse | is_special},
+    {"eps", Tr("EPS"), "eps", ExportKind::eps, read_eps, write_eps, can_open | warns_thin | is_special,
      most_pages_bytes},
-    {"dxf", Tr("DXF"), "dxf", read_dxf, write_dxf, can_open | can_place | one_file | warns_thin | warns_texts},
-    {"ico", tr("Windows icon"), "ico", nullptr, write_ico_file, draws_region},
-    {"icns", tr("Mac icon"), "icns", nullptr, write_icns_file, draws_region},
-    {"favicons", tr("Website icons"), "", nullptr, nullptr, draws_region, 0, write_favicon_set},
-    {"separations", tr("Ink plates"), "pdf", nullptr, write_plates, one_file | first_only | warns_coarse},
-    {"eps", Tr("EPS"), "eps", read_eps, write_eps, can_open | warns_thin, most_pages_bytes},
-    {"qvec", {}, "qvec", nullptr, nullptr, can_open},
+    {"qvec", {}, own_ending, {}, nullptr, nullptr, can_open},
 };
 
 }  // namespace
 
 std::span<const Format> formats() { return all; }
-const Format& format_of(ExportKind kind) { return all[static_cast<std::size_t>(kind)]; }
+const Format& format_of(ExportKind kind) { return *std::ranges::find(all, kind, &Format::kind); }
 
 const Format* format_of(const std::filesystem::path& path) {
     std::string ending = path.extension().string();
@@ -55,6 +61,11 @@ const Format* format_of(const std::filesystem::path& path) {
             if ("." + each == ending) return &format;
     }
     return nullptr;
+}
+
+bool is_own_file(const std::filesystem::path& path) {
+    const Format* format = format_of(path);
+    return format && std::string_view(format->endings) == own_ending;
 }
 
 Error import_refused(const Error& why) {
@@ -71,8 +82,7 @@ const Format* format_named(std::string_view name) {
 }
 
 Result<DocumentTab> open_document_file(const std::filesystem::path& path) {
-    const Format* format = format_of(path);
-    if (format && std::string_view(format->name) == "qvec") return open_package(path);
+    if (is_own_file(path)) return open_package(path);
     auto document = import_file(path);
     if (!document) return fail(document.error());
     DocumentTab tab(DocumentState(std::move(*document)), document_title_from_path(path));
@@ -85,8 +95,8 @@ Result<Document> import_file(const std::filesystem::path& path, const ReadOption
     const Format* format = format_of(path);
     const auto file = InputFile::open(path);
     if (!file) return fail(document_error::unreadable(file.error().message));
-    if (!format || !format->read) return fail(std::string(document_error::unsupported.text()));
-    if (file->size() > format->most_bytes) return fail(std::string(document_error::too_large.text()));
+    if (!format || !format->read) return fail(document_error::unsupported);
+    if (file->size() > format->most_bytes) return fail(document_error::too_large);
     const auto bytes = file->read(0, file->size());
     if (!bytes) return fail(document_error::unreadable(bytes.error().message));
     auto document = format->read(*bytes, options);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -51,22 +52,27 @@ enum FormatFlags : std::uint16_t {
     warns_thin = 1024,
     warns_coarse = 2048,
     warns_texts = 4096,
+    is_special = 8192,  // stands apart from the usual formats
 };
 
 struct Format {
     const char* name;
     Tr label;
-    const char* endings;  // new files get the first one; none: a folder
+    const char* endings;             // new files get the first one; none: a folder
+    std::optional<ExportKind> kind;  // none: it is not exported
     FormatReader read = nullptr;
     FormatWriter write = nullptr;
     unsigned flags = 0;
     std::uint64_t most_bytes = 64 << 20;  // that are read
     FolderWriter write_folder = nullptr;
 };
-std::span<const Format> formats();  // first those of ExportKind, in its order
+std::span<const Format> formats();
 const Format& format_of(ExportKind kind);
 const Format* format_of(const std::filesystem::path& path);  // by its ending, in any letter case
 const Format* format_named(std::string_view name);           // also by its first ending, as AI tools ask for it
+
+constexpr const char* own_ending = "qvec";
+bool is_own_file(const std::filesystem::path& path);  // by its ending
 
 // Opens any file that the program can open.
 Result<DocumentTab> open_document_file(const std::filesystem::path& path);

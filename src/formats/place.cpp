@@ -76,10 +76,10 @@ Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime) 
 
 Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path) {
     const Format* format = format_of(path);
-    if (!format || !(format->flags & can_place)) return fail(std::string(document_error::unsupported.text()));
+    if (!format || !(format->flags & can_place)) return fail(document_error::unsupported);
     const auto file = InputFile::open(path);
     if (!file) return fail(file.error());
-    if (file->size() > format->most_bytes) return fail(std::string(document_error::too_large.text()));
+    if (file->size() > format->most_bytes) return fail(document_error::too_large);
     if (format->flags & has_size) return load_picture(*format, *file);
     auto document = import_file(path, {.first_page_only = true});
     if (!document) return fail(document.error());

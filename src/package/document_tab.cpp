@@ -78,7 +78,7 @@ Result<DocumentTab> document_from_package(PackageContents contents, std::string 
     auto state = read_state(std::move(contents.document), contents.chunks);
     if (!state) {
         log_info("vector_app::document", "a vector document does not hold together: {}", state.error().message);
-        return fail(std::string(document_error::damaged.text()));
+        return fail(document_error::damaged);
     }
     DocumentTab tab(std::move(*state), std::move(title));
     tab.package_extras = std::move(contents.extras);

@@ -49,7 +49,7 @@ gui::Entity<Editor> launch(Launch& start) {
     use_preferences(state.preferences);
     const auto editor = gui::make<Editor>();
     use_actions(editor, shell_actions());
-    use_menus();
+    use_menus(editor);
 
     use_tool_memory(*editor, state.tools);
     std::vector<JournalEntry> unsaved;

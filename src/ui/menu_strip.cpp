@@ -34,7 +34,8 @@ El MenuStrip::render(Window& window) const {
                                     .trailing_icon = {},
                                     .kind = ButtonKind::quiet,
                                     .menu = [i](Menu& menu) {
-                                        if (i < menus().size()) fill_menu(menu, menus()[i].items);
+                                        const std::vector<AppMenu> all = menus();
+                                        if (i < all.size()) fill_menu(menu, all[i].items);
                                     }});
     });
 }

@@ -70,8 +70,11 @@ TEST(OverflowRow, HidesWhatHasNoRoomAndBringsItBack) {
 TEST(TitleBar, MovesTheWindowByItsFreeSpaceAlone) {
     Stage t({800, 300});
     int shared = 0;
-    set_menus({{tr("File"),
-                {{.kind = MenuItem::Kind::separator}, {.kind = MenuItem::Kind::submenu, .label = tr("Recent")}}}});
+    set_menus([] {
+        return std::vector<AppMenu>{
+            {tr("File"),
+             {{.kind = MenuItem::Kind::separator}, {.kind = MenuItem::Kind::submenu, .label = tr("Recent")}}}};
+    });
     t.open<Described>([&] {
         return col().add(TitleBar{
             .leading = {row().id("home").size(28)},

@@ -14,7 +14,7 @@ static Result<void> convert(const Arguments& arguments) {
     const Format* format = kind == arguments.texts.end() ? format_of(target) : format_named(kind->second);
     if (!format) return fail("This is no format that the program writes.");
     const DocumentState& state = drawing->history.state();
-    if (format == format_of("a.qvec"))
+    if (!format->kind)
         return write_document_package(target, write_document_json(state, drawing->package_extras), false);
 
     if (arguments.options.contains("--live-text")) {
@@ -29,7 +29,7 @@ static Result<void> convert(const Arguments& arguments) {
         .transparent = arguments.options.contains("--transparent"),
         .editable = arguments.options.contains("--editable"),
         .marks = arguments.options.contains("--marks"),
-        .kind = static_cast<ExportKind>(format - formats().data()),
+        .kind = *format->kind,
     };
     if (const double width = arguments.option("--width", 0); width > 0 && !state.drawing.artboards.empty())
         options.scale = width / std::abs(state.drawing.artboards.front().rect.width());

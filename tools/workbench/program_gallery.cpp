@@ -56,7 +56,7 @@ El compact_segments(Shown state, Window&) {
 
 El title_bar(Window& window) {
     window.title("Poster");
-    set_menus({{tr("File"), {}}, {tr("Edit"), {}}});
+    set_menus([] { return std::vector<AppMenu>{{tr("File"), {}}, {tr("Edit"), {}}}; });
     const auto button = [](const char* icon, Text tip) {
         return row().add(IconButton{.id = icon, .icon = {icon}, .tip = {tip}, .on_click = [] {}});
     };

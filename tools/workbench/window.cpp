@@ -22,7 +22,7 @@ static Result<void> draw_window(const Arguments& arguments) {
     const auto editor = gui::make<Editor>();
     use_actions(editor, shell_actions());
     gui::on_action<EditorAction>(on(*editor, run_action));
-    use_menus();
+    use_menus(editor);
 
     auto drawing = open_document_file(arguments.words[0]);
     if (!drawing) return fail(drawing.error());

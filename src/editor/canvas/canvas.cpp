@@ -90,7 +90,7 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
 gui::Cursor cursor(const Editor& editor) {
     if (editor.pan_from) return gui::Cursor::closed_hand;
     if (editor.drag) return editor.cursor;  // as at the press
-    if (editor.space_held || editor.tool == Tool::hand) return gui::Cursor::open_hand;
+    if (editor.space_held || editor.tool == &hand_tool) return gui::Cursor::open_hand;
     const CanvasTool* tool = editor.canvas_tool();
     if (!tool || !editor.pointer || !editor.document()) return gui::Cursor::arrow;
     const Pointer pointer = pointer_at(editor, editor.view.to_screen(*editor.pointer));

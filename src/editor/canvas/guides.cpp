@@ -57,7 +57,7 @@ std::optional<Grip> grip_at(const Editor& editor, const Pointer& p) {
         return Grip{
             {}, p.screen.y < ruler_size ? Guide{GuideAxis::horizontal, p.at.y} : Guide{GuideAxis::vertical, p.at.x}};
     const DocumentSettings& settings = *editor.shown()->settings;
-    if (editor.tool != Tool::select || !preferences().guides || settings.guides_locked) return {};
+    if (editor.tool != &select_tool || !preferences().guides || settings.guides_locked) return {};
     const auto near = std::ranges::find_if(settings.guides, [&](const Guide& guide) {
         return std::abs(guide.at - (guide.axis == GuideAxis::vertical ? p.at.x : p.at.y)) <= p.hit_tolerance();
     });

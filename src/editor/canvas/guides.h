@@ -1,7 +1,7 @@
 // Guides: pulled out of the rulers, moved, and dropped on a ruler to be removed.
 #pragma once
 
-#include "editor/tools/tool.h"
+#include "editor/tool.h"
 
 constexpr double ruler_size = 22;  // pixels
 

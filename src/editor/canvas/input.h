@@ -1,7 +1,7 @@
 // The pointer and the keys on the canvas.
 #pragma once
 
-#include "editor/tools/tool.h"
+#include "editor/tool.h"
 #include "gui/element/event.h"
 
 namespace gui {

@@ -1,8 +1,8 @@
 #include "editor/canvas/text_edit.h"
 
 #include "base/utf8.h"
-#include "document/commands/arrange.h"
 #include "document/bounds.h"
+#include "document/commands/arrange.h"
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
 #include "editor/actions.h"
@@ -154,7 +154,7 @@ bool TextEdit::press(const gui::Key& key) {
     else if (key.key == "delete")
         replace(start, start == end ? character_behind(words, caret) : end, "");
     else if (key.key == "escape")
-        set_tool(editor_, Tool::select);  // ends the editing, and this with it
+        set_tool(editor_, &select_tool);  // ends the editing, and this with it
     else
         return false;
     return true;
@@ -303,7 +303,7 @@ void TextEdit::overlay(CanvasOverlay& overlay) const {
 
 void edit_text(Editor& editor, Id text, std::optional<Point> at) {
     if (!editor.text_edit || editor.text_edit->text != text) {
-        if (editor.tool != Tool::text) set_tool(editor, Tool::text);
+        if (editor.tool != &text_tool) set_tool(editor, &text_tool);
         end_text_edit(editor);
         editor.select({text});
         editor.text_edit = std::make_unique<TextEdit>(editor, text);

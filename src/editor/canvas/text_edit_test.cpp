@@ -183,14 +183,14 @@ TEST(TextEdit, EndsWithItsTool) {
     editor.typing().select_word();
     EXPECT_EQ(editor.shown(), "some ^words|");
     editor.key("escape");
-    EXPECT_EQ(editor->tool, Tool::select);
+    EXPECT_EQ(editor->tool, tool_named("select"));
     EXPECT_FALSE(editor->text_edit);
     EXPECT_EQ(editor.words(), "some words");
 
     edit_text(*editor, 2);
     editor.key("ctrl-a");
     editor.typing().type(" \n");
-    set_tool(*editor, Tool::pen);
+    set_tool(*editor, tool_named("pen"));
     EXPECT_FALSE(find_node(editor.drawing(), 2));
     EXPECT_EQ(editor.step(), "Delete");
 }

@@ -3,9 +3,9 @@
 
 #include "document/commands/transform.h"
 
-struct Editor;
+struct Edit;
 
-void align(Editor& editor, AlignEdge edge);  // with what `Editor::align_to` says; one object with its artboard
-void center_on_artboard(Editor& editor);
-void distribute(Editor& editor, AlignEdge edge);
-void distribute_evenly(Editor& editor, Axis axis);  // with the gap that `Editor::distribute_spacing` says
+void align(Edit& e, AlignEdge edge, AlignTarget target = {});  // one object with its artboard
+void center_on_artboard(Edit& e);
+void distribute(Edit& e, AlignEdge edge);
+void distribute_evenly(Edit& e, Axis axis, std::optional<double> gap = {});  // none: equal gaps

@@ -15,23 +15,23 @@ TEST(Align, GoesByWhatThePersonChose) {
         void (*command)(Editor&);
         std::vector<double> lefts;
     } cases[] = {
-        {"one object and its artboard", {3}, [](Editor& e) { align(e, AlignEdge::left); }, {100, 0, 300}},
-        {"each other", {2, 3, 4}, [](Editor& e) { align(e, AlignEdge::left); }, {100, 100, 100}},
+        {"one object and its artboard", {3}, [](Editor& e) { run(e, "vector::AlignLeft"); }, {100, 0, 300}},
+        {"each other", {2, 3, 4}, [](Editor& e) { run(e, "vector::AlignLeft"); }, {100, 100, 100}},
         {"the first object stays",
          {3, 2},
-         [](Editor& e) { set_align_to(e, AlignTo::first), align(e, AlignEdge::left); },
+         [](Editor& e) { set_align_to(e, AlignTo::first), run(e, "vector::AlignLeft"); },
          {120, 120, 300}},
         {"the artboard",
          {2, 4},
-         [](Editor& e) { set_align_to(e, AlignTo::artboard), align(e, AlignEdge::right); },
+         [](Editor& e) { set_align_to(e, AlignTo::artboard), run(e, "vector::AlignRight"); },
          {602, 120, 602}},
-        {"even gaps", {2, 3, 4}, [](Editor& e) { distribute_evenly(e, Axis::x); }, {100, 200, 300}},
+        {"even gaps", {2, 3, 4}, [](Editor& e) { run(e, "vector::DistributeH"); }, {100, 200, 300}},
         {"a fixed gap",
          {2, 3},
-         [](Editor& e) { set_fixed_gap(e, true), set_gap(e, 5), distribute_evenly(e, Axis::x); },
+         [](Editor& e) { set_fixed_gap(e, true), set_gap(e, 5), run(e, "vector::DistributeH"); },
          {100, 115, 300}},
-        {"even edges", {2, 3, 4}, [](Editor& e) { distribute(e, AlignEdge::left); }, {100, 200, 300}},
-        {"the middle of the artboard", {3}, center_on_artboard, {100, 301, 300}},
+        {"even edges", {2, 3, 4}, [](Editor& e) { run(e, "vector::DistributeLeft"); }, {100, 200, 300}},
+        {"the middle of the artboard", {3}, [](Editor& e) { run(e, "vector::CenterObject"); }, {100, 301, 300}},
     };
     for (const auto& c : cases) {
         TestEditor editor({box(0, {100, 0, 110, 10}), box(0, {120, 0, 130, 10}), box(0, {300, 0, 310, 10})});

@@ -1,9 +1,28 @@
-// The colors of new objects, which the selected ones take as well.
+// Fills and strokes: those of the selected objects, which new ones take as well.
 #pragma once
 
+#include <cstdint>
+#include <optional>
+
+#include "document/paint.h"
+
+struct Document;
 struct Editor;
+struct Node;
+
+enum class FillKind : std::uint8_t { none, color, linear, radial };
+
+void choose_fill(Editor& editor, const Color& color);
+void remove_fill(Editor& editor);
+void set_fill_kind(Editor& editor, FillKind kind);  // keeps the color
+void set_fill_rule(Editor& editor, FillRule rule);
 
 void use_default_colors(Editor& editor);  // white, with a thin black outline
 void swap_colors(Editor& editor);         // of fill and stroke; of new objects only while nothing is selected
 void use_no_fill(Editor& editor);
 void fill_with_color(Editor& editor);  // the one before, where there is none now
+
+// What a fade over an object is measured by: its box in its own coordinates.
+std::optional<Rect> own_bounds(const Document& document, const Node& node);
+// From a color to white: across the box, or outwards from its centre.
+Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box);

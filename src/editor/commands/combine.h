@@ -3,13 +3,15 @@
 
 #include <optional>
 
+#include "base/result.h"
 #include "document/effects/effects.h"
 #include "geometry/combine.h"
 
+struct Edit;
 struct Editor;
 
-// Where shapes are to stay editable, they are only shown as one.
-void combine(Editor& editor, CombineOp op);
-void combine_live(Editor& editor, CompoundOp op);
+Result<void> combine(Edit& e, CombineOp op);
+// They stay editable, and are only shown as one.
+Result<void> combine_live(Edit& e, CompoundOp op);
 // Of the only selected object, when it is shapes that are shown as one.
 std::optional<CompoundOp> live_combination(const Editor& editor);

@@ -9,24 +9,24 @@
 TEST(Combine, MakesOneShapeOrKeepsAllEditable) {
     TestEditor editor({box(0, {0, 0, 20, 10}), box(0, {10, 0, 30, 10})});
     editor->select({2});
-    combine(*editor, CombineOp::unite);
+    run(*editor, "vector::Unite");
     EXPECT_EQ(editor->document()->history.steps.size(), 1u);
 
     editor->select({2, 3});
-    combine(*editor, CombineOp::minus_front);
+    run(*editor, "vector::MinusFront");
     EXPECT_EQ(editor.step(), "Cut Out");
     EXPECT_EQ(editor->selection_bounds(), (Rect{0, 0, 10, 10}));
 
     editor->document()->history.undo({});
     editor->keep_shapes_editable = true;
     editor->select({2, 3});
-    combine(*editor, CombineOp::intersect);
+    run(*editor, "vector::Intersect");
     EXPECT_EQ(live_combination(*editor), CompoundOp::intersect);
     EXPECT_EQ(children(editor.node(editor->selection()[0]))->size(), 2u);
 
     // Another button changes how the same shapes are shown, whatever the switch says.
     editor->keep_shapes_editable = false;
-    combine(*editor, CombineOp::unite);
+    run(*editor, "vector::Unite");
     EXPECT_EQ(live_combination(*editor), CompoundOp::unite);
     EXPECT_EQ(node_effects(editor.node(editor->selection()[0])).size(), 1u);
 }

@@ -1,11 +1,13 @@
 // Objects become others in their places: live shapes, pictures, steps between them.
 #pragma once
 
-struct Editor;
+#include "base/result.h"
 
-void turn_into_path(Editor& editor);  // live shapes
-void turn_into_rectangle(Editor& editor);
-void turn_into_ellipse(Editor& editor);
-void turn_into_picture(Editor& editor, int pixels_per_inch);
-void make_blend(Editor& editor);
-void release_blend(Editor& editor);
+struct Edit;
+
+void turn_into_path(Edit& e);  // live shapes
+void turn_into_rectangle(Edit& e);
+void turn_into_ellipse(Edit& e);
+void turn_into_picture(Edit& e, int pixels_per_inch);
+Result<void> make_blend(Edit& e);
+void release_blend(Edit& e);

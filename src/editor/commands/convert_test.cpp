@@ -22,9 +22,9 @@ TEST(Convert, ObjectsBecomeShapesOfTheirSize) {
                        {.kind = Group{{square(0)}}}});
     const Node group = editor.node(4);
     editor->select({2, 3, 4});
-    turn_into_rectangle(*editor);
+    run(*editor, "vector::TurnIntoRect");
     EXPECT_EQ(std::get<ShapeObject>(editor.node(2).kind).shape, LiveShape(RectShape{{0, 0, 20, 30}, {}}));
-    turn_into_ellipse(*editor);
+    run(*editor, "vector::TurnIntoEllipse");
     EXPECT_EQ(editor.step(), "Turn into Ellipse");
     const Node leaf = editor.node(2);
     EXPECT_EQ(std::get<ShapeObject>(leaf.kind), (ShapeObject{EllipseShape{{0, 0, 20, 30}, {}}, red}));
@@ -43,10 +43,10 @@ TEST(Convert, ObjectsBecomePicturesInTheirPlaces) {
         find_node_mut(e.drawing(), 3)->locked = true;
     });
     editor->select({3});
-    turn_into_picture(*editor, 144);
+    edit(*editor, "Change", [](Edit& e) { turn_into_picture(e, 144); });
     EXPECT_EQ(editor.step(), "Lock");
     editor->select({2, 3});
-    turn_into_picture(*editor, 144);
+    edit(*editor, "Change", [](Edit& e) { turn_into_picture(e, 144); });
     const ImageObject& picture = std::get<ImageObject>(editor.node(2).kind);
     EXPECT_EQ(picture.rect, (Rect{-1, -1, 11, 11}));
     EXPECT_EQ(picture.pixel_width, 96u);  // as sharp on the page as asked for
@@ -59,14 +59,14 @@ TEST(Convert, ObjectsBecomePicturesInTheirPlaces) {
 TEST(Convert, BlendsNeedTwoObjects) {
     TestEditor editor({square(0), square(40)});
     editor->select({2});
-    make_blend(*editor);
+    run(*editor, "vector::MakeBlend");
     EXPECT_EQ(editor->document()->history.steps.size(), 1u);
 
     editor->select({2, 3});
-    make_blend(*editor);
+    run(*editor, "vector::MakeBlend");
     ASSERT_EQ(editor->selection(), std::vector<Id>{4});
     EXPECT_EQ(node_effects(editor.node(4)), std::vector<Effect>{BlendEffect()});
-    release_blend(*editor);
+    run(*editor, "vector::ReleaseBlend");
     EXPECT_TRUE(editor.node(4).extra.empty());
     EXPECT_EQ(editor.step(), "Release Blend");
 }
@@ -74,13 +74,13 @@ TEST(Convert, BlendsNeedTwoObjects) {
 TEST(Transform, MirrorsAndTurnsInPlaceAndAgain) {
     TestEditor editor({square(0), square(30)});
     editor->select({2, 3});
-    flip(*editor, Axis::x);
+    run(*editor, "vector::FlipHorizontal");
     const auto box = [&](Id id) { return *node_world_bounds(editor.drawing(), id, Extent::geometric); };
     EXPECT_EQ(box(2), (Rect{30, 0, 40, 10}));
     EXPECT_EQ(box(3), (Rect{0, 0, 10, 10}));
-    repeat_last_move(*editor);
+    run(*editor, "vector::TransformAgain");
     EXPECT_EQ(box(2), (Rect{0, 0, 10, 10}));
     EXPECT_EQ(editor.step(), "Repeat move");
-    quarter_turn(*editor);
+    run(*editor, "vector::Rotate90");
     EXPECT_EQ(editor->selection_bounds(), (Rect{15, -15, 25, 25}));
 }

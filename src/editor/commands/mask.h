@@ -1,10 +1,11 @@
 // Masks of light and dark: where the mask is dark, its object is see-through.
 #pragma once
 
+#include "base/result.h"
 #include "document/node.h"
 
-struct Editor;
+struct Edit;
 
-void make_mask(Editor& editor);  // of the topmost selected object, for the others
-void release_mask(Editor& editor);
-void set_mask_flag(Editor& editor, bool OpacityMask::*flag, bool on);
+Result<void> make_mask(Edit& e);  // of the topmost selected object, for the others
+void release_mask(Edit& e);
+void set_mask_flag(Edit& e, bool OpacityMask::*flag, bool on);

@@ -12,26 +12,26 @@ TEST(Mask, TheTopObjectMasksTheOthersAndComesBack) {
         for (Node* node : edit_nodes(e.drawing(), std::vector<Id>{2, 4})) node->transform = translation({100, 0});
     });
     editor->select({2, 4});
-    make_mask(*editor);
+    edit(*editor, "Change", make_mask);
     EXPECT_EQ(editor->selection(), std::vector<Id>{2});
     EXPECT_FALSE(find_node(editor.drawing(), 4));
     ASSERT_TRUE(editor.node(2).mask);
     EXPECT_EQ(editor.node(2).mask->node->transform, Transform());  // it moves with its object
 
-    set_mask_flag(*editor, &OpacityMask::invert, true);
+    edit(*editor, "Change", [](Edit& e) { set_mask_flag(e, &OpacityMask::invert, true); });
     EXPECT_TRUE(editor.node(2).mask->invert);
-    release_mask(*editor);
+    edit(*editor, "Change", release_mask);
     ASSERT_EQ(editor->selection().size(), 2u);
     EXPECT_EQ(editor.node(editor->selection()[1]).transform, translation({100, 0}));
     EXPECT_EQ(children(*editor.drawing().layers[0])->size(), 3u);
 
     // Several objects become one before they are masked.
     editor->select({2, 3, editor->selection()[1]});
-    make_mask(*editor);
+    edit(*editor, "Change", make_mask);
     EXPECT_TRUE(std::holds_alternative<Group>(editor.node(editor->selection().at(0)).kind));
 
     editor->select({editor->selection()[0]});
     const std::size_t steps = editor->document()->history.steps.size();
-    make_mask(*editor);
+    edit(*editor, "Change", make_mask);
     EXPECT_EQ(editor->document()->history.steps.size(), steps);
 }

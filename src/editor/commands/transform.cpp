@@ -1,5 +1,7 @@
 #include "editor/commands/transform.h"
 
+#include "document/bounds.h"
+#include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
@@ -10,19 +12,59 @@ void transform_selected(Editor& editor, Text step, const Transform& by) {
     editor.last_transform = by;
 }
 
-static void transform_around_center(Editor& editor, Text step, const Transform& by) {
-    const auto box = editor.selection_bounds();
-    if (!box) return;
-    const Point center = box->center();
-    transform_selected(editor, std::move(step), translation(center) * by * translation(-center));
+static Transform transform_around_center(Edit& e, const Transform& by) {
+    const auto box = selection_bounds(e.drawing(), e.selection, Extent::geometric);
+    if (!box) return {};
+    const Transform around = translation(box->center()) * by * translation(-box->center());
+    transform_selection(e.drawing(), e.selection, around, pattern_preference());
+    return around;
 }
 
-void flip(Editor& editor, Axis axis) {
-    transform_around_center(editor, tr("Flip"), axis == Axis::x ? Transform{-1, 0, 0, 1} : Transform{1, 0, 0, -1});
+Transform flip(Edit& e, Axis axis) {
+    return transform_around_center(e, axis == Axis::x ? Transform{-1, 0, 0, 1} : Transform{1, 0, 0, -1});
 }
+Transform quarter_turn(Edit& e) { return transform_around_center(e, {0, -1, 1, 0}); }
 
-void quarter_turn(Editor& editor) { transform_around_center(editor, tr("Rotate"), {0, -1, 1, 0}); }
+template <auto f, auto... arguments>
+static constexpr auto moves = +[](Editor& editor, const Action& row, std::size_t) {
+    edit(editor, row.step, [&](Edit& e) { editor.last_transform = f(e, arguments...); });
+};
+static void repeat_last_move(Editor& editor) { transform_selected(editor, tr("Repeat move"), *editor.last_transform); }
+static bool can_repeat(const Editor& editor) { return editor.last_transform && has_selection(editor); }
 
-void repeat_last_move(Editor& editor) {
-    if (editor.last_transform) transform_selected(editor, tr("Repeat move"), *editor.last_transform);
+std::span<const Action> transform_actions() {
+    static constexpr Action rows[] = {
+        {"vector::TransformAgain",
+         tr("Repeat Last Move"),
+         canvas("ctrl-d"),
+         {46, "Transform Again"},
+         call<repeat_last_move>,
+         can_repeat},
+        {"vector::TransformDialog",
+         tr("Move, Rotate and Scale…"),
+         canvas("ctrl-shift-m"),
+         {47, "Move, Rotate, Scale dialog"}},
+        {"vector::FlipHorizontal",
+         tr("Flip Left to Right"),
+         {},
+         {43, "Reflect"},
+         moves<flip, Axis::x>,
+         has_selection,
+         tr("Flip")},
+        {"vector::FlipVertical",
+         tr("Flip Top to Bottom"),
+         {},
+         {44, "Reflect"},
+         moves<flip, Axis::y>,
+         has_selection,
+         tr("Flip")},
+        {"vector::Rotate90",
+         tr("Rotate a Quarter Turn"),
+         {},
+         {45, "Rotate"},
+         moves<quarter_turn>,
+         has_selection,
+         tr("Rotate")},
+    };
+    return rows;
 }

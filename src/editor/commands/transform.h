@@ -4,11 +4,12 @@
 #include "base/texts.h"
 #include "document/commands/transform.h"
 
+struct Edit;
 struct Editor;
 
-void flip(Editor& editor, Axis axis);  // in its place
-void quarter_turn(Editor& editor);
-void repeat_last_move(Editor& editor);
+// These give what was done, which Repeat Last Move repeats.
+Transform flip(Edit& e, Axis axis);  // in its place
+Transform quarter_turn(Edit& e);
 
 // As one step, which Repeat Last Move repeats.
 void transform_selected(Editor& editor, Text step, const Transform& by);

@@ -102,8 +102,7 @@ static Result<DocumentTab> read_entry(const JournalEntry& entry, const std::stri
     tab->history.first_change_time = std::chrono::steady_clock::now();
     if (entry.info.original) {
         tab->path = *entry.info.original;
-        const Format* format = format_of(*tab->path);
-        tab->needs_save_as = !format || std::string_view(format->name) != "qvec";
+        tab->needs_save_as = !is_own_file(*tab->path);
         tab->file_time = time_of_file(*tab->path);
         // The file may have been saved again since the copy was kept: then it counts as somebody else's.
         const auto kept =

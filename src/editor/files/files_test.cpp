@@ -319,7 +319,7 @@ TEST_F(Files, WhatIsUndoneLeavesNoCopy) {
 
 TEST_F(Files, APathThatThePenHasNotEndedIsKept) {
     OpenDocument& tab = add("A");
-    set_tool(*editor, Tool::pen);
+    set_tool(*editor, tool_named("pen"));
     for (const Point at : {Point{10, 10}, Point{200, 10}, Point{200, 300}})
         editor->canvas_tool()->press(*editor, {.at = at});
     start_autosave(*editor);

@@ -4,6 +4,7 @@
 
 #include "base/utf8.h"
 #include "base/version.h"
+#include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
 #include "formats/export.h"
@@ -80,4 +81,11 @@ void print(Editor& editor) {
     gui::background([drawing = tab->history.state().drawing, title = name_of(*tab)] {
         return print_copy(drawing, title);
     }).then(gui::Weak<Editor>(editor), finish);
+}
+
+std::span<const Action> print_actions() {
+    static constexpr Action rows[] = {
+        {"vector::Print", tr("Print…"), window("ctrl-p"), {10, "Print"}, call<print>, has_document},
+    };
+    return rows;
 }

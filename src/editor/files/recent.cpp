@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/version.h"
+#include "editor/actions.h"
 #include "editor/preferences.h"
 #include "gui/core/app.h"
 #include "platform/system.h"
@@ -46,4 +47,11 @@ void shorten_recent_files(std::size_t most) {
     RecentFiles files = recent_files();
     files.resize(std::min(files.size(), most));
     change(std::move(files));
+}
+
+std::span<const Action> recent_file_actions() {
+    static constexpr Action rows[] = {
+        {"vector::ClearRecent", tr("Clear Menu"), {}, {}, call<clear_recent_files>},
+    };
+    return rows;
 }

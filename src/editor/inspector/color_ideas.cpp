@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "editor/commands/colors.h"
 #include "editor/controls/rows.h"
-#include "editor/inspector/fill.h"
 #include "editor/inspector/mixer.h"
 #include "ui/hsb.h"
 #include "ui/looks.h"

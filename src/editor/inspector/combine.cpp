@@ -45,7 +45,7 @@ Button button(Editor& editor, const Command& command) {
         button.on_click = [editor = Weak(editor), &command](Click& click, Window& window) {
             const Entity<Editor> alive = editor.lock();
             if (alive && click.alt)
-                combine_live(*alive, *command.live);
+                edit(*alive, tr("Keep shapes editable"), [&](Edit& e) { return combine_live(e, *command.live); });
             else
                 window.dispatch(action(command.action));
         };

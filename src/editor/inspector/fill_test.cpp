@@ -1,4 +1,4 @@
-#include "editor/inspector/fill.h"
+#include "editor/commands/colors.h"
 
 #include <gtest/gtest.h>
 

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
+#include "editor/commands/colors.h"
 #include "editor/controls/rows.h"
 #include "editor/editor.h"
-#include "editor/inspector/fill.h"
 #include "gui/kit/number_field.h"
 #include "raster/color_code.h"
 #include "text/characters.h"

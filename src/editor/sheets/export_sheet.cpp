@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editor/actions.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
 #include "editor/files/export.h"
@@ -37,8 +38,8 @@ private:
     unsigned flags() const { return format_of(options.kind).flags; }
     bool has(unsigned flag) const { return flags() & flag; }
 
-    void set_format(std::size_t first, std::size_t chosen) {
-        options.kind = static_cast<ExportKind>(first + chosen);
+    void set_format(ExportKind kind) {
+        options.kind = kind;
         notify();
     }
     void set_scope(ExportScope scope) {
@@ -58,7 +59,7 @@ private:
         options.*flag = on;
         notify();
     }
-    El formats_between(ElementId id, ExportKind first, ExportKind last);
+    El choices(ElementId id, bool special);
     El also_row();
     El names_row();
     El check_box(ElementId id, Text label, bool ExportOptions::*flag);
@@ -67,22 +68,24 @@ private:
 };
 
 // Labels show whole, on further rows where they have to.
-El ExportSheet::formats_between(ElementId id, ExportKind first, ExportKind last) {
-    const auto start = static_cast<std::size_t>(first), end = static_cast<std::size_t>(last) + 1;
-    SegmentedControl control{.id = std::move(id), .selected = end, .compact = true, .wrap = true};
-    for (std::size_t kind = start; kind != end; ++kind) {
-        control.segments.push_back({.label = formats()[kind].label});
-        if (kind == static_cast<std::size_t>(options.kind)) control.selected = kind - start;
+El ExportSheet::choices(ElementId id, bool special) {
+    SegmentedControl control{.id = std::move(id), .compact = true, .wrap = true};
+    std::vector<ExportKind> kinds;
+    for (const Format& format : formats()) {
+        if (!format.kind || special != bool(format.flags & is_special)) continue;
+        control.segments.push_back({.label = format.label});
+        kinds.push_back(*format.kind);
     }
-    control.on_change = bind(&ExportSheet::set_format, start);
+    control.selected = std::ranges::find(kinds, options.kind) - kinds.begin();
+    control.on_change = [choose = bind(&ExportSheet::set_format), kinds](std::size_t chosen) { choose(kinds[chosen]); };
     return row().fill().add(std::move(control));
 }
 
 El ExportSheet::also_row() {
     El boxes = row().gap(10).wrap();
     for (const Format& format : formats()) {
-        const auto kind = static_cast<ExportKind>(&format - formats().data());
-        if (!(format.flags & ::also) || kind == options.kind) continue;
+        if (!(format.flags & ::also) || format.kind == options.kind) continue;
+        const ExportKind kind = *format.kind;
         boxes.add(CheckBox{.id = std::string("export-also-") + format.label.english,
                            .label = format.label,
                            .checked = std::ranges::count(also, kind) != 0,
@@ -148,9 +151,9 @@ El ExportSheet::body(Window&) {
     El all = col().gap(12).add(
         text(tr("Save a copy for sharing, printing or the web. Your drawing stays as it is."))
             .color(theme().muted_foreground),
-        labelled_row(tr("Format"), formats_between("export-kind", ExportKind::svg, ExportKind::dxf)),
-        labelled_row(tr("More"), formats_between("export-icon", ExportKind::ico, ExportKind::eps)),
-        labelled_row(tr("Also as"), also_row()), labelled_row(tr("File names"), names_row()),
+        labelled_row(tr("Format"), choices("export-kind", false)),
+        labelled_row(tr("More"), choices("export-icon", true)), labelled_row(tr("Also as"), also_row()),
+        labelled_row(tr("File names"), names_row()),
         labelled_row(tr("What"), Choices<ExportScope>{.id = "export-scope",
                                                       .choices = {{tr("This artboard"), ExportScope::artboard},
                                                                   {tr("All artboards"), ExportScope::all_artboards},
@@ -187,4 +190,16 @@ bool ExportSheet::apply(Editor& editor) {
 
 void open_export_sheet(Editor& editor) {
     if (const OpenDocument* tab = editor.document()) open_sheet(editor, make<ExportSheet>(*tab), 560);
+}
+
+std::span<const Action> export_sheet_actions() {
+    static constexpr Action rows[] = {
+        {"vector::Export",
+         tr("Export"),
+         window("ctrl-shift-e"),
+         {14, "Export"},
+         ::call<open_export_sheet>,
+         has_document},
+    };
+    return rows;
 }

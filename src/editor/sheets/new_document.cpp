@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "document/create.h"
+#include "editor/actions.h"
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
@@ -125,3 +126,12 @@ DocumentState make_document(const NewDocument& wanted) {
 }
 
 void open_new_document_sheet(Editor& editor) { open_sheet(editor, make<NewSheet>(), 560); }
+
+std::span<const Action> new_document_actions() {
+    static constexpr Action rows[] = {
+        {"vector::NewDocument", tr("New Document…"), window("ctrl-n"), {1, "New"}, ::call<open_new_document_sheet>},
+        {"vector::NewFromTemplate", tr("New from Template…"), {}, {9, "Templates, Template Gallery, Starter Files"}},
+        {"vector::DocumentSetup", tr("Document Setup…"), window("ctrl-alt-p"), {22, "Document Setup"}},
+    };
+    return rows;
+}

@@ -35,7 +35,7 @@ TEST(Tools, MayBeUsedInAnyOrder) {
             editor.stage.release(held);
             editor.stage.key(any_key());
         }
-        set_tool(*editor, Tool::select);
+        set_tool(*editor, tool_named("select"));
         const Document after = editor.drawing();
         const std::size_t steps = editor->document()->history.current;
         for (std::size_t i = 0; i != steps; ++i) run(*editor, "vector::Undo");

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "editor/tools/tool.h"
+#include "editor/tool.h"
 
 // Top left, top right, bottom right, bottom left. Empty unless one rectangle is selected that has room for them.
 std::vector<Point> corner_radius_points(const Editor& editor);

@@ -1,5 +1,4 @@
-#include "editor/tools/curvature.h"
-
+// The curve pen: a smooth curve flows through the points that are clicked.
 #include <algorithm>
 
 #include "document/commands/arrange.h"
@@ -79,7 +78,7 @@ struct CurvePen final : CanvasTool {
                 closed ? new_object_look(editor) : new_line_look(editor)};
     }
 
-    Tr next_step() const override {
+    Tr hint(const Editor&) const override {
         return points.empty() ? Tr{} : tr("Double-click or press Enter to finish. Click the first point to close.");
     }
 
@@ -103,4 +102,15 @@ struct CurvePen final : CanvasTool {
 
 }  // namespace
 
-std::unique_ptr<CanvasTool> make_curve_pen() { return std::make_unique<CurvePen>(); }
+extern const ToolKind curvature_tool{
+    .id = "curvature",
+    .command = "vector::ToolCurvature",
+    .keys = canvas("shift-`", "Shift+~"),
+    .find = {115, "Curvature Tool"},
+    .icon = "spline",
+    .label = tr("Curve", "tool"),
+    .name = tr("Curve pen"),
+    .description = tr("Click points and the curve flows through them smoothly. Also called: Curvature Tool."),
+    .hint = tr("Click points; the curve flows through them."),
+    .make = new_tool<CurvePen>,
+};

@@ -1,8 +1,8 @@
-#include "editor/tools/direct.h"
-
+// The tool that selects and drags the points, handles and segments of paths.
 #include <algorithm>
 
 #include "editor/edit.h"
+#include "editor/tool.h"
 #include "editor/tools/drawn_shape.h"
 #include "editor/tools/point_hits.h"
 #include "editor/tools/select.h"
@@ -141,4 +141,18 @@ struct Direct final : CanvasTool {
 
 }  // namespace
 
-std::unique_ptr<CanvasTool> make_direct() { return std::make_unique<Direct>(); }
+extern const ToolKind direct_tool{
+    .id = "direct",
+    .command = "vector::ToolDirect",
+    .keys = canvas("a"),
+    .find = {113, "Direct Selection Tool"},
+    .icon = "spline-pointer",
+    .label = tr("Points", "tool"),
+    .name = tr("Edit points"),
+    .description = tr("Select single points and curve handles to reshape a line. Also called: Direct Selection."),
+    .hint = tr("Drag points or handles to reshape. Alt-click a point to make it smooth or a corner."),
+    .simple = true,
+    .marks_objects = true,
+    .offers_commands = true,
+    .make = new_tool<Direct>,
+};

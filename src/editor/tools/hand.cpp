@@ -1,4 +1,5 @@
-#include "editor/tools/hand.h"
+// The tool that moves the view.
+#include "editor/tool.h"
 
 namespace {
 
@@ -7,4 +8,15 @@ struct Hand final : CanvasTool {};
 
 }  // namespace
 
-std::unique_ptr<CanvasTool> make_hand() { return std::make_unique<Hand>(); }
+extern const ToolKind hand_tool{
+    .id = "hand",
+    .command = "vector::ToolHand",
+    .keys = canvas("h"),
+    .find = {127, "Hand Tool"},
+    .icon = "hand",
+    .label = tr("Hand", "tool"),
+    .name = tr("Hand"),
+    .description = tr("Drag to move around. Hold Space for the same with any tool."),
+    .hint = tr("Drag to move around the drawing."),
+    .make = new_tool<Hand>,
+};

@@ -1,5 +1,4 @@
-#include "editor/tools/lasso.h"
-
+// The tool that selects what a loop is drawn around: objects, and their points in it.
 #include <algorithm>
 #include <unordered_set>
 
@@ -62,4 +61,15 @@ struct Lasso final : CanvasTool {
 
 }  // namespace
 
-std::unique_ptr<CanvasTool> make_lasso() { return std::make_unique<Lasso>(); }
+extern const ToolKind lasso_tool{
+    .id = "lasso",
+    .command = "vector::ToolLasso",
+    .keys = canvas("q"),
+    .icon = "lasso",
+    .label = tr("Loop", "tool"),
+    .name = tr("Loop select"),
+    .description = tr("Draw a loop to select the objects it reaches and their points inside it, ready for the Points "
+                      "tool. Shift adds. Also called: Lasso."),
+    .hint = tr("Draw a loop around objects or points to select them. Shift adds."),
+    .make = new_tool<Lasso>,
+};

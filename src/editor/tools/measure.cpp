@@ -1,5 +1,4 @@
-#include "editor/tools/measure.h"
-
+// The tool that shows the distance and the angle between two points.
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
 #include "editor/editor.h"
@@ -43,4 +42,14 @@ struct Measure final : CanvasTool {
 
 }  // namespace
 
-std::unique_ptr<CanvasTool> make_measure() { return std::make_unique<Measure>(); }
+extern const ToolKind measure_tool{
+    .id = "measure",
+    .command = "vector::ToolMeasure",
+    .icon = "ruler",
+    .label = tr("Measure", "tool"),
+    .name = tr("Measure"),
+    .description = tr("Drag to see the distance and angle between two points. The numbers stay in Info in the Design "
+                      "tab. Also called: Measure Tool."),
+    .hint = tr("Drag between two points to measure the distance and angle. Shift keeps to 45° steps."),
+    .make = new_tool<Measure>,
+};

@@ -25,11 +25,19 @@ Appearance new_line_look(const Editor& editor) {
     return {{std::move(stroke)}};
 }
 
+constexpr Tr no_layer = tr("The layer is locked or hidden. Unlock it in Layers to draw on it.");
+
 bool has_editable_layer(const Editor& editor) {
     const OpenDocument* document = editor.document();
     if (document && editable_layer(document->history.state().drawing, document->history.active_layer)) return true;
-    show_toast({.message = tr("The layer is locked or hidden. Unlock it in Layers to draw on it."), .sticky = true});
+    show_toast({.message = no_layer, .sticky = true});
     return false;
+}
+
+Result<Id> add_object(Edit& e, Node object) {
+    const std::optional<Id> added = add_to_editable_layer(e.drawing(), e.active_layer, std::move(object));
+    if (!added) return fail(no_layer);
+    return *added;
 }
 
 std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind, std::optional<Id> replaced) {
@@ -40,7 +48,7 @@ std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind
         Node object{.kind = std::move(kind)};
         if (Nodes* inside = children(object)) inside->edit_each([&](Node& child) { child.id = drawing.next_id++; });
         object.id = drawing.next_id++;
-        added = add_to_editable_layer(drawing, editor.document()->history.active_layer, std::move(object));
+        added = *add_object(e, std::move(object));
         if (replaced) remove_nodes(drawing, {&*replaced, 1});
         e.selection = {*added};
     });

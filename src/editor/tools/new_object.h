@@ -3,8 +3,10 @@
 
 #include <optional>
 
+#include "base/result.h"
 #include "document/node.h"
 
+struct Edit;
 struct Editor;
 class Text;
 
@@ -16,6 +18,8 @@ Appearance new_line_look(const Editor& editor);
 // Whether a layer can take new objects. Where there is none, it says so.
 bool has_editable_layer(const Editor& editor);
 
-// Adds the object to the active layer, or to another that can take it, and selects it.
+// Into the active layer, or another that can take it.
+Result<Id> add_object(Edit& e, Node object);
+// The same as a step of its own, which selects the object.
 // Another object can give way to it.
 std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind, std::optional<Id> replaced = {});

@@ -6,13 +6,15 @@
 #include "editor/actions.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
+#include "editor/controls/context_bar.h"
 #include "editor/edit.h"
 #include "editor/tools/drawn_shape.h"
 #include "editor/tools/new_object.h"
 #include "editor/tools/point_hits.h"
-#include "editor/window/context_bar.h"
 #include "gui/kit/controls.h"
 #include "ui/tip.h"
+
+extern const ToolKind pen_tool, add_point_tool, delete_point_tool, convert_point_tool;
 
 namespace {
 
@@ -77,7 +79,7 @@ struct Pen final : CanvasTool {
         if (!editor.document()) return {};
         if (pointer.ctrl) {  // adjusts points meanwhile
             finish(editor);
-            return editor.canvas_tool(Tool::direct)->press(editor, pointer);
+            return editor.canvas_tool(&direct_tool)->press(editor, pointer);
         }
         Pointer p = pointer;
         p.at = place(editor, p);
@@ -155,7 +157,7 @@ struct Pen final : CanvasTool {
         });
     }
 
-    Tr next_step() const override {
+    Tr hint(const Editor&) const override {
         return !has_begun() ? Tr{} : tr("Click the first point to close. Press Enter to leave it open.");
     }
 
@@ -188,7 +190,19 @@ struct Pen final : CanvasTool {
 
 }  // namespace
 
-std::unique_ptr<CanvasTool> make_pen() { return std::make_unique<Pen>(); }
+extern const ToolKind pen_tool{
+    .id = "pen",
+    .command = "vector::ToolPen",
+    .keys = canvas("p"),
+    .find = {114, "Pen Tool"},
+    .icon = "pen-tool",
+    .label = tr("Pen", "tool"),
+    .name = tr("Pen"),
+    .description = tr("Click for a corner, drag for a curve. Click the first point to close the shape."),
+    .hint = tr("Click for a corner, drag for a curve."),
+    .simple = true,
+    .make = new_tool<Pen>,
+};
 
 Point next_point(const Editor& editor, const Pointer& p, std::optional<Point> last) {
     return last && p.shift ? in_steps(*last, p.at, 45) : snap_point(editor, p.at);
@@ -196,14 +210,14 @@ Point next_point(const Editor& editor, const Pointer& p, std::optional<Point> la
 
 void add_pen_options(ContextBar& bar) {
     static constexpr RelatedTool kinds[] = {
-        {Tool::pen, tr("Draw"), tr("Pen"),
+        {&pen_tool, tr("Draw"), tr("Pen"),
          tr("Click for a corner, drag for a curve. Click the first point to close the shape.")},
-        {Tool::add_point, tr("Add point"), tr("Add point"),
+        {&add_point_tool, tr("Add point"), tr("Add point"),
          tr("Click a line to put a new point on it. The shape stays the same. Pro term: Add Anchor Point tool.")},
-        {Tool::delete_point, tr("Remove point"), tr("Remove point"),
+        {&delete_point_tool, tr("Remove point"), tr("Remove point"),
          tr("Click a point to take it away; the shape keeps close to what it was. Pro term: Delete Anchor Point "
             "tool.")},
-        {Tool::convert_point, tr("Corner or smooth"), tr("Corner or smooth"),
+        {&convert_point_tool, tr("Corner or smooth"), tr("Corner or smooth"),
          tr("Click a smooth point to make it a corner. Drag from a corner to pull out curve handles. Click a handle to "
             "remove it. Pro term: Anchor Point tool.")},
     };

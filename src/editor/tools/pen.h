@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "editor/tools/tool.h"
+#include "editor/tool.h"
 
 std::unique_ptr<CanvasTool> make_pen();
 

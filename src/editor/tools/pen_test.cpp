@@ -9,9 +9,9 @@
 namespace {
 
 struct Canvas : TestEditor {
-    explicit Canvas(Tool tool, std::vector<Node> objects = {}) : TestEditor(std::move(objects)) {
+    explicit Canvas(const char* tool, std::vector<Node> objects = {}) : TestEditor(std::move(objects)) {
         open_canvas();
-        set_tool(**this, tool);
+        set_tool(**this, tool_named(tool));
     }
     void click(Point at) {
         stage.press(at);
@@ -31,7 +31,7 @@ struct Canvas : TestEditor {
 }  // namespace
 
 TEST(Pen, ClicksMakeCornersAndDragsCurves) {
-    Canvas editor(Tool::pen);
+    Canvas editor("pen");
     editor.click({100, 200});
     editor.stage.drag({200, 100}, {250, 100});
     EXPECT_EQ(editor.drawing().next_id, 2u);  // nothing is in the drawing yet
@@ -42,12 +42,12 @@ TEST(Pen, ClicksMakeCornersAndDragsCurves) {
     EXPECT_EQ(editor->selection(), std::vector<Id>{2});
 
     editor.click({300, 300});
-    set_tool(*editor, Tool::select);  // a single point is no path
+    set_tool(*editor, tool_named("select"));  // a single point is no path
     EXPECT_EQ(editor.drawing().next_id, 3u);
 }
 
 TEST(Pen, ClosesAtTheFirstPoint) {
-    Canvas editor(Tool::pen);
+    Canvas editor("pen");
     for (const Point at : {Point{100, 200}, {200, 200}, {200, 300}, {106, 203}}) editor.click(at);
     EXPECT_EQ(editor.path(2), "M100,200 L200,200 L200,300 Z");
     EXPECT_EQ(*appearance(editor.node(2)), new_object_look(*editor));
@@ -56,7 +56,7 @@ TEST(Pen, ClosesAtTheFirstPoint) {
 TEST(Pen, ContinuesOpenPaths) {
     // The object is scaled, so what the pen adds has to be brought into its own coordinates.
     Node line{.transform = scaling(2, 2), .kind = PathObject{path_of("M50,100 L100,100"), {}, {}}};
-    Canvas editor(Tool::pen, {line});
+    Canvas editor("pen", {line});
     editor->select({2});
     editor.click({203, 200});
     editor.click({300, 300});
@@ -75,7 +75,7 @@ TEST(Pen, ContinuesOpenPaths) {
 }
 
 TEST(Pen, ContinuesBetweenWholePixels) {
-    Canvas editor(Tool::pen, {Node{.kind = PathObject{path_of("M1,1 L5.5,5.5"), {}, {}}}});
+    Canvas editor("pen", {Node{.kind = PathObject{path_of("M1,1 L5.5,5.5"), {}, {}}}});
     editor->view.zoom_to(40, {});
     editor->view.pan_by(-editor->view.pan());
     change_preferences([](Preferences& wanted) { wanted.snap_pixels = true; });
@@ -87,7 +87,7 @@ TEST(Pen, ContinuesBetweenWholePixels) {
 }
 
 TEST(Pen, KeysHelpWhileDrawing) {
-    Canvas editor(Tool::pen);
+    Canvas editor("pen");
     const gui::Modifiers shift{.shift = true}, alt{.alt = true};
     editor.click({100, 200});
     editor.stage.press({200, 209}, gui::MouseButton::left, shift);  // level with the last point
@@ -113,7 +113,7 @@ TEST(Pen, KeysHelpWhileDrawing) {
 }
 
 TEST(Pen, ClosesWithShift) {
-    for (const Tool tool : {Tool::pen, Tool::curvature}) {
+    for (const char* tool : {"pen", "curvature"}) {
         Canvas editor(tool);
         for (const Point at : {Point{100, 200}, {200, 200}, {230, 300}}) editor.click(at);
         editor.stage.press({100, 200}, gui::MouseButton::left, {.shift = true});
@@ -124,7 +124,7 @@ TEST(Pen, ClosesWithShift) {
 }
 
 TEST(Pen, BeginsNothingThatNoLayerTakes) {
-    for (const Tool tool : {Tool::pen, Tool::curvature}) {
+    for (const char* tool : {"pen", "curvature"}) {
         Canvas editor(tool);
         edit(*editor, "Lock", [](Edit& e) { find_node_mut(e.drawing(), 1)->locked = true; });
         editor.click({100, 200});
@@ -133,7 +133,7 @@ TEST(Pen, BeginsNothingThatNoLayerTakes) {
 }
 
 TEST(CurvePen, FlowsThroughPoints) {
-    Canvas editor(Tool::curvature);
+    Canvas editor("curvature");
     editor.click({100, 200});
     editor.click({160, 260});
     editor.double_click({220, 200});  // sets the last point and ends there

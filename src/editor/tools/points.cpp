@@ -1,8 +1,8 @@
-#include "editor/tools/points.h"
-
+// The tools that add, remove and convert single points of paths.
 #include <algorithm>
 
 #include "editor/edit.h"
+#include "editor/tool.h"
 #include "editor/tools/pen.h"
 #include "editor/tools/point_hits.h"
 
@@ -108,11 +108,28 @@ struct ConvertPoint final : PointTool {
 
 }  // namespace
 
-std::unique_ptr<CanvasTool> make_point_tool(Tool tool) {
-    switch (tool) {
-        case Tool::add_point: return std::make_unique<AddPoint>();
-        case Tool::delete_point: return std::make_unique<DeletePoint>();
-        case Tool::convert_point: return std::make_unique<ConvertPoint>();
-        default: return {};
-    }
-}
+extern const ToolKind pen_tool;
+extern const ToolKind add_point_tool{
+    .id = "add-point",
+    .command = "vector::ToolAddPoint",
+    .keys = canvas("= +"),
+    .hint = tr("Click a line to add a point."),
+    .button = &pen_tool,
+    .make = new_tool<AddPoint>,
+};
+extern const ToolKind delete_point_tool{
+    .id = "delete-point",
+    .command = "vector::ToolDeletePoint",
+    .keys = canvas("-"),
+    .hint = tr("Click a point to remove it."),
+    .button = &pen_tool,
+    .make = new_tool<DeletePoint>,
+};
+extern const ToolKind convert_point_tool{
+    .id = "convert-point",
+    .command = "vector::ToolConvertPoint",
+    .keys = canvas("shift-c"),
+    .hint = tr("Click: corner. Drag: curve handles. Click a handle: remove it."),
+    .button = &pen_tool,
+    .make = new_tool<ConvertPoint>,
+};

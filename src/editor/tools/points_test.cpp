@@ -8,10 +8,10 @@ namespace {
 
 // One object is selected, and its outline is what counts.
 struct Canvas : TestEditor {
-    explicit Canvas(Tool tool, const char* path) : Canvas(tool, PathObject{path_of(path), {}, {{Fill{Solid{}}}}}) {}
-    explicit Canvas(Tool tool, NodeKind kind) : TestEditor({{.kind = std::move(kind)}}) {
+    explicit Canvas(const char* tool, const char* path) : Canvas(tool, PathObject{path_of(path), {}, {{Fill{Solid{}}}}}) {}
+    explicit Canvas(const char* tool, NodeKind kind) : TestEditor({{.kind = std::move(kind)}}) {
         open_canvas();
-        set_tool(**this, tool);
+        set_tool(**this, tool_named(tool));
         (*this)->select({2});
     }
     void click(Point at, gui::Modifiers modifiers = {}) {
@@ -34,7 +34,7 @@ const char* const hill = "M100,200 C100,150 150,100 200,100 C250,100 300,150 300
 }  // namespace
 
 TEST(Points, AreAdded) {
-    Canvas editor(Tool::add_point, ShapeObject{RectShape{{100, 100, 200, 200}, {}}, {{Fill{Solid{}}}}});
+    Canvas editor("add-point", ShapeObject{RectShape{{100, 100, 200, 200}, {}}, {{Fill{Solid{}}}}});
     editor.click({150, 102});
     EXPECT_EQ(editor.path(), "M100,100 L150,100 L200,100 L200,200 L100,200 Z");
     EXPECT_EQ(appearance(editor.node(2))->items.size(), 1u);
@@ -45,7 +45,7 @@ TEST(Points, AreAdded) {
 }
 
 TEST(Points, AreRemoved) {
-    Canvas editor(Tool::delete_point, "M100,100 L200,100 L200,200");
+    Canvas editor("delete-point", "M100,100 L200,100 L200,200");
     editor.click({203, 102});
     EXPECT_EQ(editor.path(), "M100,100 L200,200");
     editor.click({100, 100});  // two have to stay
@@ -53,7 +53,7 @@ TEST(Points, AreRemoved) {
 }
 
 TEST(Points, KeepEllipsesWhole) {
-    Canvas editor(Tool::direct, ShapeObject{EllipseShape{{100, 100, 200, 200}, {}}, {}});
+    Canvas editor("direct", ShapeObject{EllipseShape{{100, 100, 200, 200}, {}}, {}});
     editor.drag({200, 150}, {250, 150});  // where the outline starts and ends
     EXPECT_TRUE(editor.path().starts_with("M250,150") && editor.path().ends_with("Z")) << editor.path();
     run(*editor, "vector::Delete");
@@ -61,7 +61,7 @@ TEST(Points, KeepEllipsesWhole) {
 }
 
 TEST(Points, AreConverted) {
-    Canvas editor(Tool::convert_point, hill);
+    Canvas editor("convert-point", hill);
     editor.click({200, 100});
     EXPECT_EQ(editor.path(), "M100,200 C100,150 200,100 200,100 C200,100 300,150 300,200");
     EXPECT_EQ(editor.step(), "Corner or smooth");
@@ -75,7 +75,7 @@ TEST(Points, AreConverted) {
 }
 
 TEST(Direct, DragsPointsHandlesAndSegments) {
-    Canvas editor(Tool::direct, hill);
+    Canvas editor("direct", hill);
     editor.drag({200, 100}, {210, 80});
     EXPECT_EQ(editor.path(), "M100,200 C100,150 160,80 210,80 C260,80 300,150 300,200");
     EXPECT_EQ(editor.step(), "Edit points");
@@ -94,7 +94,7 @@ TEST(Direct, DragsPointsHandlesAndSegments) {
 }
 
 TEST(Direct, MovesSelectedPointsTogether) {
-    Canvas editor(Tool::direct, "M100,100 L200,100 L200,200 L100,200 Z");
+    Canvas editor("direct", "M100,100 L200,100 L200,200 L100,200 Z");
     editor.click({200, 100});
     editor.click({200, 200}, {.shift = true});
     EXPECT_EQ(editor->selected_points.size(), 2u);
@@ -111,7 +111,7 @@ TEST(Direct, MovesSelectedPointsTogether) {
 }
 
 TEST(Direct, LeavesLockedObjectsAlone) {
-    Canvas editor(Tool::direct, "M100,100 L200,100 L200,200");
+    Canvas editor("direct", "M100,100 L200,100 L200,200");
     editor.click({200, 100});
     edit(*editor, "Lock", [](Edit& e) { find_node_mut(e.drawing(), 1)->locked = true; });  // it stays selected
     run(*editor, "vector::Delete");
@@ -120,7 +120,7 @@ TEST(Direct, LeavesLockedObjectsAlone) {
 }
 
 TEST(Direct, KeepsPictures) {
-    Canvas editor(Tool::direct, ImageObject{EmbeddedSource{"none"}, {100, 100, 200, 200}, 10, 10});
+    Canvas editor("direct", ImageObject{EmbeddedSource{"none"}, {100, 100, 200, 200}, 10, 10});
     editor.drag({100, 100}, {130, 100});
     EXPECT_TRUE(std::holds_alternative<ImageObject>(editor.node(2).kind));
 }

@@ -4,14 +4,11 @@
 #include <functional>
 
 #include "document/paint.h"
-#include "editor/tools/tool.h"
+#include "editor/tool.h"
 
 struct Document;
 struct Hit;
 struct PointRef;
-
-std::unique_ptr<CanvasTool> make_select();
-std::unique_ptr<CanvasTool> make_group_select();
 
 // What a click on an object selects: in a group that was entered, what lies directly in it; else the outermost group.
 Id picked(const Editor& editor, const Hit& hit);

@@ -1,6 +1,6 @@
+#include "editor/controls/context_bar.h"
 #include "editor/editor.h"
 #include "editor/tools/shapes.h"
-#include "editor/window/context_bar.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/menu.h"
 

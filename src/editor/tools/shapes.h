@@ -1,10 +1,10 @@
 // The tools that draw shapes and grids: by a drag, or by a click and a typed size.
 #pragma once
 
+#include "editor/tool.h"
 #include "editor/tools/drawn_shape.h"
-#include "editor/tools/tool.h"
 
-std::unique_ptr<CanvasTool> make_shape_tool(ShapeKind kind);
+Tool tool_of(ShapeKind kind);
 
 // Adds a shape, or a group of a grid's lines, as one step.
 void draw_shape(Editor& editor, ShapeKind kind, const ShapeDrag& drag, const ShapeOptions& options);

@@ -13,21 +13,21 @@ const LiveShape& shape(const TestEditor& editor, Id id) { return std::get<ShapeO
 TEST(Shapes, AreDrawnByDragging) {
     TestEditor editor;
     editor.open_canvas();
-    set_tool(*editor, Tool::round_rect);
+    set_tool(*editor, tool_named("round-rect"));
     editor.stage.drag({100, 150}, {200, 220});
     EXPECT_EQ(shape(editor, 2), LiveShape(RectShape{{100, 150, 200, 220}, {{{16}, {16}, {16}, {16}}}}));
     EXPECT_EQ(editor.step(), "Rectangle");
     EXPECT_EQ(editor->selection(), std::vector<Id>{2});
     EXPECT_EQ(*appearance(editor.node(2)), new_object_look(*editor));
 
-    set_tool(*editor, Tool::star);
+    set_tool(*editor, tool_named("star"));
     editor.stage.press({400, 400}, gui::MouseButton::left);
     editor.stage.move({450, 430}, {.alt = true, .shift = true});
     editor.stage.release({.alt = true, .shift = true});
     EXPECT_EQ(shape(editor, 3), LiveShape(StarShape{{400, 400}, 50, 22.5, 5, 0}));
 
     // A line needs a stroke to be seen, also where only a fill is chosen.
-    set_tool(*editor, Tool::line);
+    set_tool(*editor, tool_named("line"));
     editor.stage.drag({30, 300}, {80, 310});
     EXPECT_EQ(*appearance(editor.node(4)), new_line_look(*editor));
 
@@ -41,7 +41,7 @@ TEST(Shapes, AreDrawnByDragging) {
 TEST(Shapes, AClickAsksForTheSize) {
     TestEditor editor;
     editor.open_canvas();
-    set_tool(*editor, Tool::polygon);
+    set_tool(*editor, tool_named("polygon"));
     editor.stage.press({100, 150});
     editor.stage.move({102, 150});
     editor.stage.release();
@@ -60,7 +60,7 @@ TEST(Shapes, GridsAreGroupsOfLines) {
     editor.open_canvas();
     editor->shape_options.grid_rows = 2;
     editor->shape_options.grid_columns = 3;
-    set_tool(*editor, Tool::grid);
+    set_tool(*editor, tool_named("grid"));
     editor.stage.drag({100, 150}, {200, 220});
     const Nodes& lines = std::get<Group>(editor.node(6).kind).children;
     ASSERT_EQ(lines.size(), 4u);
@@ -72,7 +72,7 @@ TEST(Shapes, NeedALayerThatTakesThem) {
     TestEditor editor;
     editor.open_canvas();
     edit(*editor, tr("Lock"), [](Edit& e) { find_node_mut(e.drawing(), 1)->locked = true; });
-    set_tool(*editor, Tool::rect);
+    set_tool(*editor, tool_named("shapes"));
     editor.stage.drag({100, 150}, {200, 220});
     EXPECT_EQ(editor.step(), "Lock");
     EXPECT_TRUE(editor->selection().empty());

@@ -1,4 +1,5 @@
-#include "editor/tools/text.h"
+// The text tool: text at a point, in a box, in a shape or along a path; and the words of texts that are there.
+#include "editor/commands/text.h"
 
 #include "document/bounds.h"
 #include "document/hits.h"
@@ -6,11 +7,10 @@
 #include "document/text/text_layout.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/text_edit.h"
-#include "editor/commands/text.h"
+#include "editor/controls/context_bar.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
 #include "editor/tools/new_object.h"
-#include "editor/window/context_bar.h"
 #include "geometry/path_bounds.h"
 #include "gui/kit/menu.h"
 #include "text/fonts.h"
@@ -140,4 +140,17 @@ struct TextTool final : CanvasTool {
 
 }  // namespace
 
-std::unique_ptr<CanvasTool> make_text_tool() { return std::make_unique<TextTool>(); }
+extern const ToolKind text_tool{
+    .id = "text",
+    .command = "vector::ToolText",
+    .keys = canvas("t"),
+    .find = {124, "Type Tool, Area Type, Type on a Path"},
+    .icon = "type",
+    .label = tr("Text", "tool"),
+    .name = tr("Text"),
+    .description = tr("Click for a line of text, drag for a text box, click a path to write along it."),
+    .hint = tr("Click to type, drag for a box, or click a shape to write in or along it."),
+    .simple = true,
+    .marks_objects = true,
+    .make = new_tool<TextTool>,
+};

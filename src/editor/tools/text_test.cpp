@@ -12,7 +12,7 @@ namespace {
 struct Canvas : TestEditor {
     explicit Canvas(std::vector<Node> objects = {}) : TestEditor(std::move(objects)) {
         open_canvas();
-        set_tool(**this, Tool::text);
+        set_tool(**this, tool_named("text"));
         stage.settle();
     }
     void click(Point at) {
@@ -38,7 +38,7 @@ TEST(TextTool, WritesAtAPoint) {
     EXPECT_EQ(editor.text(2).paragraphs[0].runs[0].style.size, 48);
 
     editor.stage.key("escape");
-    EXPECT_EQ(editor->tool, Tool::select);
+    EXPECT_EQ(editor->tool, tool_named("select"));
     run(*editor, "vector::Undo");
     EXPECT_FALSE(find_node(editor.drawing(), 2)) << "no empty text stays behind";
     run(*editor, "vector::Redo");
@@ -107,7 +107,7 @@ TEST(TextTool, EditsTextsThatAreThere) {
     editor.stage.key("escape");
     EXPECT_FALSE(find_node(editor.drawing(), 3));  // without words
 
-    set_tool(*editor, Tool::text);
+    set_tool(*editor, tool_named("text"));
     const Point in_one = editor->view.to_screen({110, 190});
     for (int i = 0; i != 2; ++i) {
         editor.stage.press(in_one);

@@ -3,9 +3,7 @@
 
 #include <optional>
 
-#include "editor/tools/tool.h"
-
-std::unique_ptr<CanvasTool> make_transform_tool(Tool tool);  // rotate, reflect, scale or shear
+#include "editor/tool.h"
 
 // By the box of the Select tool. None when the pointer is elsewhere.
 Drag resize_drag(Editor& editor, const Pointer& press);

@@ -1,5 +1,4 @@
-#include "editor/tools/zoom.h"
-
+// The tool that zooms: in by a click, out with Alt, and into a box that is dragged.
 #include "editor/canvas/overlay.h"
 #include "editor/commands/view.h"
 #include "editor/editor.h"
@@ -36,4 +35,15 @@ struct Zoom final : CanvasTool {
 
 }  // namespace
 
-std::unique_ptr<CanvasTool> make_zoom() { return std::make_unique<Zoom>(); }
+extern const ToolKind zoom_tool{
+    .id = "zoom",
+    .command = "vector::ToolZoom",
+    .keys = canvas("z"),
+    .find = {128, "Zoom Tool"},
+    .icon = "zoom-in",
+    .label = tr("Zoom", "tool"),
+    .name = tr("Zoom"),
+    .description = tr("Click to zoom in, Alt-click to zoom out, drag around an area to fill the window with it."),
+    .hint = tr("Click to zoom in. Alt-click zooms out."),
+    .make = new_tool<Zoom>,
+};

@@ -5,4 +5,4 @@
 
 struct Editor;
 
-Tr hint(Editor& editor);
+Tr hint(const Editor& editor);

@@ -3,9 +3,9 @@
 
 #include <functional>
 
+#include "editor/commands/colors.h"
 #include "editor/controls/sheet.h"
 #include "editor/editor_testing.h"
-#include "editor/inspector/fill.h"
 #include "editor/inspector/stroke.h"
 #include "editor/menus.h"
 #include "editor/preferences.h"
@@ -16,7 +16,7 @@ TEST(Languages, NoTextIsCut) {
     TestEditor editor{{{.kind = ShapeObject{}}, {.kind = Group{}}, {.kind = TextObject{}}}};
     gui::Stage& stage = editor.stage;
     use_actions(editor.entity);
-    use_menus();
+    use_menus(editor.entity);
     stage.open(gui::make<EditorWindow>(editor.entity));
     editor->window = &stage.window();
     editor->select({2});
@@ -37,8 +37,8 @@ TEST(Languages, NoTextIsCut) {
         {"a new document", [&] { run(*editor, "vector::NewDocument"); }},
         {"exporting", [&] { run(*editor, "vector::Export"); }},
     };
-    for (const ToolRow& row : tool_rows())
-        sights.emplace_back(row.name.english, [&] { editor->select({}), set_tool(*editor, row.tool); });
+    for (const Tool tool : all_tools())
+        if (!tool->button) sights.emplace_back(tool->name.english, [&, tool] { editor->select({}), set_tool(*editor, tool); });
 
     for (int language = 0; language <= static_cast<int>(Language::ro); ++language)
         for (const bool advanced : {false, true}) {
@@ -49,7 +49,7 @@ TEST(Languages, NoTextIsCut) {
                 std::erase(cut, std::string(hint(*editor).text()));  // gives way to everything else
                 EXPECT_THAT(cut, testing::IsEmpty()) << name << " in language " << language;
                 if (stage.window().dialog_open()) close_sheet(*editor);
-                set_tool(*editor, Tool::select);
+                set_tool(*editor, tool_named("select"));
             }
         }
     use_preferences({});

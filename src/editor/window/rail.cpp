@@ -13,10 +13,10 @@ using namespace gui;
 
 namespace {
 
-El tool_button(Editor& editor, const ToolRow& tool, bool advanced) {
+El tool_button(Editor& editor, const ToolKind& tool, bool advanced) {
     const Theme& t = theme();
-    const Tool chosen = is_shape(tool.tool) ? tool_of(editor.shape_kind) : tool.tool;
-    const bool lit = rail_tool(editor.tool) == tool.tool;
+    const Tool chosen = tool.chosen ? tool.chosen(editor) : &tool;
+    const bool lit = button_of(editor.tool) == &tool;
     El button = col()
                     .id("tool-" + std::string(tool.name.english))
                     .w(advanced ? 40 : 60)
@@ -28,7 +28,7 @@ El tool_button(Editor& editor, const ToolRow& tool, bool advanced) {
                     .color(lit ? t.primary : t.muted_foreground)
                     .role(Role::toggle, tool.name)
                     .checked(lit)
-                    .tooltip(Tip{tool.name, tool.description, keys_of(action(tool.action))})
+                    .tooltip(Tip{tool.name, tool.description, keys_of(action(tool.command))})
                     .add(icon(tool.icon, 20));
     button = tour_target(button, std::string("tool: ") + tool.id);
     if (!advanced) button.add(text(tool.label).max_w(full).font(12, 14).ellipsis());
@@ -68,8 +68,8 @@ El tool_rail(Editor& editor) {
     const Theme& t = theme();
     const bool advanced = preferences().advanced;
     El tools = col().fill().min_h(0).w(full).items(Center).gap(2).scroll_y();
-    for (const ToolRow& tool : tool_rows())
-        if (advanced || tool.simple) tools.add(tool_button(editor, tool, advanced));
+    for (const Tool tool : all_tools())
+        if (!tool->button && (advanced || tool->simple)) tools.add(tool_button(editor, *tool, advanced));
     El rail = col()
                   .id("rail")
                   .w(advanced ? 52 : 72)

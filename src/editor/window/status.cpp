@@ -5,6 +5,7 @@
 #include "base/numbers.h"
 #include "editor/actions.h"
 #include "editor/editor.h"
+#include "editor/menus.h"
 #include "editor/preferences.h"
 #include "editor/window/selection_summary.h"
 #include "gui/kit/menu.h"
@@ -17,13 +18,9 @@ using namespace gui;
 namespace {
 
 void fill_zoom_menu(Menu& menu) {
-    const auto add = [&](const char* name) { menu.item(action_named(name).label, action(name)); };
-    add("vector::ZoomIn");
-    add("vector::ZoomOut");
+    add_commands(menu, {"vector::ZoomIn", "vector::ZoomOut"});
     menu.separator();
-    add("vector::FitArtboard");
-    add("vector::FitAll");
-    add("vector::ActualSize");
+    add_commands(menu, {"vector::FitArtboard", "vector::FitAll", "vector::ActualSize"});
 }
 
 El artboard_steps(const Editor& editor) {

@@ -19,9 +19,8 @@ Tr save_state(const OpenDocument& document) {
     return is_kept ? tr("Edited, a copy is kept") : tr("Edited");
 }
 
-El icon_command(const char* id, const char* icon, Text title, const char* name, bool disabled = false) {
-    return row().add(
-        IconButton{.id = id, .icon = {icon}, .tip = {std::move(title)}, .action = action(name), .disabled = disabled});
+El icon_command(const char* id, const char* icon, Text title, const char* name) {
+    return row().add(IconButton{.id = id, .icon = {icon}, .tip = {std::move(title)}, .action = action(name)});
 }
 
 void add_document(TitleBar& bar, const Editor& editor) {
@@ -35,10 +34,10 @@ void add_document(TitleBar& bar, const Editor& editor) {
         row().min_w(0).add(DocTitle{document.title, save_state(document), hex("#f2711c"), {"pen-tool"}}));
     bar.leading.push_back(icon_command(
         "undo", "undo-2", can_undo && !draws ? Text(with_step(tr("Undo {step}"), history.current)) : tr("Undo"),
-        "vector::Undo", !can_undo && !draws));
+        "vector::Undo"));
     bar.leading.push_back(icon_command("redo", "redo-2",
                                        can_redo ? Text(with_step(tr("Redo {step}"), history.current + 1)) : tr("Redo"),
-                                       "vector::Redo", !can_redo));
+                                       "vector::Redo"));
 }
 
 void set_mode(bool advanced) {

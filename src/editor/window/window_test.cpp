@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <map>
+
 #include "document/commands/appearance.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
@@ -20,7 +23,7 @@ struct WindowTest : testing::Test {
     WindowTest() {
         use_preferences({});
         use_actions(editor.entity);
-        use_menus();
+        use_menus(editor.entity);
         stage.open(gui::make<EditorWindow>(editor.entity));
         editor->window = &stage.window();
     }
@@ -79,7 +82,7 @@ TEST_F(WindowTest, KeysReachTheCanvasFromEverywhereButFields) {
     stage.key("backspace");
     stage.key("enter");
     stage.key("m");
-    EXPECT_EQ(editor->tool, Tool::rect);
+    EXPECT_EQ(editor->tool, tool_named("shapes"));
     stage.key("v");
     stage.click("ctx-arrange");
     stage.key("down");
@@ -133,7 +136,8 @@ TEST_F(WindowTest, FindsCommandsByAnyName) {
         for (const Action* command : find_commands(typed)) all += std::string(command->name).substr(8) + " ";
         return all;
     };
-    EXPECT_EQ(find_commands("  ").size(), 135u);
+    EXPECT_EQ(find_commands("  ").size(),
+              std::ranges::count_if(all_actions(), [](const Action* row) { return row->find.place > 0; }));
     EXPECT_EQ(titles("pathFINDER"), "Unite MinusFront MinusBack Intersect Exclude Divide ");
     EXPECT_EQ(titles(" select all "), "SelectAll SelectAllOnArtboard ");
     EXPECT_EQ(titles("select  all"), "");
@@ -143,7 +147,7 @@ TEST_F(WindowTest, FindsCommandsByAnyName) {
     stage.type("selection tool");
     stage.key("enter");
     EXPECT_FALSE(stage.window().dialog_open());
-    EXPECT_EQ(editor->tool, Tool::select);
+    EXPECT_EQ(editor->tool, tool_named("select"));
     stage.key("ctrl-k");
     stage.type("select all");
     stage.click("palette-row#0");
@@ -184,22 +188,47 @@ TEST_F(WindowTest, ADragGoesOnWithoutAMenuWhenTheRightButtonIsPressed) {
     EXPECT_EQ(editor.step(), "Move");
 }
 
-TEST_F(WindowTest, FillsTheMenus) {
-    const auto menu = [](const char* name) -> const std::vector<gui::MenuItem>& {
-        return std::ranges::find(gui::menus(), name, [](const gui::AppMenu& m) { return m.name.english(); })->items;
-    };
-    std::string names;
-    for (const gui::AppMenu& each : gui::menus()) names += std::string(each.name) + " ";
-    EXPECT_EQ(names, "File Edit Object Text Select View Tools Help ");
-    EXPECT_FALSE(menu("Tools")[2].disabled);      // the pen
-    EXPECT_TRUE(menu("Tools")[4].disabled);       // a pencil is not there yet
-    EXPECT_EQ(menu("File")[4].items.size(), 1u);  // no recent files, no line before "Clear Menu"
-    EXPECT_EQ(std::string_view(menu("File").back().label), "Quit Vorm Illustration");
-    EXPECT_FALSE(menu("View")[12].checked);
+// All items, with those of the menus inside: "View/Appearance/Dark".
+std::map<std::string, gui::MenuItem> menu_items() {
+    std::map<std::string, gui::MenuItem> all;
+    const std::function<void(const std::string&, const std::vector<gui::MenuItem>&)> add =
+        [&](const std::string& menu, const std::vector<gui::MenuItem>& items) {
+            bool after_line = true;
+            for (const gui::MenuItem& item : items) {
+                const bool is_line = item.kind == gui::MenuItem::Kind::separator;
+                EXPECT_FALSE(is_line && after_line) << menu;
+                EXPECT_NE(is_line, !item.label.empty()) << menu;
+                after_line = is_line;
+                if (is_line) continue;
+                const std::string path = menu + "/" + std::string(item.label);
+                EXPECT_TRUE(all.emplace(path, item).second) << path;
+                add(path, item.items);
+            }
+            EXPECT_TRUE(items.empty() || !after_line) << menu;
+        };
+    for (const gui::AppMenu& menu : gui::menus()) add(std::string(menu.name), menu.items);
+    return all;
+}
+
+TEST_F(WindowTest, MenusShowWhatCanBeDoneNow) {
+    editor->select({});
+    EXPECT_TRUE(menu_items().contains("File/Quit Vorm Illustration"));
+    EXPECT_TRUE(menu_items()["Edit/Undo"].disabled);
+    EXPECT_TRUE(menu_items()["Object/Group"].disabled);
+    stage.click("canvas");
+    stage.key("ctrl-g");
+    EXPECT_EQ(editor->document()->history.current, 0u);
+
+    editor->select({2, 4});
+    EXPECT_FALSE(menu_items()["Object/Group"].disabled);
+    stage.key("ctrl-g");
+    EXPECT_EQ(editor.step(), "Group");
+    EXPECT_FALSE(menu_items()["Edit/Undo"].disabled);
+
+    EXPECT_FALSE(menu_items()["View/Grid"].checked);
     run(*editor, "vector::ToggleGrid");
-    stage.settle();
-    EXPECT_TRUE(menu("View")[12].checked);
-    EXPECT_TRUE(menu("View").back().items[0].checked);
+    EXPECT_TRUE(menu_items()["View/Grid"].checked);
+    EXPECT_TRUE(menu_items()["View/Appearance/System"].checked);
 }
 
 }  // namespace

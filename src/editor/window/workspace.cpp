@@ -3,6 +3,7 @@
 #include "editor/actions.h"
 #include "editor/canvas/canvas.h"
 #include "editor/editor.h"
+#include "editor/menus.h"
 #include "editor/panels/side_panel.h"
 #include "editor/preferences.h"
 #include "editor/window/context_bar.h"
@@ -21,14 +22,12 @@ using namespace gui;
 namespace {
 
 void fill_canvas_menu(Menu& menu) {
-    const auto add = [&](std::initializer_list<const char*> names) {
-        menu.separator();
-        for (const char* name : names) menu.item(action_named(name).label, action(name));
-    };
-    add({"vector::Undo"});
-    add({"vector::Cut", "vector::Copy", "vector::Paste", "vector::Duplicate", "vector::Delete"});
-    add({"vector::Group", "vector::Ungroup", "vector::BringToFront", "vector::SendToBack", "vector::Unite",
-         "vector::MinusFront", "vector::SelectAll"});
+    add_commands(menu, {"vector::Undo"});
+    menu.separator();
+    add_commands(menu, {"vector::Cut", "vector::Copy", "vector::Paste", "vector::Duplicate", "vector::Delete"});
+    menu.separator();
+    add_commands(menu, {"vector::Group", "vector::Ungroup", "vector::BringToFront", "vector::SendToBack",
+                        "vector::Unite", "vector::MinusFront", "vector::SelectAll"});
 }
 
 // Fades in when a tool is chosen for the first time.

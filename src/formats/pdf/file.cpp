@@ -40,7 +40,7 @@ std::optional<std::array<double, 4>> page_box(PdfFile& file, const PdfObject& va
 
 Result<std::unique_ptr<PdfFile>> PdfFile::open(std::string_view bytes) {
     if (bytes.size() > most_bytes || !bytes.substr(0, 1024).contains("%PDF-"))
-        return fail(std::string(document_error::damaged.text()));
+        return fail(document_error::damaged);
     std::unique_ptr<PdfFile> file(new PdfFile(bytes));
     file->find_objects();
     if (auto found = file->find_root(); !found) return fail(found.error());
@@ -94,7 +94,7 @@ Result<void> PdfFile::find_root() {
         if (trailer && trailer->dictionary()) read_trailer(*trailer->dictionary(), at);
         at = std::max(at, lexer.at());
     }
-    if (encrypted) return fail(std::string(document_error::password.text()));
+    if (encrypted) return fail(document_error::password);
     return {};
 }
 

@@ -48,7 +48,7 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
             if (auto drawing = read_editing_data(*data)) return drawing;
 
     std::vector<PdfPage> pages = file.pages();
-    if (pages.empty()) return fail(std::string(document_error::foreign.text()));
+    if (pages.empty()) return fail(document_error::foreign);
     if (options.first_page_only) pages.resize(1);
 
     Document document = new_default_document();

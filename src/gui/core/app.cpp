@@ -175,11 +175,11 @@ void refresh_windows() {
 Subscription on_window_closed(Fn<void()> f) { return observe(app().window_closed, std::move(f)); }
 void on_action(TypeId type, Fn<void(const void*, Window&)> f) { app().actions[type] = std::move(f); }
 
-void set_menus(std::vector<AppMenu> menus) {
+void set_menus(Fn<std::vector<AppMenu>()> menus) {
     app().menus = std::move(menus);
     refresh_windows();
 }
-const std::vector<AppMenu>& menus() { return app().menus; }
+std::vector<AppMenu> menus() { return app().menus ? app().menus() : std::vector<AppMenu>(); }
 
 void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) {
     app().platform.choose_files(std::move(options), std::move(f));

@@ -35,8 +35,8 @@ double now();                                           // milliseconds that onl
 //     background([points] { return simplified(points); }).then(editor, [](Editor& editor, Path path) { ... });
 // The result is dropped when its target is gone.
 void run_in_background(std::move_only_function<void()> work);
-// For what the person waits to see. These threads do nothing else, so that long jobs don't hold it up, nor the other way
-// round.
+// For what the person waits to see. These threads do nothing else, so that long jobs don't hold it up, nor the other
+// way round.
 void draw_in_background(std::move_only_function<void()> work);
 std::size_t drawing_threads();
 template <class Work>
@@ -108,8 +108,8 @@ struct AppMenu {
     Text name;
     std::vector<MenuItem> items;
 };
-void set_menus(std::vector<AppMenu> menus);
-const std::vector<AppMenu>& menus();
+void set_menus(Fn<std::vector<AppMenu>()> menus);  // asked whenever they are shown
+std::vector<AppMenu> menus();
 
 // Choosers of the desktop. f gets nothing when the person cancels.
 struct FileFilter {

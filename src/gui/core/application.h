@@ -51,7 +51,7 @@ public:
     Entity<Object> window_closed = make<Object>();
     std::vector<Fn<void()>> quitting;
     std::unordered_map<TypeId, Fn<void(const void*, Window&)>> actions;
-    std::vector<AppMenu> menus;
+    Fn<std::vector<AppMenu>()> menus;
     std::vector<KeyBinding> keys;
     Fn<bool(const AnyAction&)> allows;
     bool reduced_motion = false;

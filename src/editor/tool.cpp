@@ -1,0 +1,106 @@
+#include "editor/tool.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "editor/actions.h"
+#include "editor/editor.h"
+
+// Each stands in its file.
+extern const ToolKind add_point_tool;
+extern const ToolKind arc_tool;
+extern const ToolKind artboard_tool;
+extern const ToolKind blend_tool;
+extern const ToolKind blob_brush_tool;
+extern const ToolKind brush_tool;
+extern const ToolKind bucket_tool;
+extern const ToolKind convert_point_tool;
+extern const ToolKind curvature_tool;
+extern const ToolKind delete_point_tool;
+extern const ToolKind distort_tool;
+extern const ToolKind ellipse_tool;
+extern const ToolKind eraser_tool;
+extern const ToolKind eyedropper_tool;
+extern const ToolKind gradient_tool;
+extern const ToolKind grid_tool;
+extern const ToolKind group_select_tool;
+extern const ToolKind knife_tool;
+extern const ToolKind lasso_tool;
+extern const ToolKind line_tool;
+extern const ToolKind magic_wand_tool;
+extern const ToolKind measure_tool;
+extern const ToolKind path_fix_tool;
+extern const ToolKind pen_tool;
+extern const ToolKind pencil_tool;
+extern const ToolKind polar_grid_tool;
+extern const ToolKind polygon_tool;
+extern const ToolKind rect_tool;
+extern const ToolKind reflect_tool;
+extern const ToolKind reshape_tool;
+extern const ToolKind rotate_tool;
+extern const ToolKind round_rect_tool;
+extern const ToolKind scale_tool;
+extern const ToolKind scissors_tool;
+extern const ToolKind shape_builder_tool;
+extern const ToolKind shear_tool;
+extern const ToolKind spiral_tool;
+extern const ToolKind star_tool;
+extern const ToolKind width_tool;
+extern const ToolKind zoom_tool;
+
+// In the order of the rail.
+static constexpr Tool tools[] = {
+    &select_tool,     &direct_tool,   &pen_tool,           &add_point_tool,  &delete_point_tool, &convert_point_tool,
+    &curvature_tool,  &pencil_tool,   &brush_tool,         &rect_tool,       &round_rect_tool,   &ellipse_tool,
+    &polygon_tool,    &star_tool,     &line_tool,          &arc_tool,        &spiral_tool,       &grid_tool,
+    &polar_grid_tool, &text_tool,     &shape_builder_tool, &scissors_tool,   &knife_tool,        &eraser_tool,
+    &rotate_tool,     &reflect_tool,  &shear_tool,         &scale_tool,      &gradient_tool,     &eyedropper_tool,
+    &magic_wand_tool, &path_fix_tool, &bucket_tool,        &blob_brush_tool, &distort_tool,      &width_tool,
+    &reshape_tool,    &blend_tool,    &group_select_tool,  &lasso_tool,      &measure_tool,      &artboard_tool,
+    &hand_tool,       &zoom_tool,
+};
+std::span<const Tool> all_tools() { return tools; }
+
+Tool tool_named(std::string_view id) {
+    const auto found = std::ranges::find(tools, id, &ToolKind::id);
+    assert(found != std::end(tools));
+    return *found;
+}
+
+std::span<const Action> tool_actions() {
+    static const std::vector<Action> rows = [] {
+        const auto choose = [](Editor& editor, const Action& row, std::size_t) {
+            set_tool(editor, *std::ranges::find(tools, row.name, &ToolKind::command));
+        };
+        std::vector<Action> all;
+        for (const Tool tool : tools) {
+            all.push_back({tool->command, tool->name, tool->keys, tool->find});
+            if (tool->make) all.back().run = choose;
+        }
+        return all;
+    }();
+    return rows;
+}
+
+void set_tool(Editor& editor, Tool tool) {
+    CanvasTool* chosen = editor.canvas_tool(tool);
+    if (!chosen) return;  // a canvas that answers to nothing would look broken
+    if (CanvasTool* former = editor.canvas_tool()) {
+        former->finish(editor);
+        if (tool != editor.tool) former->leave(editor);
+    }
+    editor.drag.reset();
+    end_preview(editor);
+    editor.tool = tool;
+    chosen->enter(editor);
+    if (tool != &direct_tool) editor.selected_points.clear();
+
+    const Tool button = button_of(tool);
+    if (std::ranges::find(editor.used_tools, button) == editor.used_tools.end()) {
+        editor.used_tools.push_back(button);
+        const int before = editor.tool_hint ? editor.tool_hint->count : 0;
+        editor.tool_hint = ToolHint{gui::now() + 4000, tool, before + 1};
+    }
+    editor.focus_canvas = true;
+    editor.notify();
+}
