@@ -72,7 +72,7 @@ void canvas_pan(benchmark::State& state) {
     int step = 0;
     measure_frames(state, [&](Opened& opened) {
         const double by = step++ / 100 % 2 ? -17 : 17;
-        opened.editor->view.pan_by({by, by / 2});
+        opened.editor->view().pan_by({by, by / 2});
         opened.editor->notify();
     });
 }
@@ -81,7 +81,7 @@ BENCHMARK(canvas_pan)->Apply(frames)->Arg(100'000);
 void canvas_zoom(benchmark::State& state) {
     int step = 0;
     measure_frames(state, [&](Opened& opened) {
-        opened.editor->view.wheel_zoom(step++ / 60 % 2 ? -10 : 10, {900, 500});
+        opened.editor->view().wheel_zoom(step++ / 60 % 2 ? -10 : 10, {900, 500});
         opened.editor->notify();
     });
 }

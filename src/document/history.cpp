@@ -56,7 +56,7 @@ bool may_leave_assets(const Document& before, const Document& after) {
 }  // namespace
 
 History::History(DocumentState state) {
-    active_layer = std::max<std::size_t>(state.drawing.layers.size(), 1) - 1;
+    if (!state.drawing.layers.empty()) active_layer = state.drawing.layers.back()->id;
     steps.push_back({{}, {}, tr("Opened"), std::move(state)});
 }
 
@@ -158,7 +158,7 @@ void History::mark_changed(Time now) {
     last_change_time = now;
     const Document& drawing = state().drawing;
     active_artboard = std::min(active_artboard, std::max<std::size_t>(drawing.artboards.size(), 1) - 1);
-    active_layer = std::min(active_layer, std::max<std::size_t>(drawing.layers.size(), 1) - 1);
+    if (!find_layer(drawing, active_layer)) active_layer = drawing.layers.empty() ? 0 : drawing.layers.back()->id;
 }
 
 void History::enforce_budgets() {

@@ -61,7 +61,8 @@ struct History {
     std::uint64_t content_revision = 1;
     std::uint64_t view_revision = 1;  // of content and selection
     std::optional<Time> first_change_time, last_change_time;
-    std::size_t active_artboard = 0, active_layer = 0;  // where new content goes
+    std::size_t active_artboard = 0;  // where new content goes
+    Id active_layer = 0;              // at the top level; 0 while there is none
 
     SpillSink* spill_sink = nullptr;
     std::uint64_t live_budget = std::uint64_t{2} << 30;  // of the steps in memory together

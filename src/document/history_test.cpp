@@ -41,6 +41,20 @@ TEST(History, UndoAndRedoBringBackStatesAndSelections) {
     EXPECT_FALSE(history.redo(at(0s)));
 }
 
+TEST(History, TheActiveLayerStaysTheSameWhereverItMoves) {
+    History history{DocumentState(drawing({layer(1, {}), layer(2, {}), layer(3, {})}))};
+    EXPECT_EQ(history.active_layer, 3);
+    history.active_layer = 1;
+    DocumentState edited = history.state();
+    edited.drawing.layers = {layer(3, {}), layer(2, {}), layer(1, {})};
+    history.commit("Arrange", edited, {}, at(0s));
+    history.undo(at(0s));
+    EXPECT_EQ(history.active_layer, 1);
+    edited.drawing.layers = {layer(3, {}), layer(2, {})};
+    history.commit("Delete", edited, {}, at(0s));
+    EXPECT_EQ(history.active_layer, 2);
+}
+
 TEST(History, AnEqualStateIsNoStep) {
     History history = start();
     EXPECT_FALSE(history.commit("Nothing", history.state(), {}, at(0s)));

@@ -87,6 +87,12 @@ std::optional<Found> find_node(const Document& document, Id id) {
     return found;
 }
 
+std::optional<std::size_t> find_layer(const Document& document, Id id) {
+    for (std::size_t layer = 0; layer != document.layers.size(); ++layer)
+        if (document.layers[layer]->id == id) return layer;
+    return {};
+}
+
 const Symbol* find_symbol(const Document& document, Id id) {
     for (const Shared<Symbol>& symbol : document.symbols)
         if (symbol->id == id) return &*symbol;

@@ -1,7 +1,6 @@
 #include "editor/edit.h"
 
 #include "document/selection.h"
-#include "editor/canvas/refresh.h"
 #include "editor/editor.h"
 #include "ui/toast.h"
 
@@ -25,12 +24,8 @@ Result<bool> try_edit(Editor& editor, std::uint32_t document, Text step, const C
     const bool changed = merge == Merge::no
                              ? history.commit(std::move(step), std::move(state), std::move(edit.selection), now)
                              : history.commit_merging(static_cast<int>(merge), std::move(step), std::move(state), now);
-    if (changed && tab == editor.document()) {
-        editor.preview.reset();
-        refresh_canvas(editor);
-    } else if (history.view_revision != view) {
-        editor.notify();
-    }
+    if (changed) tab->preview.reset();
+    if (changed || history.view_revision != view) editor.notify();
     return changed;
 }
 
@@ -52,12 +47,12 @@ void preview(Editor& editor, const Change& change) {
     DocumentState state = history.state();
     Edit edit = edit_of(history, state);
     if (!change(edit)) return end_preview(editor);
-    editor.preview = std::move(state);
-    refresh_canvas(editor);
+    editor.document()->preview = std::move(state);
+    editor.notify();
 }
 
 void end_preview(Editor& editor) {
-    if (!editor.preview) return;
-    editor.preview.reset();
-    refresh_canvas(editor);
+    if (!editor.document() || !editor.document()->preview) return;
+    editor.document()->preview.reset();
+    editor.notify();
 }

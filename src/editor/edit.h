@@ -19,7 +19,8 @@ struct Editor;
 struct Edit {
     DocumentState& state;                               // a copy of the current step
     std::vector<Id> selection;                          // selected afterwards; starts as it was
-    std::size_t active_layer = 0, active_artboard = 0;  // where new objects go
+    Id active_layer = 0;                                // where new objects go
+    std::size_t active_artboard = 0;
 
     // The selected objects without those inside other selected ones, free to change.
     std::vector<Node*> nodes();

@@ -40,8 +40,8 @@ struct TestEditor {
     // Shows the canvas, with a pixel to the point and the drawing's origin in its corner.
     void open_canvas() {
         stage.open(gui::make<CanvasWindow>(entity));
-        entity->view.zoom_to(1, {});
-        entity->view.pan_by(-entity->view.pan());
+        entity->view().zoom_to(1, {});
+        entity->view().pan_by(-entity->view().pan());
         entity->notify();
         stage.advance(200);
     }

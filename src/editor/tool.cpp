@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <unordered_set>
 
 #include "editor/actions.h"
 #include "editor/editor.h"
@@ -82,6 +83,12 @@ std::span<const Action> tool_actions() {
     return rows;
 }
 
+namespace {
+struct UsedTools {
+    std::unordered_set<Tool> buttons{&select_tool};
+};
+}  // namespace
+
 void set_tool(Editor& editor, Tool tool) {
     CanvasTool* chosen = editor.canvas_tool(tool);
     if (!chosen) return;  // a canvas that answers to nothing would look broken
@@ -93,13 +100,16 @@ void set_tool(Editor& editor, Tool tool) {
     end_preview(editor);
     editor.tool = tool;
     chosen->enter(editor);
-    if (tool != &direct_tool) editor.selected_points.clear();
+    if (editor.document() && tool != &direct_tool) editor.document()->selected_points.clear();
 
     const Tool button = button_of(tool);
-    if (std::ranges::find(editor.used_tools, button) == editor.used_tools.end()) {
-        editor.used_tools.push_back(button);
-        const int before = editor.tool_hint ? editor.tool_hint->count : 0;
-        editor.tool_hint = ToolHint{gui::now() + 4000, tool, before + 1};
+    if (editor.own<UsedTools>().buttons.insert(button).second) {
+        ToolHint& hint = editor.own<ToolHint>();
+        const auto end = [](Editor& editor) {
+            editor.own<ToolHint>().end = {};
+            editor.notify();
+        };
+        hint = {tool, hint.count + 1, gui::after(4000, on(editor, end))};
     }
     editor.focus_canvas = true;
     editor.notify();

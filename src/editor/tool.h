@@ -10,6 +10,7 @@
 #include "base/texts.h"
 #include "editor/keys.h"
 #include "geometry/point.h"
+#include "gui/core/entity.h"
 #include "gui/core/style.h"
 
 struct Document;
@@ -97,3 +98,10 @@ Tool tool_named(std::string_view id);
 inline Tool button_of(Tool tool) { return tool->button ? tool->button : tool; }
 
 void set_tool(Editor& editor, Tool tool);  // ends what the former one has begun
+
+// Says for a while what a tool does that is chosen for the first time.
+struct ToolHint {
+    Tool tool = nullptr;
+    int count = 0;
+    gui::Subscription end;  // none: it has ended
+};

@@ -6,7 +6,7 @@
 #include "editor/files/recent.h"
 #include "editor/menus.h"
 #include "editor/preferences.h"
-#include "editor/tools/memory.h"
+#include "editor/tool_options.h"
 #include "editor/window/window.h"
 #include "package/sessions.h"
 #include "shell/actions.h"
@@ -58,7 +58,7 @@ gui::Entity<Editor> launch(Launch& start) {
         files = std::make_shared<StateWriter>(start.folders->data);
         gui::set_global(files);
         unsaved = find_unsaved_work(start.folders->data / "recovery");
-        editor->session = claim_session(start.folders->data / "recovery");
+        editor->own<Session>() = claim_session(start.folders->data / "recovery");
     }
     // Keys that work in all windows.
     gui::on_action<EditorAction>(on(*editor, run_action));

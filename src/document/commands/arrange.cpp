@@ -45,30 +45,31 @@ void delete_selection(Document& document, std::span<const Id> ids) {
     remove_nodes(document, editable_selection(document, ids));
 }
 
-void move_selection_to_layer(Document& document, std::span<const Id> ids, std::size_t layer) {
-    if (layer >= document.layers.size() || !children(*document.layers[layer])) return;
-    const Node* target = &*document.layers[layer];
+void move_selection_to_layer(Document& document, std::span<const Id> ids, Id id) {
+    const auto layer = find_layer(document, id);
+    if (!layer || !children(*document.layers[*layer])) return;
+    const Node* target = &*document.layers[*layer];
     const auto from_page = inverse(target->transform);
     if (!from_page) return;
     std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
     std::erase_if(objects, [&](Id id) { return find_parent(document, id)->node == target; });
     const Nodes moved = copy_nodes_into_space(document, objects, *from_page);
     remove_nodes(document, objects);
-    Nodes& objects_there = *children(document.layers.edit(layer).edit());
+    Nodes& objects_there = *children(document.layers.edit(*layer).edit());
     for (const Shared<Node>& node : moved) objects_there.push_back(node);
 }
 
-std::optional<std::size_t> editable_layer(const Document& document, std::size_t wanted) {
+std::optional<std::size_t> editable_layer(const Document& document, Id wanted) {
     const auto takes_objects = [&](std::size_t layer) {
         return is_editable_layer(*document.layers[layer]) && children(*document.layers[layer]);
     };
-    if (wanted < document.layers.size() && takes_objects(wanted)) return wanted;
+    if (const auto layer = find_layer(document, wanted); layer && takes_objects(*layer)) return layer;
     for (std::size_t layer = document.layers.size(); layer-- > 0;)
         if (takes_objects(layer)) return layer;
     return {};
 }
 
-std::optional<Id> add_to_editable_layer(Document& document, std::size_t layer, Node node) {
+std::optional<Id> add_to_editable_layer(Document& document, Id layer, Node node) {
     const auto found = editable_layer(document, layer);
     return found ? std::optional(add_to_layer(document, *found, std::move(node))) : std::nullopt;
 }

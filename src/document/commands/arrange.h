@@ -14,16 +14,17 @@ std::vector<Id> duplicate_selection(Document& document, std::span<const Id> ids,
 // Locked and hidden objects stay.
 void delete_selection(Document& document, std::span<const Id> ids);
 // To the top of a top-level layer, without moving on the page.
-void move_selection_to_layer(Document& document, std::span<const Id> ids, std::size_t layer);
+void move_selection_to_layer(Document& document, std::span<const Id> ids, Id layer);
 
-// Where new objects go: into this top-level layer, or into the topmost one that can be edited when this one cannot.
-std::optional<std::size_t> editable_layer(const Document& document, std::size_t wanted);
+// The place of the layer that takes new objects: this one at the top level, or the topmost that can be edited when this
+// one cannot.
+std::optional<std::size_t> editable_layer(const Document& document, Id wanted);
 // On top of that layer. None: there is no such layer.
-std::optional<Id> add_to_editable_layer(Document& document, std::size_t layer, Node node);
+std::optional<Id> add_to_editable_layer(Document& document, Id layer, Node node);
 
 enum class PastePlacement : std::uint8_t { behind, in_front, in_layer };
 struct PasteTarget {
-    std::size_t layer = 0;
+    Id layer = 0;
     PastePlacement placement = PastePlacement::in_layer;
     Id anchor = 0;  // behind or in front of this object
     Point offset;

@@ -64,10 +64,10 @@ TEST(Arrange, DeletingSparesWhatIsLockedOrHidden) {
 TEST(Arrange, ObjectsKeepTheirPlaceOnThePageInAnotherLayer) {
     Document document = sample();
     const Rect place = place_of(document, 2);
-    move_selection_to_layer(document, std::vector<Id>{10, 2, 8}, 1);
+    move_selection_to_layer(document, std::vector<Id>{10, 2, 8}, 6);
     EXPECT_THAT(ids_in(document), ElementsAre(1, 3, 4, 5, 6, 7, 8, 9, 10, 2));
     EXPECT_EQ(place_of(document, 2), place);
-    move_selection_to_layer(document, std::vector<Id>{2}, 7);
+    move_selection_to_layer(document, std::vector<Id>{2}, 99);
     EXPECT_EQ(place_of(document, 2), place);
 }
 
@@ -81,9 +81,9 @@ TEST(Arrange, PastesBesideTheAnchorOrIntoALayer) {
         {"behind", {.placement = PastePlacement::behind, .anchor = 9}, {1, 2, 3, 4, 5, 6, 7, 8, 100, 101, 9, 10}},
         {"in front", {.placement = PastePlacement::in_front, .anchor = 9}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 100, 101, 10}},
         {"without its anchor",
-         {.layer = 1, .placement = PastePlacement::in_front, .anchor = 99},
+         {.layer = 6, .placement = PastePlacement::in_front, .anchor = 99},
          {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 100, 101}},
-        {"in a layer", {.layer = 0}, {1, 2, 3, 4, 5, 100, 101, 6, 7, 8, 9, 10}},
+        {"in a layer", {.layer = 1}, {1, 2, 3, 4, 5, 100, 101, 6, 7, 8, 9, 10}},
     };
     for (const auto& c : cases) {
         Document document = sample();
@@ -105,8 +105,8 @@ TEST(Symbols, AreMadePlacedAndBroken) {
     EXPECT_EQ(document.symbols.back()->id, 1);
     EXPECT_EQ(place_of(document, 100), united(before, {20, 0, 30, 10}));
 
-    EXPECT_THAT(place_symbol_instance(document, 0, 1, {0, 0}), ElementsAre(101));
-    EXPECT_THAT(place_symbol_instance(document, 0, 7, {0, 0}), IsEmpty());
+    EXPECT_THAT(place_symbol_instance(document, 1, 1, {0, 0}), ElementsAre(101));
+    EXPECT_THAT(place_symbol_instance(document, 1, 7, {0, 0}), IsEmpty());
     EXPECT_EQ(count_symbol_instances(document.layers).at(1), 2);
 
     const Rect shown = place_of(document, 100);

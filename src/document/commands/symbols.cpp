@@ -18,7 +18,7 @@ std::vector<Id> make_symbol_from_selection(Document& document, std::span<const I
     return {instance};
 }
 
-std::vector<Id> place_symbol_instance(Document& document, std::size_t layer, Id symbol, Point at) {
+std::vector<Id> place_symbol_instance(Document& document, Id layer, Id symbol, Point at) {
     if (!find_symbol(document, symbol)) return {};
     Node node;
     node.id = document.next_id++;

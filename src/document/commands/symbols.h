@@ -8,7 +8,7 @@
 // The selected objects that can be edited become a symbol around its own centre, and an instance takes their place. All
 // commands here give the ids to select afterwards.
 std::vector<Id> make_symbol_from_selection(Document& document, std::span<const Id> ids, std::string name);
-std::vector<Id> place_symbol_instance(Document& document, std::size_t layer, Id symbol, Point at);
+std::vector<Id> place_symbol_instance(Document& document, Id layer, Id symbol, Point at);
 // Instances become groups with copies of what they show.
 std::vector<Id> break_symbol_instances(Document& document, std::span<const Id> ids);
 

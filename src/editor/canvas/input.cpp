@@ -51,7 +51,7 @@ void nudge(Editor& editor, Point by) {
 }  // namespace
 
 Pointer pointer_at(const Editor& editor, Point canvas) {
-    return {.at = editor.view.to_document(canvas), .screen = canvas, .zoom = std::max(editor.view.zoom(), 1e-6)};
+    return {.at = editor.view().to_document(canvas), .screen = canvas, .zoom = std::max(editor.view().zoom(), 1e-6)};
 }
 
 void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
@@ -86,8 +86,9 @@ void start_pan(Editor& editor, const gui::Mouse& mouse) {
 }
 
 void move_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
+    if (!editor.document()) return;
     if (editor.pan_from) {
-        editor.view.pan_by(mouse.at - *std::exchange(editor.pan_from, mouse.at));
+        editor.view().pan_by(mouse.at - *std::exchange(editor.pan_from, mouse.at));
         return editor.notify();
     }
     follow(editor, pointer(editor, mouse.at, mouse, window));
@@ -104,19 +105,21 @@ void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& win
 
 void scroll_canvas(Editor& editor, gui::Wheel& wheel, gui::Window& window) {
     wheel.stop();
+    if (!editor.document()) return;
     if (wheel.ctrl || wheel.alt || wheel.meta)
         // With Alt, X11 reports the wheel as turned sideways.
-        editor.view.wheel_zoom(wheel.by.y != 0 ? -wheel.by.y : -wheel.by.x, wheel.at - editor.canvas_at);
+        editor.view().wheel_zoom(wheel.by.y != 0 ? -wheel.by.y : -wheel.by.x, wheel.at - editor.canvas_at);
     else if (wheel.shift && wheel.by.x == 0)
-        editor.view.pan_by({-wheel.by.y, 0});
+        editor.view().pan_by({-wheel.by.y, 0});
     else
-        editor.view.pan_by(-wheel.by);
+        editor.view().pan_by(-wheel.by);
     follow(editor, pointer(editor, wheel.at, wheel, window));
 }
 
 void pinch_canvas(Editor& editor, gui::Pinch& pinch, gui::Window& window) {
     pinch.stop();
-    editor.view.pinch_zoom(1 + pinch.by, pinch.at - editor.canvas_at);
+    if (!editor.document()) return;
+    editor.view().pinch_zoom(1 + pinch.by, pinch.at - editor.canvas_at);
     follow(editor, pointer(editor, pinch.at, pinch, window));
 }
 
@@ -148,9 +151,11 @@ void release_key(Editor& editor, const gui::Key& key) {
 }
 
 void cancel_tool(Editor& editor) {
+    OpenDocument* document = editor.document();
+    if (!document) return;
     CanvasTool* tool = editor.canvas_tool();
     const bool has_begun = tool && tool->has_begun();
-    if (std::exchange(editor.isolated_group, {}) && !editor.drag && !has_begun) return editor.select({});
+    if (std::exchange(document->isolated_group, {}) && !editor.drag && !has_begun) return editor.select({});
     if (editor.drag) {
         editor.drag.reset();
         end_preview(editor);

@@ -3,7 +3,7 @@
 
 #include "editor/canvas/guides.h"
 #include "editor/canvas/overlay.h"
-#include "editor/canvas/view.h"
+#include "editor/view.h"
 #include "gui/element/window.h"
 #include "gui/paint/painter.h"
 #include "ui/colors.h"

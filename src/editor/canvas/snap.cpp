@@ -14,7 +14,7 @@ namespace {
 
 constexpr double reach = 6;  // pixels
 
-double radius(const Editor& editor) { return reach / std::max(editor.view.zoom(), 1e-6); }
+double radius(const Editor& editor) { return reach / std::max(editor.view().zoom(), 1e-6); }
 
 // The candidate that lies nearest to a point; among equally near ones the first.
 class Nearest {

@@ -9,6 +9,7 @@
 #include "editor/canvas/overlay.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
+#include "editor/tool.h"
 #include "text/characters.h"
 
 namespace {
@@ -242,14 +243,14 @@ std::optional<Rect> TextEdit::bounds_for_range(Range range, Rect area) {
     canvas_origin_ = {area.x0, area.y0};
     if (!object()) return {};
     const std::array<Point, 2> line = caret_line(bytes(words(), range.start));
-    const Point top = canvas_origin_ + editor_.view.to_screen(line[0]);
-    const double height = distance(line[0], line[1]) * editor_.view.zoom();
+    const Point top = canvas_origin_ + editor_.view().to_screen(line[0]);
+    const double height = distance(line[0], line[1]) * editor_.view().zoom();
     return Rect{top.x, top.y, top.x + 1, top.y + std::max(height, 1.0)};
 }
 
 std::optional<std::size_t> TextEdit::character_index_for_point(Point point) {
     if (!object()) return {};
-    const std::size_t offset = offset_at(editor_.view.to_document(point - canvas_origin_));
+    const std::size_t offset = offset_at(editor_.view().to_document(point - canvas_origin_));
     return utf16_length(words().substr(0, offset));
 }
 

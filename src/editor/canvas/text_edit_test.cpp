@@ -7,6 +7,7 @@
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/tool.h"
 
 namespace {
 

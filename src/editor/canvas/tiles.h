@@ -13,7 +13,7 @@
 
 #include "editor/canvas/expanded.h"
 #include "editor/canvas/scene.h"
-#include "editor/canvas/view.h"
+#include "editor/view.h"
 #include "gui/core/app.h"
 #include "gui/element/element.h"
 

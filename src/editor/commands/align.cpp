@@ -36,10 +36,10 @@ void distribute_evenly(Edit& e, Axis axis, std::optional<double> gap) {
 
 // As the person chose in the inspector.
 static void align_as_chosen(Editor& editor, AlignEdge edge) {
-    edit(editor, tr("Align"), [&](Edit& e) { align(e, edge, editor.align_to); });
+    edit(editor, tr("Align"), [&](Edit& e) { align(e, edge, editor.document()->own<AlignTarget>()); });
 }
 static void distribute_as_chosen(Editor& editor, Axis axis) {
-    edit(editor, tr("Even gaps"), [&](Edit& e) { distribute_evenly(e, axis, editor.distribute_spacing); });
+    edit(editor, tr("Even gaps"), [&](Edit& e) { distribute_evenly(e, axis, editor.own<Gaps>().fixed); });
 }
 
 std::span<const Action> align_actions() {

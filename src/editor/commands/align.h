@@ -5,6 +5,11 @@
 
 struct Edit;
 
+// As chosen in the inspector.
+struct Gaps {
+    std::optional<double> fixed;  // none: equal ones
+};
+
 void align(Edit& e, AlignEdge edge, AlignTarget target = {});  // one object with its artboard
 void center_on_artboard(Edit& e);
 void distribute(Edit& e, AlignEdge edge);

@@ -17,6 +17,7 @@
 #include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
+#include "editor/tool_options.h"
 #include "editor/tools/new_object.h"
 #include "effects/expand.h"
 #include "formats/pdf/write.h"
@@ -147,16 +148,16 @@ PasteTarget target_of(const Editor& editor, const Clip& clip, PasteMode mode) {
         target.anchor = mode == PasteMode::in_front ? selection.back() : selection.front();
     } else if (mode == PasteMode::paste) {
         if (const auto bounds = bounds_of(clip))
-            target.offset = editor.view.to_document(editor.view.size() / 2) - bounds->center();
+            target.offset = editor.view().to_document(editor.view().size() / 2) - bounds->center();
     }
     return target;
 }
 
 TextObject text_object(const Editor& editor, std::string_view text) {
-    TextObject object{.frame = PointFrame{editor.view.to_document(editor.view.size() / 2)}};
+    TextObject object{.frame = PointFrame{editor.view().to_document(editor.view().size() / 2)}};
     CharStyle style;
-    style.family = editor.font_family;
-    style.size = editor.font_size;
+    style.family = tool_options(editor).font_family;
+    style.size = tool_options(editor).font_size;
     for (std::size_t start = 0; start <= text.size();) {
         const std::size_t end = std::min(text.find('\n', start), text.size());
         object.paragraphs.push_back({.runs = {{std::string(text.substr(start, end - start)), style}}});
@@ -169,7 +170,7 @@ TextObject text_object(const Editor& editor, std::string_view text) {
 // On another thread, because it may be large.
 void paste_picture(Editor& editor) {
     const auto finish = [document = editor.document()->number,
-                         middle = editor.view.to_document(editor.view.size() / 2)](
+                         middle = editor.view().to_document(editor.view().size() / 2)](
                             Editor& editor, const Result<PlaceableContent>& picture) {
         if (!picture) return;
         edit(editor, document, tr("Paste"), [&](Edit& e) -> Result<void> {

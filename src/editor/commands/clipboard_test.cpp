@@ -32,9 +32,9 @@ TEST(Clipboard, CopiesLandWhereTheyAreWanted) {
     editor->select({3});
     paste(*editor, PasteMode::in_back);
     EXPECT_EQ(objects(editor)[1]->id, editor->selection()[0]);
-    editor->view.resize({200, 100}, 1);
+    editor->view().resize({200, 100}, 1);
     paste(*editor, PasteMode::paste);
-    const Point middle = editor->view.to_document({100, 50});
+    const Point middle = editor->view().to_document({100, 50});
     EXPECT_EQ(editor->selection_bounds()->center(), middle);
 
     editor->select({4});

@@ -65,6 +65,12 @@ void set_fill_rule(Editor& editor, FillRule rule) {
     });
 }
 
+namespace {
+struct RemovedFill {
+    Color color = Editor::first_fill;
+};
+}  // namespace
+
 void use_default_colors(Editor& editor) {
     constexpr Color white{1, 1, 1, 1}, black{0, 0, 0, 1};
     editor.fill = white;
@@ -89,13 +95,13 @@ void swap_colors(Editor& editor) {
 }
 
 void use_no_fill(Editor& editor) {
-    if (editor.fill) editor.last_fill = *std::exchange(editor.fill, {});
+    if (editor.fill) editor.own<RemovedFill>().color = *std::exchange(editor.fill, {});
     remove_fill(editor);
     editor.notify();
 }
 
 void fill_with_color(Editor& editor) {
-    if (!editor.fill) editor.fill = editor.last_fill;
+    if (!editor.fill) editor.fill = editor.own<RemovedFill>().color;
     set_fill_kind(editor, FillKind::color);
     editor.notify();
 }

@@ -10,6 +10,10 @@
 struct Edit;
 struct Editor;
 
+struct CombineOptions {
+    bool keeps_editable = false;  // the shapes that are combined
+};
+
 Result<void> combine(Edit& e, CombineOp op);
 // They stay editable, and are only shown as one.
 Result<void> combine_live(Edit& e, CompoundOp op);

@@ -18,14 +18,14 @@ TEST(Combine, MakesOneShapeOrKeepsAllEditable) {
     EXPECT_EQ(editor->selection_bounds(), (Rect{0, 0, 10, 10}));
 
     editor->document()->history.undo({});
-    editor->keep_shapes_editable = true;
+    editor->own<CombineOptions>().keeps_editable = true;
     editor->select({2, 3});
     run(*editor, "vector::Intersect");
     EXPECT_EQ(live_combination(*editor), CompoundOp::intersect);
     EXPECT_EQ(children(editor.node(editor->selection()[0]))->size(), 2u);
 
     // Another button changes how the same shapes are shown, whatever the switch says.
-    editor->keep_shapes_editable = false;
+    editor->own<CombineOptions>().keeps_editable = false;
     run(*editor, "vector::Unite");
     EXPECT_EQ(live_combination(*editor), CompoundOp::unite);
     EXPECT_EQ(node_effects(editor.node(editor->selection()[0])).size(), 1u);

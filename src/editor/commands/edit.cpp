@@ -11,6 +11,7 @@
 #include "editor/editor.h"
 #include "editor/files/documents.h"
 #include "editor/preferences.h"
+#include "editor/tool.h"
 #include "ui/toast.h"
 
 namespace {
@@ -22,13 +23,13 @@ void move_in_history(Editor& editor, bool (History::*step)(Time)) {
     // A text without words can't be seen: only who writes in it stops there.
     if (!editor.text_edit && awaits_words(document->history))
         (document->history.*step)(std::chrono::steady_clock::now());
-    editor.selected_points.clear();
-    editor.preview.reset();
+    editor.document()->selected_points.clear();
+    editor.document()->preview.reset();
     editor.notify();
 }
 
 void delete_points(Editor& editor) {
-    const std::vector<PointRef> points = std::exchange(editor.selected_points, {});
+    const std::vector<PointRef> points = std::exchange(editor.document()->selected_points, {});
     edit(editor, tr("Delete points"), [&](Edit& e) {
         for (Node* node : edit_nodes(e.drawing(), editable_selection(e.drawing(), e.selection))) {
             std::vector<AnchorRef> own;
@@ -55,7 +56,7 @@ void redo(Editor& editor) {
 void delete_selected(Editor& editor) {
     if (edit_characters(editor, "delete")) return;
     if (CanvasTool* tool = editor.canvas_tool(); tool && tool->step_back(editor)) return;
-    if (editor.tool == &direct_tool && !editor.selected_points.empty()) return delete_points(editor);
+    if (editor.tool == &direct_tool && !editor.document()->selected_points.empty()) return delete_points(editor);
     const auto count = static_cast<std::uint32_t>(editor.selection().size());
     const bool deleted = edit(editor, tr("Delete"), [](Edit& e) {
         delete_selection(e.drawing(), e.selection);

@@ -6,7 +6,7 @@
 #include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
-#include "editor/tools/memory.h"
+#include "editor/tool_options.h"
 
 std::vector<Id> target_texts(const Editor& editor) {
     std::vector<Id> texts;
@@ -54,16 +54,16 @@ void restyle_texts(Editor& editor, const gui::Fn<void(CharStyle&)>& change) {
 }
 
 void set_font_family(Editor& editor, const std::string& family) {
-    editor.font_family = family;
+    tool_options(editor).font_family = family;
     remember_tools(editor);
     restyle_texts(editor, [&](CharStyle& style) { style.family = family; });
     editor.notify();
 }
 
 void set_font_size(Editor& editor, double size) {
-    editor.font_size = std::clamp(size, 0.5, 5000.0);
+    tool_options(editor).font_size = std::clamp(size, 0.5, 5000.0);
     remember_tools(editor);
-    restyle_texts(editor, [&](CharStyle& style) { style.size = editor.font_size; });
+    restyle_texts(editor, [&](CharStyle& style) { style.size = tool_options(editor).font_size; });
     editor.notify();
 }
 

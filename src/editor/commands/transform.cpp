@@ -9,7 +9,7 @@
 void transform_selected(Editor& editor, Text step, const Transform& by) {
     edit(editor, std::move(step),
          [&](Edit& e) { transform_selection(e.drawing(), e.selection, by, pattern_preference()); });
-    editor.last_transform = by;
+    editor.own<LastMove>().by = by;
 }
 
 static Transform transform_around_center(Edit& e, const Transform& by) {
@@ -27,10 +27,10 @@ Transform quarter_turn(Edit& e) { return transform_around_center(e, {0, -1, 1, 0
 
 template <auto f, auto... arguments>
 static constexpr auto moves = +[](Editor& editor, const Action& row, std::size_t) {
-    edit(editor, row.step, [&](Edit& e) { editor.last_transform = f(e, arguments...); });
+    edit(editor, row.step, [&](Edit& e) { editor.own<LastMove>().by = f(e, arguments...); });
 };
-static void repeat_last_move(Editor& editor) { transform_selected(editor, tr("Repeat move"), *editor.last_transform); }
-static bool can_repeat(const Editor& editor) { return editor.last_transform && has_selection(editor); }
+static void repeat_last_move(Editor& editor) { transform_selected(editor, tr("Repeat move"), *editor.own<LastMove>().by); }
+static bool can_repeat(const Editor& editor) { return editor.own<LastMove>().by && has_selection(editor); }
 
 std::span<const Action> transform_actions() {
     static constexpr Action rows[] = {

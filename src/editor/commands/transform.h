@@ -7,6 +7,10 @@
 struct Edit;
 struct Editor;
 
+struct LastMove {
+    std::optional<Transform> by;  // what Repeat Last Move repeats
+};
+
 // These give what was done, which Repeat Last Move repeats.
 Transform flip(Edit& e, Axis axis);  // in its place
 Transform quarter_turn(Edit& e);

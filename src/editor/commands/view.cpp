@@ -10,7 +10,7 @@ constexpr double margin = 48;
 
 void fit(Editor& editor, const Rect& rect) {
     if (!editor.document()) return;
-    editor.view.fit(rect, margin, motion_start());
+    editor.view().fit(rect, margin, motion_start());
     editor.notify();
 }
 
@@ -18,16 +18,16 @@ void fit(Editor& editor, const Rect& rect) {
 
 CanvasView::Now motion_start() { return gui::reduced_motion() ? CanvasView::Now() : gui::now(); }
 
-void zoom_in(Editor& editor) {
-    editor.view.zoom_step(1, editor.view.size() / 2, motion_start());
+static void zoom_step(Editor& editor, int direction) {
+    if (!editor.document()) return;
+    editor.view().zoom_step(direction, editor.view().size() / 2, motion_start());
     editor.notify();
 }
-void zoom_out(Editor& editor) {
-    editor.view.zoom_step(-1, editor.view.size() / 2, motion_start());
-    editor.notify();
-}
+void zoom_in(Editor& editor) { zoom_step(editor, 1); }
+void zoom_out(Editor& editor) { zoom_step(editor, -1); }
 void zoom_to_actual_size(Editor& editor) {
-    editor.view.zoom_to(1, editor.view.size() / 2, motion_start());
+    if (!editor.document()) return;
+    editor.view().zoom_to(1, editor.view().size() / 2, motion_start());
     editor.notify();
 }
 

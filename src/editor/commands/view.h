@@ -1,7 +1,7 @@
 // How the drawing is shown: zoom, full screen, panels, outlines.
 #pragma once
 
-#include "editor/canvas/view.h"
+#include "editor/view.h"
 
 struct Editor;
 

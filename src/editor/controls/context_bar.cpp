@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "editor/editor.h"
-#include "editor/tools/memory.h"
+#include "editor/tool_options.h"
 #include "ui/segmented_control.h"
 
 using namespace gui;

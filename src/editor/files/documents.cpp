@@ -4,10 +4,16 @@
 
 #include "document/create.h"
 #include "editor/actions.h"
-#include "editor/canvas/refresh.h"
 #include "editor/editor.h"
 #include "editor/files/autosave.h"
 #include "editor/preferences.h"
+#include "editor/tool.h"
+
+namespace {
+struct Numbers {
+    std::uint32_t last = 0;
+};
+}  // namespace
 
 std::string name_of(const OpenDocument& tab) {
     const std::string stem = std::filesystem::path(tab.title).stem().string();
@@ -18,12 +24,12 @@ void finish_work(Editor& editor) {
     if (!editor.document()) return;
     if (CanvasTool* tool = editor.canvas_tool()) tool->finish(editor);
     editor.drag.reset();
-    editor.preview.reset();
+    editor.document()->preview.reset();
 }
 
 void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept) {
     finish_work(editor);
-    tab.number = editor.next_document_number++;
+    tab.number = ++editor.own<Numbers>().last;
     editor.tabs.push_back(std::make_unique<OpenDocument>(std::move(tab)));
     editor.active_tab = editor.tabs.size() - 1;
     show_active_document(editor);
@@ -76,10 +82,9 @@ void close_document(Editor& editor, std::uint32_t number) {
 }
 
 void show_active_document(Editor& editor) {
-    editor.selected_points.clear();
-    editor.isolated_group.reset();
+    editor.forget_drawing();
     editor.focus_canvas = true;
-    refresh_canvas(editor);
+    editor.notify();
 }
 
 std::span<const Action> document_actions() {

@@ -12,6 +12,7 @@
 #include "editor/files/documents.h"
 #include "editor/files/open.h"
 #include "editor/files/recent.h"
+#include "editor/tool.h"
 #include "editor/window/window.h"
 #include "gui/platform/headless.h"
 #include "package/sessions.h"
@@ -39,7 +40,7 @@ struct Files : testing::Test {
         use_actions(editor.entity);
         editor->tabs.clear();
         editor->active_tab.reset();
-        editor->session = claim_session(folder.path / "recovery");
+        editor->own<Session>() = claim_session(folder.path / "recovery");
         stage.open(gui::make<EditorWindow>(editor.entity));
         editor->window = &stage.window();
     }
@@ -194,7 +195,7 @@ TEST_F(Files, QuittingAsksAboutEachUnsavedDocument) {
     stage.answer("Don’t Save");
     EXPECT_TRUE(stage.platform().quitted);
     keep_unsaved_work(*editor);
-    EXPECT_FALSE(fs::exists(editor->session.folder));
+    EXPECT_FALSE(fs::exists(editor->own<Session>().folder));
 }
 
 TEST_F(Files, ChangesMadeWhileQuittingAreAskedAboutToo) {
@@ -266,7 +267,7 @@ TEST_F(Files, PicturesArePlacedInTheMiddleOfTheView) {
     stage.choose({folder.path / "dot.PNG", folder.path / "dot.txt"});
     EXPECT_EQ(editor.step(), "Place");
     ASSERT_EQ(editor->selection().size(), 1u);
-    EXPECT_EQ(editor->selection_bounds()->center(), editor->view.to_document(editor->view.size() / 2));
+    EXPECT_EQ(editor->selection_bounds()->center(), editor->view().to_document(editor->view().size() / 2));
     EXPECT_THAT(stage.text("toast"), HasSubstr("This kind of file can’t be opened here."));
 
     run(*editor, "vector::PlaceLinked");
@@ -314,7 +315,7 @@ TEST_F(Files, WhatIsUndoneLeavesNoCopy) {
     tab.history.undo({});
     stage.advance(1000);
     EXPECT_FALSE(tab.journaled);
-    EXPECT_TRUE(scan_document_journal(editor->session.folder).empty());
+    EXPECT_TRUE(scan_document_journal(editor->own<Session>().folder).empty());
 }
 
 TEST_F(Files, APathThatThePenHasNotEndedIsKept) {
@@ -328,7 +329,7 @@ TEST_F(Files, APathThatThePenHasNotEndedIsKept) {
     autosave(*editor, tab);
     stage.settle();
     EXPECT_TRUE(children(*editor.drawing().layers[0])->empty());
-    const auto kept = read_journal(scan_document_journal(editor->session.folder).at(0).copy);
+    const auto kept = read_journal(scan_document_journal(editor->own<Session>().folder).at(0).copy);
     ASSERT_TRUE(kept);
     EXPECT_EQ(children(*kept->document.drawing.layers[0])->size(), 1u);
 }
@@ -344,7 +345,7 @@ TEST_F(Files, UnsavedWorkIsOfferedAtTheNextStart) {
     // The next start: nothing of the last run but its folder.
     editor->tabs.clear();
     editor->active_tab.reset();
-    editor->session = claim_session(recovery);
+    editor->own<Session>() = claim_session(recovery);
     const auto offer = [&](const char* answer) {
         offer_recovery(*editor, find_unsaved_work(recovery));
         stage.answer(answer);
@@ -355,11 +356,11 @@ TEST_F(Files, UnsavedWorkIsOfferedAtTheNextStart) {
     offer("Open the Copy");
     EXPECT_THAT(titles(), testing::UnorderedElementsAre("A (recovered)*", "B (recovered)*"));
     for (const auto& tab : editor->tabs) EXPECT_EQ(tab->needs_save_as, tab->path.has_value()) << "never into an SVG";
-    EXPECT_EQ(scan_document_journal(editor->session.folder).size(), 2u);
+    EXPECT_EQ(scan_document_journal(editor->own<Session>().folder).size(), 2u);
 
     editor->tabs.clear();
     editor->active_tab.reset();
-    editor->session = claim_session(recovery);
+    editor->own<Session>() = claim_session(recovery);
     EXPECT_EQ(find_unsaved_work(recovery).size(), 2u) << "the copies took the place of the old ones";
     offer("Discard");
     EXPECT_EQ(find_unsaved_work(recovery).size(), 0u);

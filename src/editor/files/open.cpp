@@ -61,7 +61,7 @@ static void link_to(Node& picture, const fs::path& path) {
 
 void place_file(Editor& editor, const fs::path& path, Placing how) {
     if (!editor.document()) return;
-    const Point middle = editor.view.to_document(editor.view.size() / 2);
+    const Point middle = editor.view().to_document(editor.view().size() / 2);
     const auto finish = [path, how, middle, document = editor.document()->number](
                             Editor& editor, const Result<PlaceableContent>& content) {
         if (!content) return show_toast({.message = content.error().message, .sticky = true});

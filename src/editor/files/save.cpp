@@ -135,6 +135,11 @@ void ask_save_changes(Editor& editor, std::uint32_t number, const gui::Fn<void(E
         on(editor, answered));
 }
 
+// While people are asked about unsaved changes.
+struct Asking {
+    std::weak_ptr<void> now;
+};
+
 struct Closing {
     Continue then;
     std::map<std::uint32_t, std::uint64_t> declined;  // the revisions of documents that nobody wants
@@ -179,10 +184,10 @@ void save_document(Editor& editor, std::uint32_t number, bool as_new, Continue t
 }
 
 void confirm_unsaved_then(Editor& editor, Continue then) {
-    if (!editor.closing.expired()) return;  // somebody asks already
+    if (!editor.own<Asking>().now.expired()) return;  // somebody asks already
     finish_work(editor);
     const auto closing = std::make_shared<Closing>(std::move(then));
-    editor.closing = closing;
+    editor.own<Asking>().now = closing;
     ask_about_next(editor, closing);
 }
 
@@ -226,6 +231,8 @@ void revert_to_saved(Editor& editor) {
         read->history.view_revision = tab->history.view_revision + 1;
         read->number = number;
         static_cast<DocumentTab&>(*tab) = std::move(*read);
+        tab->selected_points.clear();
+        tab->isolated_group.reset();
         if (tab == editor.document()) show_active_document(editor);
     };
     const auto answered = [path = *tab->path, finish](Editor& editor, std::size_t answer) {
@@ -243,9 +250,9 @@ void close_after_asking(Editor& editor, std::uint32_t number) {
     const OpenDocument* tab = editor.document(number);
     if (!tab) return;
     if (!tab->is_modified()) return close_document(editor, number);
-    if (!editor.closing.expired()) return;  // somebody asks already
+    if (!editor.own<Asking>().now.expired()) return;  // somebody asks already
     const auto asking = std::make_shared<bool>();
-    editor.closing = asking;
+    editor.own<Asking>().now = asking;
     ask_save_changes(editor, number, [number, asking](Editor& editor, bool declined) {
         // Who drew on while it was being saved wants to keep it open.
         const OpenDocument* tab = editor.document(number);

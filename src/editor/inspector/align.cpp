@@ -1,6 +1,8 @@
 #include "editor/inspector/align.h"
 
+#include "document/commands/transform.h"
 #include "editor/actions.h"
+#include "editor/commands/align.h"
 #include "editor/controls/rows.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/number_field.h"
@@ -61,8 +63,9 @@ El buttons(std::span<const Command> commands) {
 }
 
 AlignTo align_to(const Editor& editor) {
-    if (editor.align_to.key_object) return AlignTo::first;
-    return editor.align_to.artboard ? AlignTo::artboard : AlignTo::each_other;
+    const AlignTarget& target = editor.document()->own<AlignTarget>();
+    if (target.key_object) return AlignTo::first;
+    return target.artboard ? AlignTo::artboard : AlignTo::each_other;
 }
 
 El gap_row(Editor& editor, LengthUnit unit) {
@@ -77,11 +80,11 @@ El gap_row(Editor& editor, LengthUnit unit) {
             .tooltip(tip)
             .add(Choices<bool>{.id = "distribute-gap",
                                .choices = {{tr("Even gaps", "choice"), false}, {tr("Fixed gap", "choice"), true}},
-                               .value = editor.distribute_spacing.has_value(),
+                               .value = editor.own<Gaps>().fixed.has_value(),
                                .on_change = on(editor, set_fixed_gap)}));
-    if (editor.distribute_spacing)
+    if (editor.own<Gaps>().fixed)
         gaps.add(NumField{.id = "distribute-gap-value",
-                          .value = *editor.distribute_spacing / points_in(unit),
+                          .value = *editor.own<Gaps>().fixed / points_in(unit),
                           .unit = sign(unit),
                           .on_change = on(editor, set_gap)});
     return gaps;
@@ -90,23 +93,23 @@ El gap_row(Editor& editor, LengthUnit unit) {
 }  // namespace
 
 void set_align_to(Editor& editor, AlignTo to) {
-    editor.align_to = {};
-    if (to == AlignTo::first && !editor.selection().empty()) editor.align_to.key_object = editor.selection().front();
-    if (to == AlignTo::artboard && editor.document())
-        editor.align_to.artboard = editor.document()->history.active_artboard;
+    OpenDocument& document = *editor.document();
+    AlignTarget& target = document.own<AlignTarget>() = {};
+    if (to == AlignTo::first && !editor.selection().empty()) target.key_object = editor.selection().front();
+    if (to == AlignTo::artboard) target.artboard = document.history.active_artboard;
     editor.notify();
 }
 
 void set_fixed_gap(Editor& editor, bool fixed) {
     if (!fixed)
-        editor.distribute_spacing.reset();
-    else if (!editor.distribute_spacing)
-        editor.distribute_spacing = first_gap;
+        editor.own<Gaps>().fixed.reset();
+    else if (!editor.own<Gaps>().fixed)
+        editor.own<Gaps>().fixed = first_gap;
     editor.notify();
 }
 
 void set_gap(Editor& editor, double length) {
-    editor.distribute_spacing = length * points_in(editor.units());
+    editor.own<Gaps>().fixed = length * points_in(editor.units());
     editor.notify();
 }
 

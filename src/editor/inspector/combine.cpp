@@ -53,7 +53,7 @@ Button button(Editor& editor, const Command& command) {
 }
 
 void set_keep_editable(Editor& editor, bool keep) {
-    editor.keep_shapes_editable = keep;
+    editor.own<CombineOptions>().keeps_editable = keep;
     editor.notify();
 }
 
@@ -73,7 +73,7 @@ El combine_section(Editor& editor, const Inspected& inspected) {
                  .gap(8)
                  .tooltip(tip)
                  .add(Switch{.id = "combine-live",
-                             .on = editor.keep_shapes_editable || live_combination(editor),
+                             .on = editor.own<CombineOptions>().keeps_editable || live_combination(editor),
                              .on_change = on(editor, set_keep_editable),
                              .name = tr("Keep shapes editable")},
                       text(tr("Keep shapes editable")).font(13, 18)));

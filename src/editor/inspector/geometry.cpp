@@ -36,7 +36,7 @@ void resize(Editor& editor, const Rect& box, double width, double height, Point 
     // A line has no box to measure the change by.
     if (!(width > least_size && height > least_size && box.width() > least_size && box.height() > least_size)) return;
     const Transform scaled{width / box.width(), 0, 0, height / box.height()};
-    const Transform by = leading(scaled, point_of(box, editor.reference_point), to);
+    const Transform by = leading(scaled, point_of(box, editor.own<GeometryOptions>().reference_point), to);
     edit(editor, tr("Resize"),
          [&](Edit& e) { transform_selection(e.drawing(), e.selection, by, pattern_preference()); });
 }
@@ -44,7 +44,7 @@ void resize(Editor& editor, const Rect& box, double width, double height, Point 
 void transform_in_place(Editor& editor, Text step, const Transform& linear) {
     const auto box = editor.selection_bounds();
     if (!box) return;
-    const Point fixed = point_of(*box, editor.reference_point);
+    const Point fixed = point_of(*box, editor.own<GeometryOptions>().reference_point);
     transform_selected(editor, std::move(step), leading(linear, fixed, fixed));
 }
 
@@ -57,7 +57,7 @@ El reference_points(Editor& editor) {
             .gap(5)
             .tooltip(Tip{tr("Measured from"), tr("Which corner or middle the position and size are measured from.")});
     for (int i = 0; i < 9; ++i) {
-        const bool chosen = i == editor.reference_point;
+        const bool chosen = i == editor.own<GeometryOptions>().reference_point;
         El point = row()
                        .id({"ref", i})
                        .size(10)
@@ -76,7 +76,7 @@ El reference_points(Editor& editor) {
 void set_position(Editor& editor, Axis axis, double position) {
     const auto box = editor.selection_bounds();
     if (!box) return;
-    Point to = point_of(*box, editor.reference_point);
+    Point to = point_of(*box, editor.own<GeometryOptions>().reference_point);
     (axis == Axis::x ? to.x : to.y) = position * points_in(editor.units());
     resize(editor, *box, box->width(), box->height(), to);
 }
@@ -87,8 +87,8 @@ void set_size(Editor& editor, Axis axis, double size) {
     double width = box->width(), height = box->height();
     double& changed = axis == Axis::x ? width : height;
     const double before = std::exchange(changed, size * points_in(editor.units()));
-    if (editor.keep_proportions) (axis == Axis::x ? height : width) *= changed / before;
-    resize(editor, *box, width, height, point_of(*box, editor.reference_point));
+    if (editor.own<GeometryOptions>().keep_proportions) (axis == Axis::x ? height : width) *= changed / before;
+    resize(editor, *box, width, height, point_of(*box, editor.own<GeometryOptions>().reference_point));
 }
 
 void turn(Editor& editor, double clockwise) {
@@ -103,18 +103,18 @@ void slant(Editor& editor, double degrees) {
 }
 
 void set_reference_point(Editor& editor, int point) {
-    editor.reference_point = point;
+    editor.own<GeometryOptions>().reference_point = point;
     editor.notify();
 }
 
 void toggle_proportions(Editor& editor) {
-    editor.keep_proportions = !editor.keep_proportions;
+    editor.own<GeometryOptions>().keep_proportions = !editor.own<GeometryOptions>().keep_proportions;
     editor.notify();
 }
 
 El geometry_section(Editor& editor, const Inspected& inspected) {
     const Rect& box = *inspected.bounds;
-    const Point at = point_of(box, editor.reference_point);
+    const Point at = point_of(box, editor.own<GeometryOptions>().reference_point);
     const auto length = [&](const char* id, Text label, double points, auto change, Axis axis) {
         return NumField{.id = id,
                         .value = points / points_in(inspected.unit),
@@ -146,7 +146,7 @@ El geometry_section(Editor& editor, const Inspected& inspected) {
         .tooltip_detail =
             tr("Slants the selection sideways by this angle around the reference point. Pro term: Shear.")};
 
-    const bool linked = editor.keep_proportions;
+    const bool linked = editor.own<GeometryOptions>().keep_proportions;
     const El fields =
         grid(2).fill().gap(6).add(x, y, length("geo-w", tr("W", "width"), box.width(), set_size, Axis::x),
                                   length("geo-h", tr("H", "height"), box.height(), set_size, Axis::y), angle, slope);

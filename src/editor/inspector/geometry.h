@@ -4,6 +4,11 @@
 #include "document/commands/transform.h"
 #include "editor/inspector/inspector.h"
 
+struct GeometryOptions {
+    bool keep_proportions = true;
+    int reference_point = 4;  // of the selection's box, row by row; it stays in place
+};
+
 gui::El geometry_section(Editor& editor, const Inspected& inspected);
 
 // The editor's reference point of the selection's box keeps its place, or goes where it is sent. Lengths are in the

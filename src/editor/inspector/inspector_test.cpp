@@ -108,7 +108,7 @@ TEST_F(InspectorTest, TakesWhatWasTypedBeforeAClickOnAButton) {
     editor.stage.settle();
     EXPECT_FALSE(first_visible_stroke(*appearance(editor.node(2))));
 
-    editor->reference_point = 0;
+    editor->own<GeometryOptions>().reference_point = 0;
     editor.stage.settle();
     type("geo-x", "10");
     editor.stage.click("reference-point/ref#8");

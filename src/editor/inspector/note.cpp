@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/utf8.h"
+#include "document/tree.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
 #include "gui/kit/input.h"

@@ -14,7 +14,7 @@ struct Panel {
     Tr name, help;
     El (*render)(Editor& editor);  // none: it is not there yet
 };
-constexpr Panel panels[] = {
+constexpr Panel panels[] = {  // in the order of SideTab
     {tr("Design"), {}, inspector},
     {tr("Layers"), tr("Drag rows to change the order or move objects to another layer."), {}},
     {tr("Artboards", "tab"), {}, {}},
@@ -24,10 +24,10 @@ constexpr Panel panels[] = {
      {}},
 };
 
-El panel_tab(Editor& editor, int index) {
+El panel_tab(Editor& editor, SideTab own) {
     const Theme& t = theme();
-    const Panel& panel = panels[index];
-    const bool active = index == editor.side_tab;
+    const Panel& panel = panels[static_cast<std::size_t>(own)];
+    const bool active = own == editor.side_tab;
     El tab = with_type_style(row(), active ? type::body_bold : type::body)
                  .id("inspector-" + std::string(panel.name.english))
                  .h(30)
@@ -45,11 +45,11 @@ El panel_tab(Editor& editor, int index) {
         tab.bg(t.foreground.alpha(0.08f));
     else
         tab.color(t.muted_foreground).hover(look().color(t.foreground));
-    const auto show = [](Editor& editor, int index) {
-        editor.side_tab = index;
+    const auto show = [](Editor& editor, SideTab chosen) {
+        editor.side_tab = chosen;
         editor.notify();
     };
-    return on_press(tab.cursor(Cursor::hand).focus_ring(keyboard_ring()), on(editor, show, index));
+    return on_press(tab.cursor(Cursor::hand).focus_ring(keyboard_ring()), on(editor, show, own));
 }
 
 }  // namespace
@@ -57,8 +57,8 @@ El panel_tab(Editor& editor, int index) {
 El side_panel(Editor& editor) {
     const Theme& t = theme();
     El tabs = row().h(44).shrink(0).items(Center).pad_x(8).gap(2).border({.bottom = 1}, t.border).role(Role::tab_list);
-    for (int i = 0; i < int(std::size(panels)); ++i) tabs.add(panel_tab(editor, i));
-    const Panel& shown = panels[editor.side_tab];
+    for (std::size_t i = 0; i != std::size(panels); ++i) tabs.add(panel_tab(editor, static_cast<SideTab>(i)));
+    const Panel& shown = panels[static_cast<std::size_t>(editor.side_tab)];
     return col()
         .id("inspector")
         .w(304)

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "editor/editor_testing.h"
+#include "editor/tool.h"
 
 // Whatever the pointer and the keys do in whatever order: nothing breaks, and undoing all of it leads back.
 TEST(Tools, MayBeUsedInAnyOrder) {

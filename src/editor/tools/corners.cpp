@@ -69,7 +69,7 @@ std::vector<Point> corner_radius_points(const Editor& editor) {
     const RectShape* shape = found ? rectangle(*found->node) : nullptr;
     if (!shape) return {};
     const double scale = std::max(std::hypot(found->world.a, found->world.b), 1e-9);
-    const double least = least_inset / std::max(editor.view.zoom(), 1e-6) / scale;
+    const double least = least_inset / std::max(editor.view().zoom(), 1e-6) / scale;
     const Rect rect = upright(shape->rect);
     if (3 * least > rect.width() || 3 * least > rect.height()) return {};
 

@@ -89,7 +89,7 @@ struct CurvePen final : CanvasTool {
         bool closes = false;
         if (editor.pointer) {
             const Point at = next.value_or(*editor.pointer);
-            closes = points.size() > 2 && index_at(at, {.zoom = editor.view.zoom()}) == 0;
+            closes = points.size() > 2 && index_at(at, {.zoom = editor.view().zoom()}) == 0;
             o.anchors.front().selected = closes;
             if (!closes) shown.push_back({at});
         }

@@ -51,7 +51,7 @@ struct DragPoint final : OutlineDrag {
           hit(hit),
           toggled(press.shift),
           around(press.at),
-          points(editor.selected_points) {
+          points(editor.document()->selected_points) {
         if (std::ranges::find(points, hit.point) == points.end()) points = {hit.point};
         std::erase_if(points, [&](const PointRef& point) { return point.node != node; });
         Outline outline = page_outline(editor.shown()->drawing, node);
@@ -85,10 +85,10 @@ void toggle(std::vector<PointRef>& points, const PointRef& point) {
 void select_object(Editor& editor, Id id, bool shift) {
     std::vector<Id> ids = shift ? editor.selection() : std::vector<Id>{};
     if (std::ranges::find(ids, id) == ids.end()) ids.push_back(id);
-    std::vector<PointRef> points = std::move(editor.selected_points);
+    std::vector<PointRef> points = std::move(editor.document()->selected_points);
     std::erase_if(points, [&](const PointRef& point) { return std::ranges::find(ids, point.node) == ids.end(); });
     editor.select(std::move(ids));
-    editor.selected_points = std::move(points);
+    editor.document()->selected_points = std::move(points);
 }
 
 // A smooth point becomes a corner, a corner smooth.
@@ -104,7 +104,7 @@ void convert_point(Editor& editor, const Pointer& p) {
                 make_smooth(outline[hit->point.subpath], hit->point.point);
         });
     });
-    editor.selected_points = {hit->point};  // so that its handles can be taken hold of
+    editor.document()->selected_points = {hit->point};  // so that its handles can be taken hold of
 }
 
 struct Direct final : CanvasTool {
@@ -112,7 +112,7 @@ struct Direct final : CanvasTool {
         if (!editor.document()) return {};
         if (p.alt) return convert_point(editor, p), nullptr;
         if (const auto hit = hit_point_or_handle(editor, p)) {
-            std::vector<PointRef>& selected = editor.selected_points;
+            std::vector<PointRef>& selected = editor.document()->selected_points;
             if (hit->part == PointPart::point) {
                 if (p.shift)
                     toggle(selected, hit->point);
@@ -132,7 +132,7 @@ struct Direct final : CanvasTool {
             select_object(editor, *under, p.shift);
             return move_drag(editor, p);
         }
-        if (!p.shift) editor.selected_points.clear();
+        if (!p.shift) editor.document()->selected_points.clear();
         return point_marquee(editor, p);
     }
     gui::Cursor cursor(const Editor&, const Pointer&) const override { return gui::Cursor::arrow; }

@@ -1,19 +1,8 @@
 // The geometry of what the shape tools draw between two points.
 #pragma once
 
+#include "editor/tool_options.h"
 #include "geometry/shape.h"
-#include "state/tool_memory.h"
-
-struct ShapeOptions {
-    std::uint32_t polygon_sides = 6, star_points = 5;
-    double corner_radius = 16;
-    bool arc_concave = false, arc_closed = false;
-    std::uint32_t spiral_turns = 3;
-    double spiral_decay = 0.8;  // how much each quarter turn keeps of the radius
-    bool spiral_clockwise = false;
-    std::uint32_t grid_rows = 5, grid_columns = 5;
-    std::uint32_t polar_rings = 5, polar_spokes = 8;
-};
 
 struct ShapeDrag {
     Point start, end;

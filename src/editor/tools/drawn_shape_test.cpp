@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "editor/tool.h"
 #include "geometry/path_bounds.h"
 
 namespace {

@@ -10,7 +10,7 @@ struct ExactSize final : Sheet {
         : Sheet(tr("Exact size"), tr("Create")),
           kind(kind),
           corner(corner),
-          options(editor.shape_options),
+          options(tool_options(editor).shapes),
           unit(editor.units()) {}
 
     const ShapeKind kind;

@@ -24,10 +24,10 @@ struct Loop final : CanvasDrag {
     void release(Editor& editor, const Pointer&) override {
         std::vector<Id> ids;
         std::vector<PointRef> inside;
-        if (adds) ids = editor.selection(), inside = editor.selected_points;
+        if (adds) ids = editor.selection(), inside = editor.document()->selected_points;
         if (points.size() >= 3) find(editor, ids, inside);
         editor.select(std::move(ids));
-        editor.selected_points = std::move(inside);
+        editor.document()->selected_points = std::move(inside);
     }
     void overlay(const Editor&, CanvasOverlay& o) const override { o.extra_outlines.push_back({points, true}); }
 

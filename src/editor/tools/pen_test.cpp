@@ -4,6 +4,7 @@
 #include "editor/editor_testing.h"
 #include "editor/preferences.h"
 #include "editor/tools/new_object.h"
+#include "editor/tool.h"
 #include "geometry/path_testing.h"
 
 namespace {
@@ -76,8 +77,8 @@ TEST(Pen, ContinuesOpenPaths) {
 
 TEST(Pen, ContinuesBetweenWholePixels) {
     Canvas editor("pen", {Node{.kind = PathObject{path_of("M1,1 L5.5,5.5"), {}, {}}}});
-    editor->view.zoom_to(40, {});
-    editor->view.pan_by(-editor->view.pan());
+    editor->view().zoom_to(40, {});
+    editor->view().pan_by(-editor->view().pan());
     change_preferences([](Preferences& wanted) { wanted.snap_pixels = true; });
     editor.click({220, 220});
     editor.click({400, 80});

@@ -21,7 +21,7 @@ bool any_point(const Editor& editor, Id id, F f) {
 }
 
 bool is_selected(const Editor& editor, const PointRef& point) {
-    return std::ranges::find(editor.selected_points, point) != editor.selected_points.end();
+    return std::ranges::find(editor.document()->selected_points, point) != editor.document()->selected_points.end();
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 
 #include "document/commands/path_commands.h"
 #include "editor/editor.h"
+#include "editor/tool.h"
 #include "geometry/point_edits.h"
 
 // The anchors of a path or shape on the page. Empty where there are none, or none that may be changed.

@@ -36,7 +36,7 @@ struct AddPoint final : PointTool {
         std::optional<std::size_t> added;
         const auto add = [&](Outline& outline) { added = split_segment(outline[hit->subpath], hit->segment, hit->t); };
         if (change_outline(editor, tr("Add point"), hit->node, add) && added)
-            editor.selected_points = {{hit->node, hit->subpath, *added}};
+            editor.document()->selected_points = {{hit->node, hit->subpath, *added}};
         return {};
     }
 };
@@ -49,7 +49,7 @@ struct DeletePoint final : PointTool {
         change_outline(editor, tr("Delete points"), hit->node, [&](Outline& outline) {
             remove_points(outline, {{hit->subpath, hit->point}});
         });
-        editor.selected_points.clear();
+        editor.document()->selected_points.clear();
         return {};
     }
 };
@@ -101,7 +101,7 @@ struct ConvertPoint final : PointTool {
         if (!point) return {};
         if (std::ranges::find(editor.selection(), point->node) == editor.selection().end())
             editor.select({point->node});
-        editor.selected_points = {*point};
+        editor.document()->selected_points = {*point};
         return std::make_unique<ConvertDrag>(*point, p.at);
     }
 };

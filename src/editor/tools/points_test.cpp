@@ -2,6 +2,7 @@
 
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/tool.h"
 #include "geometry/path_testing.h"
 
 namespace {
@@ -38,7 +39,7 @@ TEST(Points, AreAdded) {
     editor.click({150, 102});
     EXPECT_EQ(editor.path(), "M100,100 L150,100 L200,100 L200,200 L100,200 Z");
     EXPECT_EQ(appearance(editor.node(2))->items.size(), 1u);
-    EXPECT_EQ(editor->selected_points, (std::vector<PointRef>{{2, 0, 1}}));
+    EXPECT_EQ(editor->document()->selected_points, (std::vector<PointRef>{{2, 0, 1}}));
     EXPECT_EQ(editor.step(), "Add point");
     editor.click({400, 400});
     EXPECT_EQ(editor.steps(), 2u);
@@ -97,7 +98,7 @@ TEST(Direct, MovesSelectedPointsTogether) {
     Canvas editor("direct", "M100,100 L200,100 L200,200 L100,200 Z");
     editor.click({200, 100});
     editor.click({200, 200}, {.shift = true});
-    EXPECT_EQ(editor->selected_points.size(), 2u);
+    EXPECT_EQ(editor->document()->selected_points.size(), 2u);
     editor.drag({200, 100}, {250, 110});
     EXPECT_EQ(editor.path(), "M100,100 L250,110 L250,210 L100,200 Z");
 
@@ -107,7 +108,7 @@ TEST(Direct, MovesSelectedPointsTogether) {
     editor.drag({90, 100}, {104, 148}, {.shift = true});  // straight down
     EXPECT_EQ(editor.path(), "M90,150 L250,110 L250,210 L90,200 Z");
     editor.click({400, 400});
-    EXPECT_TRUE(editor->selected_points.empty() && editor->selection().empty());
+    EXPECT_TRUE(editor->document()->selected_points.empty() && editor->selection().empty());
 }
 
 TEST(Direct, LeavesLockedObjectsAlone) {

@@ -3,6 +3,7 @@
 #include "document/bounds.h"
 #include "editor/editor_testing.h"
 #include "editor/preferences.h"
+#include "editor/tool.h"
 
 namespace {
 
@@ -64,11 +65,11 @@ TEST(Select, ClicksChooseObjects) {
 TEST(Select, DoubleClicksEnterGroups) {
     Canvas c;
     c.double_click({150, 350});
-    EXPECT_EQ(c->isolated_group, 4u);
+    EXPECT_EQ(c->document()->isolated_group, 4u);
     c.click({150, 350});
     EXPECT_EQ(c->selection(), Ids{5});
     c.double_click({700, 500});
-    EXPECT_FALSE(c->isolated_group);
+    EXPECT_FALSE(c->document()->isolated_group);
 
     run(*c, "vector::ToolGroupSelect");
     for (const Id expected : {5, 4, 4}) {
@@ -110,7 +111,7 @@ TEST(Select, DragsMoveScaleAndTurn) {
         for (double Rect::*side : {&Rect::x0, &Rect::y0, &Rect::x1, &Rect::y1})
             EXPECT_NEAR(box.*side, each.expected.*side, 1e-6) << each.name;
         EXPECT_EQ(c.step(), each.step) << each.name;
-        EXPECT_FALSE(c->preview) << each.name;
+        EXPECT_FALSE(c->document()->preview) << each.name;
     }
 }
 
@@ -176,7 +177,7 @@ TEST(Select, KeysNudgeAndCancel) {
     c.stage.press({150, 150});
     c.stage.move({300, 300});
     run(*c, "vector::ToolPen");
-    EXPECT_FALSE(c->preview);  // what is shown is what the drawing holds
+    EXPECT_FALSE(c->document()->preview);  // what is shown is what the drawing holds
     c.stage.release();
     run(*c, "vector::ToolSelect");
     run(*c, "vector::CancelTool");
@@ -210,7 +211,7 @@ TEST(Lasso, TakesWhatItReaches) {
     for (const Point at : {Point{220, 80}, {220, 120}, {80, 120}}) c.stage.move(at);
     c.stage.release();
     EXPECT_EQ(c->selection(), Ids{2});
-    EXPECT_EQ(c->selected_points.size(), 2u);
+    EXPECT_EQ(c->document()->selected_points.size(), 2u);
 }
 
 TEST(ViewTools, MoveAndZoomTheView) {
@@ -218,18 +219,18 @@ TEST(ViewTools, MoveAndZoomTheView) {
     c.stage.press({500, 500}, gui::MouseButton::middle);
     c.stage.move({510, 520});
     c.stage.release();
-    EXPECT_EQ(c->view.pan(), (Point{10, 20}));
+    EXPECT_EQ(c->view().pan(), (Point{10, 20}));
     run(*c, "vector::ToolZoom");
     c.click({210, 220});
     c.stage.advance(300);
-    EXPECT_EQ(c->view.zoom(), 1.5);
-    const Point under = c->view.to_document({210, 220});
+    EXPECT_EQ(c->view().zoom(), 1.5);
+    const Point under = c->view().to_document({210, 220});
     EXPECT_NEAR(under.x, 200, 1e-6);
     EXPECT_NEAR(under.y, 200, 1e-6);
     c.stage.wheel("canvas", {0, 100}, {.ctrl = true});
-    EXPECT_LT(c->view.zoom(), 1.5);
+    EXPECT_LT(c->view().zoom(), 1.5);
     c.stage.wheel("canvas", {-200, 0}, {.alt = true});
-    EXPECT_GT(c->view.zoom(), 1.5);
+    EXPECT_GT(c->view().zoom(), 1.5);
 }
 
 TEST(ViewTools, WhatIsDraggedStaysUnderThePointerWhileTheViewScrolls) {

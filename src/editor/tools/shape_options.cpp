@@ -21,7 +21,7 @@ void choose_kind(Editor& editor, ShapeKind kind) { set_tool(editor, tool_of(kind
 
 void fill_more_kinds(Editor& editor, gui::Menu& menu) {
     for (const auto& [label, kind] : more_kinds)
-        menu.item(label, on(editor, choose_kind, kind)).checked(kind == editor.shape_kind);
+        menu.item(label, on(editor, choose_kind, kind)).checked(kind == tool_options(editor).shape);
 }
 
 gui::NumField labelled(gui::NumField field, Text label) {
@@ -32,17 +32,17 @@ gui::NumField labelled(gui::NumField field, Text label) {
 // One of two, as a switch between words.
 Choices<bool> either(Editor& editor, const char* id, Text no, Text yes, bool ShapeOptions::*option) {
     const auto choose = [option](Editor& editor, bool value) {
-        editor.shape_options.*option = value;
+        tool_options(editor).shapes.*option = value;
         editor.notify();
     };
     return {.id = id,
             .choices = {{std::move(no), false}, {std::move(yes), true}},
-            .value = editor.shape_options.*option,
+            .value = tool_options(editor).shapes.*option,
             .on_change = on(editor, choose)};
 }
 
 void add_kind_options(Editor& editor, ShapeKind kind, ContextBar& bar) {
-    ShapeOptions& options = editor.shape_options;
+    ShapeOptions& options = tool_options(editor).shapes;
     const auto count = [&](const char* id, Text label, std::uint32_t& value, double most) {
         bar.add(labelled(count_field(editor, id, value, {1, most}), std::move(label)), 132);
     };
@@ -53,7 +53,7 @@ void add_kind_options(Editor& editor, ShapeKind kind, ContextBar& bar) {
                                   .label = tr("Closed"),
                                   .checked = options.arc_closed,
                                   .on_change = on(editor, [](Editor& editor, bool closed) {
-                                      editor.shape_options.arc_closed = closed;
+                                      tool_options(editor).shapes.arc_closed = closed;
                                       editor.notify();
                                   })});
             break;
@@ -79,7 +79,7 @@ void add_kind_options(Editor& editor, ShapeKind kind, ContextBar& bar) {
 }  // namespace
 
 void add_shape_options(Editor& editor, ContextBar& bar) {
-    const ShapeKind kind = editor.shape_kind;
+    const ShapeKind kind = tool_options(editor).shape;
     add_kind_options(editor, kind, bar);
 
     Choices<ShapeKind> usual{
@@ -95,7 +95,7 @@ void add_shape_options(Editor& editor, ContextBar& bar) {
                             .menu = on(editor, fill_more_kinds),
                             .selected = is_more});
 
-    ShapeOptions& options = editor.shape_options;
+    ShapeOptions& options = tool_options(editor).shapes;
     if (kind == ShapeKind::round_rect)
         bar.add_setting(
             labelled(length_field(editor, "ctx-radius", options.corner_radius, {0, 100'000}, editor.units()),

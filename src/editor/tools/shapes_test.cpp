@@ -2,7 +2,9 @@
 
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/tool_options.h"
 #include "editor/tools/new_object.h"
+#include "editor/tool.h"
 
 namespace {
 
@@ -58,8 +60,8 @@ TEST(Shapes, AClickAsksForTheSize) {
 TEST(Shapes, GridsAreGroupsOfLines) {
     TestEditor editor;
     editor.open_canvas();
-    editor->shape_options.grid_rows = 2;
-    editor->shape_options.grid_columns = 3;
+    tool_options(*editor).shapes.grid_rows = 2;
+    tool_options(*editor).shapes.grid_columns = 3;
     set_tool(*editor, tool_named("grid"));
     editor.stage.drag({100, 150}, {200, 220});
     const Nodes& lines = std::get<Group>(editor.node(6).kind).children;

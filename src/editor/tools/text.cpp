@@ -10,6 +10,7 @@
 #include "editor/controls/context_bar.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
+#include "editor/tool_options.h"
 #include "editor/tools/new_object.h"
 #include "geometry/path_bounds.h"
 #include "gui/kit/menu.h"
@@ -18,7 +19,7 @@
 namespace {
 
 void add_text(Editor& editor, TextFrame frame, std::optional<Id> replaced = {}) {
-    const TextRun words{"", {.family = editor.font_family, .size = editor.font_size}};
+    const TextRun words{"", {.family = tool_options(editor).font_family, .size = tool_options(editor).font_size}};
     Appearance look{{Fill{Solid{editor.fill.value_or(Color{0, 0, 0, 1})}}}};
     TextObject text{std::move(frame), {Paragraph{{}, {words}}}, false, std::move(look)};
     if (const auto added = add_new_object(editor, tr("Text"), std::move(text), replaced)) edit_text(editor, *added);
@@ -84,7 +85,7 @@ struct SelectCharacters final : CanvasDrag {
 
 std::string shown_family(const Editor& editor) {
     const auto style = shown_text_style(editor);
-    return style ? style->family : editor.font_family;
+    return style ? style->family : tool_options(editor).font_family;
 }
 
 void fill_font_menu(Editor& editor, gui::Menu& menu) {
@@ -128,7 +129,7 @@ struct TextTool final : CanvasTool {
         const auto style = shown_text_style(editor);
         bar.add(gui::MenuButton{.id = "ctx-font", .label = shown_family(editor), .menu = on(editor, fill_font_menu)});
         bar.add(gui::NumField{.id = "ctx-font-size",
-                              .value = style ? style->size : editor.font_size,
+                              .value = style ? style->size : tool_options(editor).font_size,
                               .unit = "pt",
                               .on_change = on(editor, set_font_size)});
     }

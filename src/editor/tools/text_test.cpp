@@ -5,6 +5,7 @@
 #include "document/text/text_edit.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/editor_testing.h"
+#include "editor/tool.h"
 #include "geometry/path_testing.h"
 
 namespace {
@@ -108,7 +109,7 @@ TEST(TextTool, EditsTextsThatAreThere) {
     EXPECT_FALSE(find_node(editor.drawing(), 3));  // without words
 
     set_tool(*editor, tool_named("text"));
-    const Point in_one = editor->view.to_screen({110, 190});
+    const Point in_one = editor->view().to_screen({110, 190});
     for (int i = 0; i != 2; ++i) {
         editor.stage.press(in_one);
         editor.stage.release();

@@ -2,6 +2,7 @@
 #include "editor/canvas/overlay.h"
 #include "editor/commands/view.h"
 #include "editor/editor.h"
+#include "editor/tool.h"
 
 namespace {
 
@@ -17,9 +18,9 @@ struct ZoomBox final : CanvasDrag {
     }
     void release(Editor& editor, const Pointer& p) override {
         if (p.pixels(start, end) < 3)
-            editor.view.zoom_step(1, screen, motion_start());
+            editor.view().zoom_step(1, screen, motion_start());
         else
-            editor.view.fit(spanned(start, end), 16, motion_start());
+            editor.view().fit(spanned(start, end), 16, motion_start());
         editor.notify();
     }
     void overlay(const Editor&, CanvasOverlay& o) const override { o.marquee = spanned(start, end); }
@@ -28,7 +29,7 @@ struct ZoomBox final : CanvasDrag {
 struct Zoom final : CanvasTool {
     Drag press(Editor& editor, const Pointer& p) override {
         if (!p.alt) return std::make_unique<ZoomBox>(p);
-        editor.view.zoom_step(-1, p.screen, motion_start());
+        editor.view().zoom_step(-1, p.screen, motion_start());
         return {};
     }
 };

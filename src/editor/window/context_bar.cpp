@@ -85,7 +85,7 @@ std::vector<El> context_bar(Editor& editor) {
     else if (CanvasTool* tool = editor.canvas_tool())
         tool->options(editor, bar);
 
-    if (editor.isolated_group)
+    if (editor.document()->isolated_group)
         bar.add(row()
                     .id("isolated")
                     .pad({3, 8, 3, 8})

@@ -2,6 +2,7 @@
 
 #include "editor/canvas/text_edit.h"
 #include "editor/editor.h"
+#include "editor/tool.h"
 
 Tr hint(const Editor& editor) {
     if (editor.text_edit) return tr("Type your text. Press Esc when you are done.");

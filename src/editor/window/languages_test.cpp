@@ -9,6 +9,7 @@
 #include "editor/inspector/stroke.h"
 #include "editor/menus.h"
 #include "editor/preferences.h"
+#include "editor/tool.h"
 #include "editor/window/hints.h"
 #include "editor/window/window.h"
 

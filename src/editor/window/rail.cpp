@@ -4,6 +4,8 @@
 #include "editor/controls/rows.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
+#include "editor/tool_options.h"
+#include "editor/tool.h"
 #include "gui/kit/theme.h"
 #include "ui/icon_button.h"
 #include "ui/looks.h"
@@ -42,7 +44,7 @@ El tool_button(Editor& editor, const ToolKind& tool, bool advanced) {
 
 El color_chip(Editor& editor, const char* id, const std::optional<Color>& color, Tip tip) {
     const auto show_colors = [](Editor& editor) {
-        editor.side_tab = 0;
+        editor.side_tab = SideTab::design;
         editor.notify();
     };
     return on_press(swatch(id, color).role(Role::button, tip.title).tooltip(tip), on(editor, show_colors));

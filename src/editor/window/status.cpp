@@ -68,7 +68,7 @@ El status_bar(Editor& editor) {
                  .font(12, 16)
                  .color(t.muted_foreground)
                  .add(MenuButton{.id = "zoom-menu",
-                                 .label = fmt::format("{:.0f}%", editor.view.zoom() * 100),
+                                 .label = fmt::format("{:.0f}%", editor.view().zoom() * 100),
                                  .kind = ButtonKind::quiet,
                                  .menu = fill_zoom_menu},
                       artboard_steps(editor));

@@ -3,6 +3,7 @@
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
+#include "editor/tool.h"
 #include "gui/kit/controls.h"
 #include "ui/doc_title.h"
 #include "ui/icon_button.h"

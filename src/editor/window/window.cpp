@@ -2,7 +2,6 @@
 
 #include "base/version.h"
 #include "editor/actions.h"
-#include "editor/canvas/refresh.h"
 #include "editor/files/open.h"
 #include "editor/hooks.h"
 #include "editor/preferences.h"
@@ -78,7 +77,7 @@ Window& open_editor_window(const Entity<Editor>& editor, const std::optional<Win
         .on_appearance(on(*editor,
                           [](Editor& editor) {
                               follow_system_appearance();
-                              refresh_canvas(editor);
+                              editor.notify();
                           }))
         .detach();
     return window;

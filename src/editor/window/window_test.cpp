@@ -12,6 +12,7 @@
 #include "editor/files/documents.h"
 #include "editor/menus.h"
 #include "editor/preferences.h"
+#include "editor/tool.h"
 #include "editor/window/palette.h"
 
 namespace {
@@ -157,7 +158,7 @@ TEST_F(WindowTest, FindsCommandsByAnyName) {
 TEST_F(WindowTest, OffersCommandsAtThePointer) {
     const Id square = add_square({250, 250, 350, 350}), other = add_square({400, 250, 500, 350});
     const auto right_click = [&](Point at) {
-        stage.press(editor->canvas_at + editor->view.to_screen(at), gui::MouseButton::right);
+        stage.press(editor->canvas_at + editor->view().to_screen(at), gui::MouseButton::right);
         stage.release();
     };
     editor->select({other});
@@ -175,7 +176,7 @@ TEST_F(WindowTest, OffersCommandsAtThePointer) {
 
 TEST_F(WindowTest, ADragGoesOnWithoutAMenuWhenTheRightButtonIsPressed) {
     add_square({250, 250, 350, 350});
-    const auto at = [&](Point point) { return editor->canvas_at + editor->view.to_screen(point); };
+    const auto at = [&](Point point) { return editor->canvas_at + editor->view().to_screen(point); };
     stage.press(at({300, 300}));
     stage.move(at({320, 320}));
     stage.press(at({320, 320}), gui::MouseButton::right);

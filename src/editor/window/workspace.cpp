@@ -6,6 +6,7 @@
 #include "editor/menus.h"
 #include "editor/panels/side_panel.h"
 #include "editor/preferences.h"
+#include "editor/tool.h"
 #include "editor/window/context_bar.h"
 #include "editor/window/hints.h"
 #include "editor/window/rail.h"
@@ -35,9 +36,9 @@ El hint_area(Editor& editor, Window& window) {
     if (!preferences().hints) return {};
     El shown =
         row().min_w(0).pad_x(8).font(13, 18).color(theme().muted_foreground).add(FitLabel{"hint", hint(editor), 80});
-    const auto& first = editor.tool_hint;
-    if (first && first->tool == editor.tool && first->until > now())
-        shown.opacity(ease_decelerate(window.progress({"coach", first->count}, reduced_motion() ? 80 : 240)));
+    const ToolHint& first = editor.own<ToolHint>();
+    if (first.end && first.tool == editor.tool)
+        shown.opacity(ease_decelerate(window.progress({"coach", first.count}, reduced_motion() ? 80 : 240)));
     return row().fill().pad({.left = 8}).justify(End).add(shown);
 }
 

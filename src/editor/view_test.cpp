@@ -1,4 +1,4 @@
-#include "editor/canvas/view.h"
+#include "editor/view.h"
 
 #include <gtest/gtest.h>
 

@@ -26,6 +26,7 @@ public:
     double rotation() const { return at_.rotation; }
     Point size() const { return size_; }
     double scale() const { return scale_; }  // device pixels in a logical one
+    bool is_shown() const { return size_ != Point(); }  // at least once
     // Where the motion leads, or where the view is.
     const ViewPosition& target() const { return motion_ ? motion_->to : at_; }
 
@@ -58,7 +59,7 @@ private:
     void go_to(const ViewPosition& target, std::optional<Point> anchor, Now now);
 
     ViewPosition at_;
-    Point size_{1, 1};
+    Point size_;
     double scale_ = 1;
     std::optional<Motion> motion_;
 };

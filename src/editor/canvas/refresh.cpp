@@ -1,5 +1,0 @@
-#include "editor/canvas/refresh.h"
-
-#include "editor/editor.h"
-
-void refresh_canvas(Editor& editor) { editor.notify(); }
