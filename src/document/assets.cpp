@@ -23,14 +23,6 @@ const std::string* shown_asset(const Node& node) {
                       image->source);
 }
 
-void collect_assets(const Document& document, const Node& node, Assets& found) {
-    visit_all(node, [&](const Node& inner) {
-        const std::string* key = shown_asset(inner);
-        const auto asset = key ? document.assets->find(*key) : document.assets->end();
-        if (asset != document.assets->end()) found.insert(*asset);
-    });
-}
-
 void drop_unused_assets(Document& document) {
     if (document.assets->empty()) return;
     std::unordered_set<std::string> used;

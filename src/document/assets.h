@@ -14,8 +14,6 @@ std::string add_asset(Document& document, std::string mime, Shared<std::string> 
 // The key that a picture refers to; null for other objects and for links without a copy.
 const std::string* shown_asset(const Node& node);
 
-// The data of all pictures in an object, also in clips and masks.
-void collect_assets(const Document& document, const Node& node, Assets& found);
 // Removes data that no picture shows, be it in a symbol, a pattern, a clip or a mask.
 void drop_unused_assets(Document& document);
 

@@ -96,9 +96,6 @@ bool History::commit_merging(int key, Text label, DocumentState edited, Time now
 }
 
 void History::push_step(Text label, DocumentState state, std::vector<Id> selection_before, bool shows_all_assets) {
-    if (compound_edit && current > compound_edit->start)
-        return replace_current_step(std::move(state), shows_all_assets);
-    if (compound_edit) label = compound_edit->label;
     while (steps.size() > current + 1) {
         forget(steps.back());
         steps.pop_back();
@@ -126,7 +123,7 @@ void History::replace_current_step(DocumentState state, bool shows_all_assets) {
 
 bool History::undo(Time now) {
     merge_time.reset();
-    if (current == 0 || compound_edit) return false;
+    if (current == 0) return false;
     std::vector<Id> selected = steps[current].selection_before;
     if (!load(current - 1)) return false;
     --current;
@@ -137,7 +134,7 @@ bool History::undo(Time now) {
 
 bool History::redo(Time now) {
     merge_time.reset();
-    if (current + 1 == steps.size() || compound_edit) return false;
+    if (current + 1 == steps.size()) return false;
     ++current;  // in memory: it has been the current step before, and only older steps are spilled
     selection = steps[current].selection_after;
     mark_changed(now);
@@ -184,7 +181,7 @@ bool History::spill_oldest_step() {
 }
 
 bool History::drop_oldest_step() {
-    if (current == 0 || (compound_edit && compound_edit->start == 0)) return false;
+    if (current == 0) return false;
     drop_first_steps(1);
     return true;
 }
@@ -193,7 +190,6 @@ void History::drop_first_steps(std::size_t count) {
     for (std::size_t step = 0; step != count; ++step) forget(steps[step]);
     steps.erase(steps.begin(), steps.begin() + count);
     current -= count;
-    if (compound_edit) compound_edit->start -= count;
     if (saved_step) saved_step = *saved_step < count ? std::nullopt : std::optional(*saved_step - count);
     dropped_steps += count;
 }

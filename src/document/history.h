@@ -46,10 +46,6 @@ struct History {
     bool undo(Time now);
     bool redo(Time now);
 
-    // All commits between the two become one step, and nothing can be undone.
-    void begin_compound_edit(Text label) { compound_edit = {std::move(label), current}; }
-    void end_compound_edit() { compound_edit.reset(); }
-
     void select(std::vector<Id> ids);
 
     std::deque<HistoryStep> steps;  // oldest first, never empty
@@ -69,11 +65,6 @@ struct History {
     std::uint64_t spilled_budget = std::uint64_t{8} << 30;
 
 private:
-    struct CompoundEdit {
-        Text label;
-        std::size_t start;  // the step that was current
-    };
-
     void push_step(Text label, DocumentState state, std::vector<Id> selection_before, bool shows_all_assets);
     void replace_current_step(DocumentState state, bool shows_all_assets);
     void mark_changed(Time now);
@@ -85,7 +76,6 @@ private:
     bool load(std::size_t number);
 
     std::uint64_t live_size = 0, spilled_size = 0;  // all steps in memory, and all others
-    std::optional<CompoundEdit> compound_edit;
     int merge_key = 0;
     std::optional<Time> merge_time;  // none unless the last change was a merging commit
 };

@@ -114,19 +114,6 @@ TEST(History, ANewEditEndsWhatCouldBeRedone) {
     EXPECT_FALSE(history.saved_step);
 }
 
-TEST(History, ACompoundEditIsOneStep) {
-    History history = start();
-    history.begin_compound_edit("Both");
-    history.commit("Name", renamed(history, "a"), {2}, at(0s));
-    history.commit("Name", renamed(history, "b"), {3}, at(0s));
-    EXPECT_FALSE(history.undo(at(0s)));
-    history.end_compound_edit();
-    EXPECT_EQ(history.steps.size(), 2);
-    EXPECT_EQ(history.steps[1].label.shown(), "Both");
-    EXPECT_TRUE(history.undo(at(0s)));
-    EXPECT_EQ(name_in(history), "");
-}
-
 struct Shelf : SpillSink {
     std::map<std::uint8_t, DocumentState> kept;
     std::uint8_t last = 0;

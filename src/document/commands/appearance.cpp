@@ -54,10 +54,6 @@ void update_appearances(Node& node, const std::function<void(Appearance&)>& edit
     });
 }
 
-void update_node_appearance(Document& document, Id id, const std::function<void(Appearance&)>& edit) {
-    if (Node* node = find_node_mut(document, id)) update_appearances(*node, edit);
-}
-
 Appearance plain_fill(const Color& color) { return {{Fill{Solid{color}}}}; }
 
 Appearance plain_stroke(const Color& color) {

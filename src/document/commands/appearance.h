@@ -10,7 +10,6 @@
 
 // Every path, shape and text in the object, and the object itself.
 void update_appearances(Node& node, const std::function<void(Appearance&)>& edit);
-void update_node_appearance(Document& document, Id id, const std::function<void(Appearance&)>& edit);
 
 // Nothing but one fill, or one stroke that is a point wide.
 Appearance plain_fill(const Color& color);

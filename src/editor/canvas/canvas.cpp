@@ -7,7 +7,6 @@
 #include "editor/canvas/scene.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/canvas/tiles.h"
-#include "editor/commands/view.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
 #include "render/region.h"
@@ -48,7 +47,7 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
     CanvasView& view = editor.view();
     const bool is_first = !view.is_shown();
     view.resize({at.width(), at.height()}, window.scale());
-    if (is_first) view.fit(active_artboard(editor), 64);
+    if (is_first) view.fit(editor.document()->active_artboard(), 64);
     if (view.animate(gui::now())) window.refresh();
 
     const Document& drawing = editor.shown()->drawing;

@@ -51,15 +51,6 @@ const Document* ExpandedDrawing::of(const Document& drawing, double pixels_per_p
     return gui::now() < *waits_until_ ? nullptr : &drawing_;
 }
 
-void ExpandedDrawing::forget() {
-    auto fresh = std::make_shared<Work>();
-    fresh->arrived = std::exchange(work_->arrived, {});
-    work_ = std::move(fresh);
-    drawing_ = {};
-    with_effects_ = 0;
-    waits_until_.reset();
-}
-
 void ExpandedDrawing::start(const Document& drawing, double scale) {
     work_->goes_on = true;
     gui::draw_in_background([work = work_, drawing, scale] {

@@ -13,7 +13,6 @@ public:
     // Where nothing has effects, the drawing itself. Else other threads work, and the latest result stands in for the
     // next. Null for a moment, while the first one may still come soon enough to show nothing else before.
     const Document* of(const Document& drawing, double pixels_per_point);
-    void forget();  // what follows is another drawing
 
 private:
     struct Result {

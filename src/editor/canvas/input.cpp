@@ -6,11 +6,11 @@
 #include "document/hits.h"
 #include "editor/actions.h"
 #include "editor/canvas/guides.h"
+#include "editor/canvas/picked.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
-#include "editor/tools/select.h"
 
 namespace {
 

@@ -5,10 +5,11 @@
 #include "document/bounds.h"
 #include "document/hits.h"
 #include "document/text/text_layout.h"
+#include "editor/canvas/picked.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
 #include "editor/preferences.h"
-#include "editor/tools/select.h"
+#include "editor/tool.h"
 #include "geometry/path_bounds.h"
 
 namespace {

@@ -83,18 +83,6 @@ void Tiles::show(CanvasScene scene) {
     latest_ = {std::make_shared<const CanvasScene>(std::move(scene)), latest_.number + 1};
 }
 
-void Tiles::forget() {
-    drawing.forget();
-    tiles_.clear();
-    on_screen_.clear();
-    changes_.clear();
-    latest_.scene.reset();
-    aim_.scene.reset();
-    scale_ = last_zoom_ = 0;
-    const std::lock_guard held(painting_->lock);
-    painting_->wanted.clear();
-}
-
 // While the person zooms by wheel or fingers, tiles of a similar scale do. They become sharp when the zoom rests.
 void Tiles::choose_scale(const CanvasView& view) {
     constexpr double pause = 100;  // milliseconds

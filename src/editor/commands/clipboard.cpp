@@ -18,7 +18,7 @@
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/tool_options.h"
-#include "editor/tools/new_object.h"
+#include "editor/new_object.h"
 #include "effects/expand.h"
 #include "formats/pdf/write.h"
 #include "formats/place.h"

@@ -9,8 +9,8 @@
 #include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
-#include "editor/files/documents.h"
 #include "editor/preferences.h"
+#include "editor/shown_document.h"
 #include "editor/tool.h"
 #include "ui/toast.h"
 

@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr Rect page{0, 0, 612, 792};
 constexpr double margin = 48;
 
 void fit(Editor& editor, const Rect& rect) {
@@ -31,20 +30,14 @@ void zoom_to_actual_size(Editor& editor) {
     editor.notify();
 }
 
-Rect active_artboard(const Editor& editor) {
-    const OpenDocument* document = editor.document();
-    if (!document) return page;
-    const std::vector<Artboard>& all = document->history.state().drawing.artboards;
-    const std::size_t active = document->history.active_artboard;
-    return all.empty() ? page : upright(all[active < all.size() ? active : 0].rect);
+void fit_artboard(Editor& editor) {
+    if (editor.document()) fit(editor, editor.document()->active_artboard());
 }
-
-void fit_artboard(Editor& editor) { fit(editor, active_artboard(editor)); }
 
 void fit_all_artboards(Editor& editor) {
     if (!editor.document()) return;
     const std::vector<Artboard>& all = editor.document()->history.state().drawing.artboards;
-    Rect around = all.empty() ? page : upright(all[0].rect);
+    Rect around = editor.document()->active_artboard();
     for (const Artboard& artboard : all) around = united(around, upright(artboard.rect));
     fit(editor, around);
 }

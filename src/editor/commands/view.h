@@ -14,7 +14,5 @@ void next_screen_mode(Editor& editor);  // without panels, then the full screen,
 void toggle_panels(Editor& editor);
 void toggle_outlines(Editor& editor);
 
-// The artboard that is worked on; a page of its own where there is none.
-Rect active_artboard(const Editor& editor);
 // For motions of the view: none where people prefer that nothing moves.
 CanvasView::Now motion_start();

@@ -4,6 +4,7 @@
 #include "base/version.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/shown_document.h"
 #include "editor/tool.h"
 #include "formats/formats.h"
 #include "package/sessions.h"

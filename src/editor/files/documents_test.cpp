@@ -4,6 +4,7 @@
 
 #include "editor/editor_testing.h"
 #include "editor/inspector/align.h"
+#include "editor/shown_document.h"
 #include "editor/tools/transform.h"
 
 // Objects of all drawings have the same ids.

@@ -12,6 +12,7 @@
 #include "editor/files/documents.h"
 #include "editor/files/open.h"
 #include "editor/files/recent.h"
+#include "editor/shown_document.h"
 #include "editor/tool.h"
 #include "editor/window/window.h"
 #include "gui/platform/headless.h"

@@ -11,6 +11,7 @@
 #include "editor/files/thumbnail.h"
 #include "editor/hooks.h"
 #include "editor/preferences.h"
+#include "editor/shown_document.h"
 #include "formats/formats.h"
 #include "package/journal.h"
 #include "platform/system.h"

@@ -5,7 +5,7 @@
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
 #include "editor/editor.h"
-#include "editor/tools/new_object.h"
+#include "editor/new_object.h"
 #include "editor/tools/pen.h"
 #include "geometry/smooth_path.h"
 

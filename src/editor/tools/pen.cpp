@@ -9,7 +9,7 @@
 #include "editor/controls/context_bar.h"
 #include "editor/edit.h"
 #include "editor/tools/drawn_shape.h"
-#include "editor/tools/new_object.h"
+#include "editor/new_object.h"
 #include "editor/tools/point_hits.h"
 #include "gui/kit/controls.h"
 #include "ui/tip.h"

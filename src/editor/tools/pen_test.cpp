@@ -3,7 +3,7 @@
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/preferences.h"
-#include "editor/tools/new_object.h"
+#include "editor/new_object.h"
 #include "editor/tool.h"
 #include "geometry/path_testing.h"
 

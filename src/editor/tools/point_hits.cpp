@@ -4,7 +4,7 @@
 
 #include "document/hits.h"
 #include "editor/canvas/overlay.h"
-#include "editor/tools/select.h"
+#include "editor/canvas/picked.h"
 
 namespace {
 

@@ -7,11 +7,7 @@
 #include "editor/tool.h"
 
 struct Document;
-struct Hit;
 struct PointRef;
-
-// What a click on an object selects: in a group that was entered, what lies directly in it; else the outermost group.
-Id picked(const Editor& editor, const Hit& hit);
 
 // Selects what lies under the pointer, enters groups, starts to move objects or to drag a box around them.
 Drag pick(Editor& editor, const Pointer& press);

@@ -5,7 +5,7 @@
 #include "editor/editor.h"
 #include "editor/labels.h"
 #include "editor/tool_options.h"
-#include "editor/tools/new_object.h"
+#include "editor/new_object.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/tool_options.h"
-#include "editor/tools/new_object.h"
+#include "editor/new_object.h"
 #include "editor/tool.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include "editor/editor.h"
 #include "editor/labels.h"
 #include "editor/tool_options.h"
-#include "editor/tools/new_object.h"
+#include "editor/new_object.h"
 #include "geometry/path_bounds.h"
 #include "gui/kit/menu.h"
 #include "text/fonts.h"

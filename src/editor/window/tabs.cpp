@@ -1,8 +1,8 @@
 #include "editor/window/tabs.h"
 
 #include "editor/editor.h"
-#include "editor/files/documents.h"
 #include "editor/files/save.h"
+#include "editor/shown_document.h"
 #include "gui/kit/theme.h"
 #include "ui/overflow_row.h"
 

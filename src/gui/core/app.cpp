@@ -93,11 +93,8 @@ std::optional<double> App::next_timer() const {
 
 void App::run_due() {
     turn([&] {  // also ends what was deferred or notified outside of any turn
-        for (Window* closing : std::exchange(closing_, {})) {
-            if (active == closing) active = nullptr;
+        for (Window* closing : std::exchange(closing_, {}))
             std::erase_if(windows, [&](const auto& window) { return window.get() == closing; });
-            window_closed->notify();
-        }
     });
     std::deque<std::move_only_function<void()>> posted;
     {
@@ -168,11 +165,9 @@ std::vector<Window*> windows() {
     for (const auto& window : app().windows) all.push_back(window.get());
     return all;
 }
-Window* active_window() { return app().active; }
 void refresh_windows() {
     for (const auto& window : app().windows) window->refresh();
 }
-Subscription on_window_closed(Fn<void()> f) { return observe(app().window_closed, std::move(f)); }
 void on_action(TypeId type, Fn<void(const void*, Window&)> f) { app().actions[type] = std::move(f); }
 
 void set_menus(Fn<std::vector<AppMenu>()> menus) {

@@ -83,9 +83,7 @@ struct WindowOptions {
 };
 Window& open_window(WindowOptions options, Entity<View> view);
 std::vector<Window*> windows();
-Window* active_window();
 void refresh_windows();  // all draw one more frame
-Subscription on_window_closed(Fn<void()> f);
 
 // For actions that no element of the window handles.
 void on_action(TypeId type, Fn<void(const void*, Window&)> f);

@@ -47,8 +47,6 @@ public:
     Global& global(TypeId type) { return globals_[type]; }
 
     std::vector<std::unique_ptr<Window>> windows;
-    Window* active = nullptr;
-    Entity<Object> window_closed = make<Object>();
     std::vector<Fn<void()>> quitting;
     std::unordered_map<TypeId, Fn<void(const void*, Window&)>> actions;
     Fn<std::vector<AppMenu>()> menus;

@@ -57,7 +57,6 @@ void Window::Parts::update_cursor() {
 
 void Window::Parts::state_changed() {
     app().turn([&] {
-        if (platform->active()) app().active = &window;
         if (std::exchange(was_active, platform->active()) != platform->active()) active_changed->notify();
         if (std::exchange(was_dark, system_is_dark()) != system_is_dark()) appearance_changed->notify();
         refresh();

@@ -1,4 +1,4 @@
-#include "editor/tools/new_object.h"
+#include "editor/new_object.h"
 
 #include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
