@@ -17,9 +17,9 @@
 struct Editor;
 
 struct Edit {
-    DocumentState& state;                               // a copy of the current step
-    std::vector<Id> selection;                          // selected afterwards; starts as it was
-    Id active_layer = 0;                                // where new objects go
+    DocumentState& state;       // a copy of the current step
+    std::vector<Id> selection;  // selected afterwards; starts as it was
+    Id active_layer = 0;        // where new objects go
     std::size_t active_artboard = 0;
 
     // The selected objects without those inside other selected ones, free to change.

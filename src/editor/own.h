@@ -6,8 +6,8 @@
 
 #include "gui/core/entity.h"
 
-// Has a value of each type. A type that one file alone knows stands there in an unnamed namespace: two types of one name
-// would share their value.
+// Has a value of each type. A type that one file alone knows stands there in an unnamed namespace: two types of one
+// name would share their value.
 class Owner {
 public:
     template <class T>

@@ -21,6 +21,8 @@ Reader::Reader(std::string_view text, const Form& form)
 
 // ---- Failures
 
+// Messages reach programs that send us JSON, and people who search for them: their words stay as they are, "expected
+// ident" too.
 bool Reader::syntax(std::string_view message) {
     if (failed()) return false;
     syntax_ = true;

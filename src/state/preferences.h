@@ -26,14 +26,14 @@ struct Preferences {
     bool snap_grid = false;
     bool snap_points = true;
     bool smart_guides = true;
-    bool guides = true;
+    bool guides = true;                     // the lines of drawings
     LengthUnit units = LengthUnit::pixels;  // of new documents
     double nudge = 1;                       // how far an arrow key moves the selection
     bool backup_on_save = false;
     bool hints = true;
     bool welcomed = false;
     bool reduce_motion = false;
-    bool show_guides = true;
+    bool show_guides = true;  // the help that starts with a task, unlike `guides`
     bool scale_strokes = true;
     bool bounding_box = true;
     bool transparency_grid = false;

@@ -1,9 +1,9 @@
 #include "document/commands/arrange.h"
 
 #include "document/adopt.h"
+#include "document/commands/transform.h"
 #include "document/create.h"
 #include "document/selection.h"
-#include "document/commands/transform.h"
 
 Id replace_with_node(Document& document, const InsertionPoint& place, std::span<const Id> replaced, NodeKind kind) {
     Node node;

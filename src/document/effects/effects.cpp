@@ -354,6 +354,7 @@ void* begin_reading(void* effect) {
 
 }  // namespace
 
+// These names stand in error messages, which programs that send us drawings know: they stay as they are.
 const json::Record& ShadowEffect::record() { return described<shadow_rows>("struct variant Effect::Shadow"); }
 const json::Record& RoundCornersEffect::record() {
     return described<round_corners_rows>("struct variant Effect::RoundCorners");

@@ -358,7 +358,7 @@ bool awaits_words(const History& history) {
 }
 
 void end_text_edit(Editor& editor) {
-    const std::unique_ptr<TextEdit> ended = std::exchange(editor.text_edit, nullptr);
+    const std::shared_ptr<TextEdit> ended = std::exchange(editor.text_edit, nullptr);
     if (!ended) return;
     if (const TextObject* edited = ended->object(); edited && is_blank(plain_text(*edited)))
         edit(editor, tr("Delete"), [&](Edit& e) {

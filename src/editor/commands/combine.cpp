@@ -67,7 +67,8 @@ Result<void> combine_live(Edit& e, CompoundOp op) {
 template <CombineOp op>
 static void combine_as_chosen(Editor& editor, const Action& row, std::size_t) {
     const auto live = live_form(op);
-    if (live && (live_combination(editor) || (editor.own<CombineOptions>().keeps_editable && editor.selection().size() > 1)))
+    if (live &&
+        (live_combination(editor) || (editor.own<CombineOptions>().keeps_editable && editor.selection().size() > 1)))
         edit(editor, tr("Keep shapes editable"), [&](Edit& e) { return combine_live(e, *live); });
     else
         edit(editor, row.label, [](Edit& e) { return combine(e, op); });

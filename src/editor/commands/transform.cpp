@@ -29,7 +29,9 @@ template <auto f, auto... arguments>
 static constexpr auto moves = +[](Editor& editor, const Action& row, std::size_t) {
     edit(editor, row.step, [&](Edit& e) { editor.own<LastMove>().by = f(e, arguments...); });
 };
-static void repeat_last_move(Editor& editor) { transform_selected(editor, tr("Repeat move"), *editor.own<LastMove>().by); }
+static void repeat_last_move(Editor& editor) {
+    transform_selected(editor, tr("Repeat move"), *editor.own<LastMove>().by);
+}
 static bool can_repeat(const Editor& editor) { return editor.own<LastMove>().by && has_selection(editor); }
 
 std::span<const Action> transform_actions() {

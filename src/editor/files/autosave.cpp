@@ -93,7 +93,8 @@ void keep_unsaved_work(Editor& editor) {
     }
     if (failed) log_error("vector_app::editor", "unsaved work could not be kept for recovery");
     std::error_code ignored;
-    if (!kept && !failed && !editor.own<Session>().folder.empty()) std::filesystem::remove_all(editor.own<Session>().folder, ignored);
+    if (!kept && !failed && !editor.own<Session>().folder.empty())
+        std::filesystem::remove_all(editor.own<Session>().folder, ignored);
 }
 
 // ---- At the next start

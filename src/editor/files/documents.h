@@ -14,5 +14,5 @@ std::string name_of(const OpenDocument& tab);  // for files: the title without i
 
 // Behind the others, and shows it. `kept` is called once a copy of its unsaved work is on the disk.
 void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept = {});
-void add_new_document(Editor& editor);  // an empty page
+void add_new_document(Editor& editor);                      // an empty page
 void close_document(Editor& editor, std::uint32_t number);  // without asking

@@ -15,6 +15,8 @@ namespace {
 
 constexpr double longest_dash = 10'000;
 
+// The first one, hidden or not: who changes a hidden stroke doesn't change the one above it. What the section shows is
+// the first that can be seen.
 Stroke* first_stroke(Appearance& look) {
     for (PaintItem& item : look.items)
         if (Stroke* stroke = std::get_if<Stroke>(&item)) return stroke;

@@ -14,7 +14,8 @@ struct Panel {
     Tr name, help;
     El (*render)(Editor& editor);  // none: it is not there yet
 };
-constexpr Panel panels[] = {  // in the order of SideTab
+constexpr Panel panels[] = {
+    // in the order of SideTab
     {tr("Design"), {}, inspector},
     {tr("Layers"), tr("Drag rows to change the order or move objects to another layer."), {}},
     {tr("Artboards", "tab"), {}, {}},

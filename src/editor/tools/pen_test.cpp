@@ -2,8 +2,8 @@
 
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
-#include "editor/preferences.h"
 #include "editor/new_object.h"
+#include "editor/preferences.h"
 #include "editor/tool.h"
 #include "geometry/path_testing.h"
 

@@ -9,7 +9,8 @@ namespace {
 
 // One object is selected, and its outline is what counts.
 struct Canvas : TestEditor {
-    explicit Canvas(const char* tool, const char* path) : Canvas(tool, PathObject{path_of(path), {}, {{Fill{Solid{}}}}}) {}
+    explicit Canvas(const char* tool, const char* path)
+        : Canvas(tool, PathObject{path_of(path), {}, {{Fill{Solid{}}}}}) {}
     explicit Canvas(const char* tool, NodeKind kind) : TestEditor({{.kind = std::move(kind)}}) {
         open_canvas();
         set_tool(**this, tool_named(tool));

@@ -4,8 +4,8 @@
 #include "editor/canvas/snap.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
-#include "editor/tool_options.h"
 #include "editor/new_object.h"
+#include "editor/tool_options.h"
 
 namespace {
 

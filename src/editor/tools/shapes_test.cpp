@@ -2,9 +2,9 @@
 
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
-#include "editor/tool_options.h"
 #include "editor/new_object.h"
 #include "editor/tool.h"
+#include "editor/tool_options.h"
 
 namespace {
 

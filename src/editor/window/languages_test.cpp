@@ -39,7 +39,8 @@ TEST(Languages, NoTextIsCut) {
         {"exporting", [&] { run(*editor, "vector::Export"); }},
     };
     for (const Tool tool : all_tools())
-        if (!tool->button) sights.emplace_back(tool->name.english, [&, tool] { editor->select({}), set_tool(*editor, tool); });
+        if (!tool->button)
+            sights.emplace_back(tool->name.english, [&, tool] { editor->select({}), set_tool(*editor, tool); });
 
     for (int language = 0; language <= static_cast<int>(Language::ro); ++language)
         for (const bool advanced : {false, true}) {

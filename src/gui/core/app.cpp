@@ -22,9 +22,7 @@ App& app() {
 }
 
 App::App(Platform& platform)
-    : platform(platform),
-      jobs("work", std::max(cores(), 2u) - 1),
-      drawing("render", std::max(cores(), 4u) - 2) {
+    : platform(platform), jobs("work", std::max(cores(), 2u) - 1), drawing("render", std::max(cores(), 4u) - 2) {
     assert(!running);
     running = this;
 }
