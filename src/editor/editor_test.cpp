@@ -6,6 +6,7 @@
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/files/documents.h"
+#include "editor/window/selection_summary.h"
 
 namespace {
 Node named(const char* name) { return {.name = name, .kind = PathObject{}}; }
@@ -56,6 +57,22 @@ TEST(Edit, LeavesNoTraceWhereItFails) {
     EXPECT_FALSE(editor->document()->preview);
     EXPECT_EQ(editor->document()->history.steps.size(), 1u);
     EXPECT_EQ(editor.drawing().layers.size(), 1u);
+}
+
+TEST(Editor, FindsAgainWhatChanged) {
+    TestEditor editor({named("a"), named("b")});
+    const auto title = [&] { return std::string(selection_summary(*editor).title.shown()); };
+    editor->select({2});
+    EXPECT_EQ(title(), "a");
+    preview(*editor, [](Edit& e) { e.nodes()[0]->name = "c"; });
+    EXPECT_EQ(title(), "c");
+    editor->select({2, 3});
+    EXPECT_EQ(title(), "2 objects");
+    set_language(Language::de);
+    EXPECT_EQ(title(), "2 Objekte");
+    set_language(Language::en);
+    editor->active_tab.reset();
+    EXPECT_EQ(title(), "");
 }
 
 TEST(Actions, HaveOneRowAndOwnKeys) {
