@@ -43,6 +43,11 @@ std::optional<PdfFunction> PdfFunction::load(PdfFile& file, const PdfObject& obj
         return functions;
     };
     PdfFunction function;
+    if (const PdfArray* all = found.array()) {
+        function.kind_ = Joined{load_all(*all)};
+        if (all->size() > most_outputs || std::get<Joined>(function.kind_).functions.empty()) return {};
+        return function;
+    }
     const PdfDictionary* about = found.dictionary();
     if (!about) return {};
     function.domain_ = pdf_numbers(file, *about, "Domain");
@@ -120,6 +125,14 @@ std::vector<double> PdfFunction::operator()(std::span<const double> given) const
                                                 [&](const Table& table) { return value(table, inputs); },
                                                 [&](const Pieces& pieces) { return value(pieces, inputs[0]); },
                                                 [&](const PdfCalculator& calculator) { return calculator(inputs); },
+                                                [&](const Joined& joined) {
+                                                    std::vector<double> all;
+                                                    for (const PdfFunction& each : joined.functions) {
+                                                        const std::vector<double> one = each(inputs);
+                                                        all.push_back(one.empty() ? 0 : one[0]);
+                                                    }
+                                                    return all;
+                                                },
                                             },
                                             kind_);
     for (std::size_t i = 0; i != result.size(); ++i) result[i] = between(result[i], range_, i);
@@ -171,4 +184,16 @@ std::vector<double> PdfFunction::value(const Pieces& pieces, double x) const {
     const double to = i == pieces.bounds.size() ? domain_[1] : pieces.bounds[i];
     const double inner = moved(x, from, to, pieces.encode[2 * i], pieces.encode[2 * i + 1]);
     return pieces.functions[i]({&inner, 1});
+}
+
+std::vector<double> PdfFunction::jumps() const {
+    if (const auto* pieces = std::get_if<Pieces>(&kind_)) return pieces->bounds;
+    std::vector<double> all;
+    if (const auto* joined = std::get_if<Joined>(&kind_))
+        for (const PdfFunction& each : joined->functions) {
+            const std::vector<double> own = each.jumps();
+            all.insert(all.end(), own.begin(), own.end());
+        }
+    std::ranges::sort(all);
+    return all;
 }

@@ -1,4 +1,4 @@
-// Functions that PDF files carry: from numbers, such as amounts of ink, to others, such as a color.
+// Functions that PDF files carry: from numbers, such as a place along a gradient, to others, such as a color.
 #pragma once
 
 #include <span>
@@ -8,10 +8,12 @@
 
 class PdfFunction {
 public:
-    // None when it cannot be read.
+    // Also several functions as one, each giving one number. None when it cannot be read.
     static std::optional<PdfFunction> load(PdfFile& file, const PdfObject& object, int depth = 0);
 
     std::vector<double> operator()(std::span<const double> inputs) const;
+    // Where a function of one number may jump.
+    std::vector<double> jumps() const;
 
 private:
     struct Power {
@@ -28,6 +30,9 @@ private:
         std::vector<PdfFunction> functions;
         std::vector<double> bounds, encode;
     };
+    struct Joined {
+        std::vector<PdfFunction> functions;
+    };
 
     static std::optional<Table> load_table(PdfFile& file, const PdfStream& stream, std::size_t inputs,
                                            const std::vector<double>& range);
@@ -35,7 +40,7 @@ private:
     std::vector<double> value(const Table& table, std::span<const double> inputs) const;
     std::vector<double> value(const Pieces& pieces, double x) const;
 
-    std::variant<Power, Table, Pieces, PdfCalculator> kind_;
+    std::variant<Power, Table, Pieces, Joined, PdfCalculator> kind_;
     std::vector<double> domain_, range_;
 };
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "document/commands/appearance.h"
 #include "formats/pdf/page_run.h"
 #include "geometry/combine.h"
 #include "geometry/path_bounds.h"
@@ -24,6 +25,14 @@ bool is_rectangle(const Path& path, const Rect& box) {
                const bool is_line = element.verb == Verb::move || element.verb == Verb::line;
                return is_line && (p.x == box.x0 || p.x == box.x1) && (p.y == box.y0 || p.y == box.y1);
            });
+}
+
+BlendMode blend_mode(std::string_view name) {
+    constexpr std::string_view modes[] = {
+        "Normal",    "Darken",    "Multiply",   "ColorBurn", "Lighten", "Screen",     "ColorDodge", "Overlay",
+        "SoftLight", "HardLight", "Difference", "Exclusion", "Hue",     "Saturation", "Color",      "Luminosity"};
+    const auto* found = std::ranges::find(modes, name);
+    return found == std::end(modes) ? BlendMode::normal : static_cast<BlendMode>(found - modes);
 }
 
 }  // namespace
@@ -52,6 +61,18 @@ void PdfPageReader::interpret(std::string_view content, std::shared_ptr<const Pd
             run.operands.push_back(std::move(*token));
         }
     }
+}
+
+Nodes PdfPageReader::drawn_apart(std::string_view content, std::shared_ptr<const PdfDictionary> resources, State state,
+                                 int depth) {
+    std::vector<Node> page_nodes = std::exchange(nodes_, {});
+    std::optional<LastText> page_text = std::exchange(last_text_, {});
+    interpret(content, std::move(resources), std::move(state), depth);
+    Nodes drawn;
+    for (Node& node : nodes_) drawn.push_back(std::move(node));
+    nodes_ = std::move(page_nodes);
+    last_text_ = std::move(page_text);
+    return drawn;
 }
 
 void PdfPageReader::carry_out(std::string_view op, Run& run) {
@@ -85,6 +106,8 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
         state.dash_phase = *run.operands[1].number();
     } else if (op == "gs" && name) {
         use_state(*name, run);
+    } else if (op == "sh" && name) {
+        fill_with_gradient(*name, run);
     } else if (op == "Do" && name) {
         draw_external(*name, run);
     } else if (op == "BI") {
@@ -170,7 +193,7 @@ void PdfPageReader::paint(Run& run, bool fill, bool stroke, FillRule rule) {
             }
             object.appearance.items.push_back(std::move(line));
         }
-        add({.kind = std::move(object)}, state.clip);
+        add({.kind = std::move(object)}, state);
     }
     if (clip) add_clip(run, std::move(path), *clip);
 }
@@ -195,16 +218,20 @@ Path PdfPageReader::combined(CombineOp op, const std::vector<FilledPath>& paths)
     return area.value_or(Path());
 }
 
-void PdfPageReader::add(Node node, const Clip& clip) {
+void PdfPageReader::add(Node node, const State& state) {
     if (nodes_.size() >= most_nodes) return;
     node.id = document_.next_id++;
-    if (clip) {
+    if (const Clip& clip = state.clip) {
         file_.clip_points += clip->size();
         Node outline{.id = document_.next_id++, .kind = PathObject{*clip, FillRule::non_zero, {}}};
         Node group{.id = document_.next_id++};
         group.kind = ClipGroup{std::move(outline), {std::move(node)}};
         node = std::move(group);
     }
+    if (state.mask) {
+        node = Node{.id = document_.next_id++, .mask = *state.mask, .kind = Group{{std::move(node)}}};
+    }
+    node.blend = state.blend;
     nodes_.push_back(std::move(node));
 }
 
@@ -221,6 +248,45 @@ void PdfPageReader::use_state(std::string_view name, Run& run) {
     if (const auto alpha = number("ca")) run.state.fill_opacity = share(*alpha);
     if (const auto alpha = number("CA")) run.state.stroke_opacity = share(*alpha);
     if (const auto width = number("LW")) run.state.line_width = *width;
+    PdfObject blend = file_.get(*found.dictionary(), "BM");
+    if (blend.array() && !blend.array()->empty()) blend = file_.resolved(blend.array()->front());
+    if (blend.name()) run.state.blend = blend_mode(*blend.name());
+    const PdfObject mask = file_.get(*found.dictionary(), "SMask");
+    if (mask.name()) run.state.mask = nullptr;
+    if (mask.dictionary()) run.state.mask = soft_mask(*mask.dictionary(), run);
+}
+
+std::shared_ptr<const OpacityMask> PdfPageReader::soft_mask(const PdfDictionary& about, Run& run) {
+    const PdfObject* group = about.find("G");
+    const auto* reference = group ? std::get_if<PdfReference>(group) : nullptr;
+    const auto* form = reference ? std::get_if<Form>(&external(reference->object)) : nullptr;
+    if (!form || run.depth >= deepest_form) return nullptr;
+    State state;
+    state.matrix = run.state.matrix * form->matrix;
+    const std::shared_ptr<const std::string> content = form->content;
+    Node mask{.id = document_.next_id++};
+    mask.kind = Group{drawn_apart(*content, form->resources ? form->resources : run.resources, state, run.depth + 1)};
+    const PdfObject kind = file_.get(about, "S");
+    if (kind.name() && *kind.name() == "Alpha")
+        map_colors(mask, [](const Color& color) { return Color{1, 1, 1, color.a}; });
+    return std::make_shared<const OpacityMask>(OpacityMask{std::move(mask)});
+}
+
+// The opacity, blending and mask of a group count for all that it holds; inside they start anew.
+void PdfPageReader::draw_form(const Form& form, Run& run) {
+    if (run.depth >= deepest_form) return;
+    State state = run.state;
+    state.matrix = state.matrix * form.matrix;
+    const std::shared_ptr<const std::string> content = form.content;  // more forms may join meanwhile
+    const std::shared_ptr<const PdfDictionary> resources = form.resources ? form.resources : run.resources;
+    const bool is_plain = state.fill_opacity == 1 && state.blend == BlendMode::normal && !state.mask;
+    if (!form.is_group || is_plain) return interpret(*content, resources, std::move(state), run.depth + 1);
+    state.fill_opacity = state.stroke_opacity = 1;
+    state.blend = BlendMode::normal;
+    state.mask = nullptr;
+    state.clip = nullptr;
+    Nodes drawn = drawn_apart(*content, resources, std::move(state), run.depth + 1);
+    if (!drawn.empty()) add({.opacity = run.state.fill_opacity, .kind = Group{std::move(drawn)}}, run.state);
 }
 
 void PdfPageReader::draw_external(std::string_view name, Run& run) {
@@ -229,11 +295,7 @@ void PdfPageReader::draw_external(std::string_view name, Run& run) {
     if (!reference) return;
     const External& drawn = external(reference->object);
     if (const auto* form = std::get_if<Form>(&drawn)) {
-        if (run.depth >= deepest_form) return;
-        State state = run.state;
-        state.matrix = state.matrix * form->matrix;
-        const std::shared_ptr<const std::string> content = form->content;  // more forms may join meanwhile
-        interpret(*content, form->resources ? form->resources : run.resources, std::move(state), run.depth + 1);
+        draw_form(*form, run);
     } else if (const auto* picture = std::get_if<Picture>(&drawn)) {
         // A page lays pictures over a square of one unit. Here it gets the size that it has on the page, as effects and
         // sizes in points would otherwise be far too large.
@@ -244,7 +306,7 @@ void PdfPageReader::draw_external(std::string_view name, Run& run) {
              .opacity = run.state.fill_opacity,
              .kind =
                  ImageObject{EmbeddedSource{picture->asset}, {0, 0, width, height}, picture->width, picture->height}},
-            run.state.clip);
+            run.state);
     }
 }
 
@@ -263,6 +325,7 @@ const PdfPageReader::External& PdfPageReader::external(std::uint32_t number) {
                     for (const PdfObject& element : *matrix.array())
                         if (const auto value = element.number()) n.push_back(*value);
                 if (n.size() == 6) form.matrix = {n[0], n[1], n[2], n[3], n[4], n[5]};
+                form.is_group = file_.get(*stream->dictionary, "Group").dictionary() != nullptr;
                 const PdfObject resources = file_.get(*stream->dictionary, "Resources");
                 if (const auto* own = std::get_if<std::shared_ptr<const PdfDictionary>>(&resources))
                     form.resources = *own;

@@ -20,7 +20,7 @@ private:
     struct Ink {
         Color color{0, 0, 0, 1};
         std::shared_ptr<const PdfSpotInks> spots{};  // that its numbers are of
-        std::optional<PatternPaint> pattern{};       // in place of the color, in the drawing's coordinates
+        std::shared_ptr<const Paint> pattern{};      // in place of the color, in the drawing's coordinates
 
         // For an object that stands here.
         Paint paint(const Transform& place = {}) const;
@@ -37,6 +37,8 @@ private:
         double font_size = 12, letter_space = 0, word_space = 0, width_percent = 100, leading = 0, rise = 0;
         int text_mode = 0;
         Clip clip;
+        BlendMode blend = BlendMode::normal;
+        std::shared_ptr<const OpacityMask> mask;
     };
     struct Run;  // one stream of operations
 
@@ -46,7 +48,7 @@ private:
         long size = 0;  // in hundredths of a point
         bool bold = false, italic = false;
         std::uint32_t color = 0;
-        std::optional<PatternPaint> pattern{};
+        std::shared_ptr<const Paint> pattern{};
         std::size_t node = 0;
         Point end;
         bool space_pending = false;
@@ -55,6 +57,7 @@ private:
         Transform matrix;
         std::shared_ptr<const PdfDictionary> resources;
         std::shared_ptr<const std::string> content;
+        bool is_group = false;  // whose opacity counts for all of it
     };
     struct Picture {
         std::string asset;
@@ -74,18 +77,24 @@ private:
     static Named named(const PdfObject& found, const std::string& name, const Run& run, const Color& color = {});
 
     void interpret(std::string_view content, std::shared_ptr<const PdfDictionary> resources, State state, int depth);
+    // What the stream draws, in place of adding it to the page.
+    Nodes drawn_apart(std::string_view content, std::shared_ptr<const PdfDictionary> resources, State state, int depth);
     void carry_out(std::string_view op, Run& run);
     bool draw_text_state(std::string_view op, const std::vector<double>& numbers, Run& run);
     bool build_path(std::string_view op, const std::vector<double>& numbers, Run& run);
     void paint(Run& run, bool fill, bool stroke, FillRule rule);
     void add_clip(Run& run, Path path, FillRule rule);
     Path combined(CombineOp op, const std::vector<FilledPath>& paths);
-    void add(Node node, const Clip& clip);
+    void add(Node node, const State& state);
     void use_state(std::string_view name, Run& run);
+    std::shared_ptr<const OpacityMask> soft_mask(const PdfDictionary& about, Run& run);
+    void draw_form(const Form& form, Run& run);
     bool choose_ink(std::string_view op, const std::vector<double>& numbers, Run& run);
     std::shared_ptr<const PdfSpotInks> spots(const std::string& name, Run& run);
-    std::optional<PatternPaint> pattern(const std::string& name, const Color& color, Run& run);
-    std::optional<Id> load_tile(const PdfStream& pattern, const Color& color, Run& run);
+    std::shared_ptr<const Paint> pattern(const std::string& name, const Color& color, Run& run);
+    std::optional<Paint> load_pattern(const PdfObject& pattern, const Color& color, Run& run);
+    std::optional<Paint> load_tile(const PdfStream& pattern, const Color& color, Run& run);
+    void fill_with_gradient(const std::string& name, Run& run);
     void draw_external(std::string_view name, Run& run);
     void skip_inline_picture(Run& run);
 
@@ -115,6 +124,6 @@ private:
     std::size_t tokens_ = 0;
     std::map<std::string, std::shared_ptr<const PdfFont>> fonts_;
     std::map<std::uint32_t, External> externals_;
-    std::map<Named, std::optional<Id>> patterns_;
+    std::map<Named, std::optional<Paint>> patterns_, gradients_;
     std::map<Named, std::shared_ptr<const PdfSpotInks>> spots_;
 };

@@ -1,14 +1,47 @@
-// Colors and patterns.
+// Colors, gradients and patterns.
+#include <algorithm>
 #include <cmath>
 
+#include "base/overloaded.h"
+#include "formats/pdf/gradient.h"
 #include "formats/pdf/page_run.h"
+#include "geometry/combine.h"
 #include "raster/color_code.h"
 
+namespace {
+
 constexpr int deepest_pattern = 12;
+constexpr Color clear{0, 0, 0, 0};
+
+Paint placed(Paint paint, const Transform& by) {
+    std::visit(overloaded{
+                   [](Solid&) {},
+                   [&](Gradient& gradient) { gradient.transform = by * gradient.transform; },
+                   [&](FreeformGradient& gradient) {
+                       for (FreeformPoint& point : gradient.points) point.position = by * point.position;
+                   },
+                   [&](PatternPaint& pattern) { pattern.transform = by * pattern.transform; },
+               },
+               static_cast<Paint::variant&>(paint));
+    return paint;
+}
+
+Path rectangle(const Rect& r) {
+    return {move_to({r.x0, r.y0}), line_to({r.x1, r.y0}), line_to({r.x1, r.y1}), line_to({r.x0, r.y1}), close_path()};
+}
+
+// Kinds that we have no gradient for get the color of their middle.
+std::optional<Paint> load_shading(PdfFile& file, const PdfObject& shading, const Color& outside) {
+    if (!shading.dictionary()) return {};
+    if (auto gradient = load_pdf_gradient(file, *shading.dictionary(), outside)) return std::move(*gradient);
+    return Solid{middle_pdf_color(file, *shading.dictionary())};
+}
+
+}  // namespace
 
 Paint PdfPageReader::Ink::paint(const Transform& place) const {
     if (!pattern) return Solid{color};
-    return PatternPaint{pattern->pattern, inverse(place).value_or(Transform()) * pattern->transform};
+    return placed(*pattern, inverse(place).value_or(Transform()));
 }
 
 bool PdfPageReader::choose_ink(std::string_view op, const std::vector<double>& n, Run& run) {
@@ -47,20 +80,33 @@ std::shared_ptr<const PdfSpotInks> PdfPageReader::spots(const std::string& name,
     return known->second;
 }
 
-std::optional<PatternPaint> PdfPageReader::pattern(const std::string& name, const Color& color, Run& run) {
-    const PdfObject found = resource(*run.resources, "Pattern", name), pattern = file_.resolved(found);
-    const auto* tile = std::get_if<PdfStream>(&pattern);
-    if (!tile) return {};
+std::shared_ptr<const Paint> PdfPageReader::pattern(const std::string& name, const Color& color, Run& run) {
+    const PdfObject found = resource(*run.resources, "Pattern", name);
     // A pattern that uses itself has none there.
     const auto [known, is_new] = patterns_.try_emplace(named(found, name, run, color));
-    if (is_new) known->second = load_tile(*tile, color, run);
-    if (!known->second) return {};
-    const std::vector<double> n = pdf_numbers(file_, *tile->dictionary, "Matrix");
-    const Transform matrix = n.size() == 6 ? Transform{n[0], n[1], n[2], n[3], n[4], n[5]} : Transform();
-    return PatternPaint{*known->second, to_page_ * run.home * matrix};
+    if (is_new) known->second = load_pattern(file_.resolved(found), color, run);
+    if (!known->second) return nullptr;
+    return std::make_shared<const Paint>(placed(*known->second, to_page_ * run.home));
 }
 
-std::optional<Id> PdfPageReader::load_tile(const PdfStream& pattern, const Color& color, Run& run) {
+std::optional<Paint> PdfPageReader::load_pattern(const PdfObject& pattern, const Color& color, Run& run) {
+    const PdfDictionary* about = pattern.dictionary();
+    if (!about) return {};
+    std::optional<Paint> paint;
+    if (const auto* tile = std::get_if<PdfStream>(&pattern)) {
+        paint = load_tile(*tile, color, run);
+    } else {
+        const PdfObject shading = file_.get(*about, "Shading");
+        if (!shading.dictionary()) return {};
+        const std::vector<double> background = pdf_numbers(file_, *shading.dictionary(), "Background");
+        paint = load_shading(file_, shading, background.empty() ? clear : pdf_color(background));
+    }
+    const std::vector<double> n = pdf_numbers(file_, *about, "Matrix");
+    if (!paint || n.size() != 6) return paint;
+    return placed(std::move(*paint), {n[0], n[1], n[2], n[3], n[4], n[5]});
+}
+
+std::optional<Paint> PdfPageReader::load_tile(const PdfStream& pattern, const Color& color, Run& run) {
     const PdfDictionary& about = *pattern.dictionary;
     const std::vector<double> box = pdf_numbers(file_, about, "BBox");
     const auto content = file_.decode(pattern);
@@ -80,15 +126,32 @@ std::optional<Id> PdfPageReader::load_tile(const PdfStream& pattern, const Color
     const auto* own = std::get_if<std::shared_ptr<const PdfDictionary>>(&resources);
     const Rect page = std::exchange(artboard_, tile);
     const Transform to_page = std::exchange(to_page_, {});
-    std::vector<Node> page_nodes = std::exchange(nodes_, {});
-    std::optional<LastText> page_text = std::exchange(last_text_, {});
-    interpret(*content, own ? *own : run.resources, std::move(state), run.depth + 1);
-    PatternDef made{document_.patterns.size() + 1, {}, tile, {}};
-    for (Node& node : nodes_) made.children.push_back(std::move(node));
+    PatternDef made{0, {}, tile, drawn_apart(*content, own ? *own : run.resources, std::move(state), run.depth + 1)};
+    made.id = document_.patterns.size() + 1;  // others may have joined meanwhile
     artboard_ = page;
     to_page_ = to_page;
-    nodes_ = std::move(page_nodes);
-    last_text_ = std::move(page_text);
     document_.patterns.push_back(std::move(made));
-    return document_.patterns.back()->id;
+    return PatternPaint{document_.patterns.back()->id, {}};
+}
+
+// The gradient fills all that the clip path leaves.
+void PdfPageReader::fill_with_gradient(const std::string& name, Run& run) {
+    const PdfObject found = resource(*run.resources, "Shading", name), shading = file_.resolved(found);
+    const auto [known, is_new] = gradients_.try_emplace(named(found, name, run));
+    if (is_new) known->second = load_shading(file_, shading, clear);
+    const std::optional<Paint>& paint = known->second;
+    if (!paint) return;
+    const Transform place = to_page_ * run.state.matrix;
+    Path area = run.state.clip ? *run.state.clip : rectangle(artboard_);
+    const auto cut = [&](const Rect& box) {
+        area = combined(CombineOp::intersect, {{std::move(area)}, {transformed(place, rectangle(box))}});
+    };
+    if (const std::vector<double> box = pdf_numbers(file_, *shading.dictionary(), "BBox"); box.size() == 4)
+        cut(spanned({box[0], box[1]}, {box[2], box[3]}));
+    if (area.empty()) return;
+    file_.clip_points += area.size();
+    const Fill fill{.paint = placed(*paint, place), .opacity = run.state.fill_opacity};
+    State state = run.state;
+    state.clip = nullptr;
+    add({.kind = PathObject{std::move(area), FillRule::non_zero, {{fill}}}}, state);
 }

@@ -161,9 +161,12 @@ void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
     const double k = std::max(scale, 1e-9);
     const Transform place{placed.a / k, placed.b / k, -placed.c / k, -placed.d / k, start.x, start.y};
     object.appearance.items.push_back(Fill{.paint = state.fill.paint(place), .opacity = state.fill_opacity});
-    add({.transform = place, .kind = std::move(object)}, state.clip);
+    add({.transform = place, .kind = std::move(object)}, state);
     now.node = nodes_.size() - 1;
-    last_text_ = std::move(now);
+    if (state.mask)
+        last_text_.reset();
+    else
+        last_text_ = std::move(now);
 }
 
 // A line of text is often written in many pieces.

@@ -21,7 +21,7 @@ std::string file_with(std::string_view content, std::string_view more = "") {
         "2 0 obj<</Type/Pages/Kids[3 0 R]/MediaBox[0 0 612 792]"
         "/Resources<</Font<</F<</Subtype/Type1/BaseFont/ABCDEF+Arial,Bold>>"
         "/A<</Subtype/Type1/Encoding<</Differences[32/A]>>>>>>/XObject<</X 9 0 R>>"
-        "/Pattern<</P 9 0 R>>/ColorSpace<</C 9 0 R>>>>>>endobj\n"
+        "/Pattern<</P 9 0 R>>/Shading<</S 9 0 R>>/ExtGState<</E 9 0 R>>/ColorSpace<</C 9 0 R>>>>>>endobj\n"
         "3 0 obj<</Type/Page/Contents 4 0 R>>endobj\n4 0 obj<</Length 5 0 R>>stream\n{}\nendstream endobj\n{}\n"
         "trailer<</Root 1 0 R>>",
         content, more);
@@ -86,13 +86,29 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
     EXPECT_EQ(style.family + " " + style.face, "Helvetica Bold");
 }
 
-TEST(PdfReader, PatternsAndSpotInksLookAsTheyShould) {
+TEST(PdfReader, PaintsLookAsTheyShould) {
+    // Red, then blue.
+    const std::string function =
+        "/Function<</FunctionType 3/Domain[0 1]/Bounds[.5]/Encode[0 1 0 1]/Functions["
+        "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[1 0 0]>><</FunctionType 2/Domain[0 1]/N 1/C0[0 0 1]/C1[0 0 "
+        "1]>>]>>";
     const std::string tile = "/PatternType 1/BBox[0 0 2 1]/XStep 3/YStep 1/Matrix[1 0 0 1 1 0]>>stream\n";
     const struct {
         const char *name, *content;
         std::string object;
         const char* expected;
     } cases[] = {
+        {"a linear gradient goes on", "/Pattern cs /P scn 1 791 8 1 re f",
+         "<</PatternType 2/Matrix[2 0 0 2 0 0]/Shading<</ShadingType 2/Coords[2 0 3 0]/Extend[true true]" + function +
+             ">>>>",
+         ".rrrrbbbb."},
+        {"or ends", "1 0 0 1 2 0 cm /S sh", "<</ShadingType 2/Coords[0 0 6 0]" + function + ">>", "..rrrbbb.."},
+        {"between circles", "0 791 10 1 re W n /S sh",
+         "<</ShadingType 3/Coords[0 791 2 0 791 8]/Extend[false true]" + function + ">>", "..rrrbbbbb"},
+        {"others have the color of their middle", "0 791 5 1 re W n /S sh",
+         "<</ShadingType 1/Function 10 0 R>> endobj 10 0 obj<</FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]>>"
+         "stream\n{ pop pop 0 1 0 }\nendstream",
+         "ggggg....."},
         {"a pattern", "/Pattern cs /P scn 0 791 7 1 re f", "<<" + tile + "0 1 0 rg 0 0 1 1 re f\nendstream",
          ".g..g....."},
         {"a pattern in a chosen colour", "/Pattern cs 0 0 1 /P scn 0 791 10 1 re f",
@@ -106,6 +122,22 @@ TEST(PdfReader, PatternsAndSpotInksLookAsTheyShould) {
         const auto document = read_pdf(file_with(c.content, "9 0 obj" + c.object + " endobj"), {});
         EXPECT_EQ(first_row(*document, {0, 0, 10, 1}), c.expected) << c.name;
     }
+}
+
+TEST(PdfReader, GroupsAreSeenThroughAsOne) {
+    const std::string form =
+        "9 0 obj<</Subtype/Form/Group<</S/Transparency>>/ca .5/BM/Multiply/SMask<</S/Alpha/G 10 0 R>>>>"
+        "stream\n0 791 4 1 re f 2 791 4 1 re f\nendstream endobj "
+        "10 0 obj<</Subtype/Form>>stream\n0 791 3 1 re f\nendstream endobj";
+    const Nodes nodes = drawn("/E gs /X Do", form);
+    ASSERT_EQ(nodes.size(), 1u);
+    EXPECT_EQ(nodes[0]->blend, BlendMode::multiply);
+    ASSERT_TRUE(nodes[0]->mask);
+    const Node& group = *children(*nodes[0])->front();
+    EXPECT_EQ(group.opacity, 0.5f);
+    EXPECT_EQ(children(group)->size(), 2);
+    const auto document = read_pdf(file_with("/E gs /X Do", form), {});
+    EXPECT_EQ(first_row(*document, {0, 0, 10, 1}), "???.......");
 }
 
 TEST(PdfReader, PicturesHaveTheirSizeOnThePage) {

@@ -14,9 +14,12 @@
 #include "formats/svg/markup.h"
 #include "formats/svg/read.h"
 #include "geometry/path_bounds.h"
+#include "pictures/encode.h"
 #include "pictures/exif.h"
 #include "raster/color_code.h"
 #include "render/drawing.h"
+#include "render/freeform.h"
+#include "render/region.h"
 
 namespace {
 
@@ -412,9 +415,14 @@ private:
     }
 
     std::string ink_attributes(const Ink& ink) {
-        if (!ink.stroke) return paint_attributes(*ink.paint, ink.opacity, "fill");
+        const std::string_view name = ink.stroke ? "stroke" : "fill";
+        const auto* freeform = std::get_if<FreeformGradient>(ink.paint);
+        const bool is_picture = freeform && !freeform->points.empty();
+        std::string text = is_picture ? reference_attributes(write_freeform(*freeform, ink), ink.opacity, name)
+                                      : paint_attributes(*ink.paint, ink.opacity, name);
+        if (!ink.stroke) return text;
         const Stroke& stroke = *ink.stroke;
-        std::string text = paint_attributes(*ink.paint, ink.opacity, "stroke") + number("stroke-width", stroke.width);
+        text += number("stroke-width", stroke.width);
         if (stroke.cap != StrokeCap::butt)
             text += stroke.cap == StrokeCap::round ? R"( stroke-linecap="round")" : R"( stroke-linecap="square")";
         if (stroke.join != StrokeJoin::miter)
@@ -483,6 +491,22 @@ private:
                                color.a < 1 ? number("stop-opacity", color.a) : ""));
         }
         define(fmt::format("</{}>", element));
+        return id;
+    }
+
+    // As a picture: the format knows no such gradients.
+    std::string write_freeform(const FreeformGradient& gradient, const Ink& ink) {
+        constexpr int side = 64;
+        const Path path = whole_path(ink);
+        const Rect box = grown(bounds(path), ink.stroke ? 2 * ink.stroke->width : 0);
+        const auto png = encode_png(straight_rgba(freeform_picture(gradient, box, side, side)->halved(0)));
+        const Rect view{0, 0, box.width(), box.height()};
+        const std::string id = unique_id("pattern");
+        define(fmt::format(R"(<pattern id="{}" patternUnits="userSpaceOnUse"{} viewBox="{}">)", id,
+                           rect_attributes(box), box_numbers(view)));
+        define(fmt::format(R"(  <image{} preserveAspectRatio="none" href="data:image/png;base64,{}"/>)",
+                           rect_attributes(view), to_base64(png.value_or(""))));
+        define("</pattern>");
         return id;
     }
 

@@ -93,6 +93,20 @@ TEST(SvgWrite, DefinesWhatIsUsed) {
     EXPECT_THAT(text, HasSubstr("fill=\"none\"")) << "a pattern in itself is nothing";
 }
 
+// As other programs read them: rounded numbers must not move what is drawn large.
+TEST(SvgWrite, ScaledThingsKeepTheirDigits) {
+    Node small = box(2, {0.00012345, 0, 1, 1}), large = box(3, {0, 0, 1e5, 1e5});
+    small.transform = scaling(1000, 1000);
+    large.transform = scaling(0.000123456, 0.000123456);
+    Gradient unit{.end = {0.12345, 0}, .stops = {{0, red}, {1, half_red}}, .transform = scaling(100, 100)};
+    Node faded = box(4, {0, 0, 1, 1});
+    std::get<PathObject>(faded.kind).appearance.items = {Fill{unit}};
+    const std::string text = written({small, large, faded});
+    EXPECT_THAT(text, HasSubstr("M0.000123 0"));
+    EXPECT_THAT(text, HasSubstr("matrix(0.000123456 0 0 0.000123456 0 0)"));
+    EXPECT_THAT(text, HasSubstr("x2=\"0.12345\""));
+}
+
 TEST(SvgWrite, TextsCanStayTexts) {
     const auto paragraph = [](const char* text, CharStyle style) { return Paragraph{{}, {{text, std::move(style)}}}; };
     const CharStyle plain{.family = "Inter", .size = 10};
