@@ -6,7 +6,6 @@
 #include <unordered_map>
 
 #include "document/assets.h"
-#include "document/effects/effects.h"
 #include "document/tree.h"
 
 namespace {
@@ -89,20 +88,12 @@ private:
             for (Paragraph& paragraph : text->paragraphs)
                 for (TextRun& run : paragraph.runs)
                     if (run.style.fill) relink(*run.style.fill);
-        relink_effects(node);
+        for (Effect& effect : node.effects)
+            if (BrushEffect* brush = std::get_if<BrushEffect>(&effect); brush && brush->symbol)
+                symbols_.relink(*brush->symbol);
     }
     void relink(Paint& paint) {
         if (PatternPaint* pattern = std::get_if<PatternPaint>(&paint)) patterns_.relink(pattern->pattern);
-    }
-    void relink_effects(Node& node) {
-        std::vector<Effect> effects = node_effects(node);
-        bool changed = false;
-        for (Effect& effect : effects)
-            if (BrushEffect* brush = std::get_if<BrushEffect>(&effect); brush && brush->symbol) {
-                symbols_.relink(*brush->symbol);
-                changed = true;
-            }
-        if (changed) set_node_effects(node, effects);
     }
 
     Definitions<Symbol> symbols_;

@@ -147,6 +147,12 @@ std::optional<Rect> node_bounds(const Document& document, const Node& node, cons
     return Measuring(document, extent).measure(node, parent, 0);
 }
 
+std::optional<Rect> own_bounds(const Document& document, const Node& node) {
+    Node alone = node;
+    alone.transform = {};
+    return node_bounds(document, alone, {}, Extent::geometric);
+}
+
 std::optional<Rect> node_world_bounds(const Document& document, Id id, Extent extent) {
     const auto found = find_node(document, id);
     return found ? node_bounds(document, *found->node, found->parent, extent) : std::nullopt;

@@ -18,6 +18,8 @@ std::optional<FilledPath> node_world_area(const Document& document, Id id);
 // None when there is nothing to measure. `parent` leads from the coordinates that the object stands in to those of the
 // result.
 std::optional<Rect> node_bounds(const Document& document, const Node& node, const Transform& parent, Extent extent);
+// In the object's own coordinates, without strokes.
+std::optional<Rect> own_bounds(const Document& document, const Node& node);
 std::optional<Rect> node_world_bounds(const Document& document, Id id, Extent extent);
 // Of everything in the layers that can be seen.
 std::optional<Rect> visible_bounds(const Document& document, Extent extent);

@@ -63,7 +63,7 @@ Document document_for_node(const Document& source, const Node& node) {
     alone.opacity = 1;
     alone.blend = BlendMode::normal;
     alone.mask.reset();
-    alone.extra.erase("effects");
+    alone.effects.clear();
     add_to_layer(document, 0, std::move(alone));
     return document;
 }

@@ -45,13 +45,13 @@ TEST(Create, AnObjectAloneShowsAllOfItself) {
     node.visible = false;
     node.opacity = 0;
     node.name = "kept";
-    node.extra = {{"effects", json::Array(1)}, {"other", true}};
+    node.effects.emplace_back();
     const Document document = document_for_node(drawing({}), node);
     const Node& alone = *children(*document.layers[0])->front();
     EXPECT_TRUE(alone.visible);
     EXPECT_EQ(alone.opacity, 1);
     EXPECT_EQ(alone.name, "kept");
-    EXPECT_THAT(alone.extra, testing::ElementsAre(testing::Key("other")));
+    EXPECT_TRUE(alone.effects.empty());
 }
 
 }  // namespace

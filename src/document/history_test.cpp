@@ -190,7 +190,7 @@ TEST(History, NothingIsNestedTooDeepToBeDrawn) {
         return node;
     };
     const auto with_effects = [](Node node, std::size_t count) {
-        node.extra["effects"] = json::Array(count);
+        node.effects.resize(count);
         return node;
     };
     const struct {

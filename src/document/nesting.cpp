@@ -24,11 +24,7 @@ public:
         return effect_levels(node) + depth;
     }
 
-    static int effect_levels(const Node& node) {
-        const auto effects = node.extra.find("effects");
-        const json::Array* list = effects == node.extra.end() ? nullptr : std::get_if<json::Array>(&effects->second);
-        return list ? 2 * static_cast<int>(list->size()) : 0;
-    }
+    static int effect_levels(const Node& node) { return 2 * static_cast<int>(node.effects.size()); }
 
 private:
     int below_symbol(Id id) {

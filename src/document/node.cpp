@@ -18,10 +18,7 @@ const Appearance* appearance(const Node& node) {
 
 Appearance* appearance(Node& node) { return const_cast<Appearance*>(appearance(std::as_const(node))); }
 
-bool is_live_paint_group(const Node& node) {
-    const auto mark = node.extra.find("livePaint");
-    return std::holds_alternative<Group>(node.kind) && mark != node.extra.end() && mark->second == json::Value(true);
-}
+bool is_live_paint_group(const Node& node) { return std::holds_alternative<Group>(node.kind) && node.live_paint; }
 
 bool is_editable_layer(const Node& layer) {
     const Layer* content = std::get_if<Layer>(&layer.kind);

@@ -2,17 +2,19 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <variant>
 #include <vector>
 
+#include "document/effects/effect.h"
 #include "document/finder.h"
 #include "document/list.h"
-#include "document/paint.h"
 #include "document/shared.h"
 #include "document/text/text_object.h"
 #include "geometry/shape.h"
+#include "raster/picture.h"
 
 struct Node;
 using Nodes = List<Node>;  // bottom first
@@ -69,6 +71,7 @@ struct ImageObject {
     ImageSource source;
     Rect rect;
     std::uint32_t pixel_width = 0, pixel_height = 0;
+    std::shared_ptr<const raster::Picture> pixels = {};  // what an effect drew, in place of the source; in no file
 
     bool operator==(const ImageObject&) const = default;
     static const json::Record& record();
@@ -110,6 +113,16 @@ struct OpacityMask {
     static const json::Record& record();
 };
 
+// What a group of bars or modules says, so that it can be edited again.
+enum class CodeKind : std::uint8_t { qr, ean13, upc_a, code128 };
+struct Code {
+    CodeKind kind = CodeKind::qr;
+    std::string text;
+
+    bool operator==(const Code&) const = default;
+    static const json::Record& record();
+};
+
 struct Node {
     Id id = 0;
     std::string name, note;
@@ -119,7 +132,10 @@ struct Node {
     BlendMode blend = BlendMode::normal;
     std::optional<OpacityMask> mask;
     NodeKind kind;
-    std::map<std::string, json::Value> extra;  // "effects", "livePaint", "barcode", and what newer programs wrote
+    std::vector<Effect> effects;  // applied one after the other
+    std::optional<Code> code;
+    bool live_paint = false;                   // of a group: its areas and edges are painted one by one
+    std::map<std::string, json::Value> extra;  // what newer programs wrote
 
     bool operator==(const Node&) const = default;
     static const json::Record& record();
@@ -131,7 +147,6 @@ Nodes* children(Node& node);
 // The fills and strokes of a path, shape or text; null for all others.
 const Appearance* appearance(const Node& node);
 Appearance* appearance(Node& node);
-// A group whose areas and edges are painted one by one.
 bool is_live_paint_group(const Node& node);
 // Whether new objects may go into this top-level layer: visible, not locked and no template.
 bool is_editable_layer(const Node& layer);

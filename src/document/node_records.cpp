@@ -1,5 +1,6 @@
 // How objects and drawings stand in files. What is published here never changes its meaning.
 #include "base/base64.h"
+#include "document/effects/effects.h"
 #include "document/node.h"
 
 using json::always;
@@ -95,13 +96,89 @@ const Record& OpacityMask::record() {
     return record;
 }
 
+std::span<const std::string_view> names(CodeKind) {
+    static constexpr std::string_view all[] = {"Qr", "Ean13", "UpcA", "Code128"};
+    return all;
+}
+
+const Record& Code::record() {
+    static constexpr Member members[] = {required<&Code::kind>("kind"), required<&Code::text>("text")};
+    static constexpr Record record{"struct Code", members};
+    return record;
+}
+
+namespace {
+
+// Some fields of an object stand in files among what newer programs wrote, all in the order of their names. Where a
+// file says more than the field can hold, `extra` has it too, and it is written again while the field is the same.
+struct Attribute {
+    std::string_view name;
+    void (*read)(Node& node, const json::Value& stored);
+    std::optional<json::Value> (*write)(const Node& node, const json::Value* before);
+};
+
+std::optional<Code> read_code(const json::Value& stored) {
+    auto code = json::from_value<Code>(stored);
+    return code ? std::optional(std::move(*code)) : std::nullopt;
+}
+
+bool is_group(const Node& node) { return std::holds_alternative<Group>(node.kind); }
+
+constexpr Attribute attributes[] = {
+    {"barcode", [](Node& node, const json::Value& stored) { node.code = read_code(stored); },
+     [](const Node& node, const json::Value* before) -> std::optional<json::Value> {
+         if (before && read_code(*before) == node.code) return *before;
+         if (!node.code) return {};
+         return json::to_value(*node.code);
+     }},
+    {"effects", [](Node& node, const json::Value& stored) { node.effects = read_effects(stored, is_group(node)); },
+     [](const Node& node, const json::Value* before) { return write_effects(node.effects, before, is_group(node)); }},
+    {"livePaint", [](Node& node, const json::Value& stored) { node.live_paint = stored == json::Value(true); },
+     [](const Node& node, const json::Value* before) -> std::optional<json::Value> {
+         if (node.live_paint) return true;
+         if (before) return *before;
+         return {};
+     }},
+};
+
+void keep_attributes(void* record, json::Object&& others) {
+    Node& node = *static_cast<Node*>(record);
+    for (auto& [name, value] : others.members) {
+        if (const auto known = std::ranges::find(attributes, name, &Attribute::name); known != std::end(attributes)) {
+            known->read(node, value);
+            const auto written = known->write(node, nullptr);
+            if (written && json::print(*written) == json::print(value)) continue;
+        }
+        node.extra.insert_or_assign(std::move(name), std::move(value));
+    }
+}
+
+void each_attribute(const void* record, void (*take)(void* to, const std::string& name, const json::Value&), void* to) {
+    const Node& node = *static_cast<const Node*>(record);
+    auto next = node.extra.begin();
+    const auto pass_until = [&](std::string_view name) {
+        for (; next != node.extra.end() && next->first < name; ++next) take(to, next->first, next->second);
+    };
+    for (const Attribute& attribute : attributes) {
+        pass_until(attribute.name);
+        const bool has_more = next != node.extra.end() && next->first == attribute.name;
+        if (const auto value = attribute.write(node, has_more ? &next->second : nullptr))
+            take(to, std::string(attribute.name), *value);
+        if (has_more) ++next;
+    }
+    for (; next != node.extra.end(); ++next) take(to, next->first, next->second);
+}
+
+}  // namespace
+
 const Record& Node::record() {
     static constexpr Member members[] = {required<&Node::id>("id"),         sparse<&Node::name>("name"),
                                          sparse<&Node::note>("note"),       sparse<&Node::visible>("visible"),
                                          sparse<&Node::locked>("locked"),   sparse<&Node::transform>("transform"),
                                          sparse<&Node::opacity>("opacity"), sparse<&Node::blend>("blend"),
                                          sparse<&Node::mask>("mask"),       required<&Node::kind>("kind")};
-    static constexpr Record record = json::keep<&Node::extra>({"struct Node", members});
+    static constexpr Record record{
+        .expected = "struct Node", .members = members, .keep = keep_attributes, .each_kept = each_attribute};
     return record;
 }
 

@@ -89,7 +89,7 @@ std::vector<Id> selectable_ids_in_rect(const Document& document, const std::opti
 }
 
 bool is_empty_object(const Node& node, std::vector<Id>& empty_inside) {
-    if (node.locked || node.mask || !node_effects(node).empty()) return false;
+    if (node.locked || node.mask || !node.effects.empty()) return false;
     if (const PathObject* path = std::get_if<PathObject>(&node.kind)) return draws_nothing(*path);
     if (const ShapeObject* shape = std::get_if<ShapeObject>(&node.kind)) return shape->appearance.items.empty();
     if (const TextObject* text = std::get_if<TextObject>(&node.kind)) return is_blank(*text);

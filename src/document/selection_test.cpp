@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "document/drawing_testing.h"
-#include "document/effects/effects.h"
 
 namespace {
 
@@ -50,7 +49,7 @@ TEST(Selection, CleanUpFindsWhatCannotBeSeen) {
     };
     Node locked = path(2, {}), with_effect = path(2, {});
     locked.locked = true;
-    set_node_effects(with_effect, {ShadowEffect()});
+    with_effect.effects = {ShadowEffect()};
     const Path dot{move_to({})}, stroke{move_to({}), line_to({1, 0})}, closed_dot{move_to({}), close_path()};
     const struct {
         const char* name;

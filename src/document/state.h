@@ -41,7 +41,7 @@ struct Swatch {
 struct GraphicStyle {
     std::string name;
     Appearance appearance;
-    json::Array effects;
+    std::vector<Effect> effects;
     json::Object extra;
 
     bool operator==(const GraphicStyle&) const = default;

@@ -1,6 +1,7 @@
 // How settings, swatches and styles stand in files. What is published here never changes its meaning.
 #include <cmath>
 
+#include "document/effects/effects.h"
 #include "document/state.h"
 
 using json::always;
@@ -53,11 +54,38 @@ const Record& Swatch::record() {
     return record;
 }
 
+namespace {
+
+// Like those of an object: `extra` has them too where a file says more than the list can hold.
+void keep_with_effects(void* record, json::Object&& others) {
+    GraphicStyle& style = *static_cast<GraphicStyle*>(record);
+    if (const json::Value* stored = others.find("effects")) {
+        style.effects = read_effects(*stored, true);
+        const auto written = write_effects(style.effects, nullptr, true);
+        if (written && json::print(*written) == json::print(*stored))
+            std::erase_if(others.members, [](const auto& member) { return member.first == "effects"; });
+    }
+    style.extra = std::move(others);
+}
+
+void each_with_effects(const void* record, void (*take)(void* to, const std::string& name, const json::Value&),
+                       void* to) {
+    const GraphicStyle& style = *static_cast<const GraphicStyle*>(record);
+    if (const auto effects = write_effects(style.effects, style.extra.find("effects"), true))
+        take(to, "effects", *effects);
+    for (const auto& [name, value] : style.extra.members)
+        if (name != "effects") take(to, name, value);
+}
+
+}  // namespace
+
 const Record& GraphicStyle::record() {
     static constexpr Member members[] = {required<&GraphicStyle::name>("name"),
-                                         required<&GraphicStyle::appearance>("appearance"),
-                                         sparse<&GraphicStyle::effects>("effects")};
-    static constexpr Record record = keep<&GraphicStyle::extra>({"struct GraphicStyle", members});
+                                         required<&GraphicStyle::appearance>("appearance")};
+    static constexpr Record record{.expected = "struct GraphicStyle",
+                                   .members = members,
+                                   .keep = keep_with_effects,
+                                   .each_kept = each_with_effects};
     return record;
 }
 

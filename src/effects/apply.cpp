@@ -1,56 +1,12 @@
 #include "effects/apply.h"
 
 #include <algorithm>
-#include <concepts>
+#include <ranges>
 
-#include "base/overloaded.h"
 #include "document/bounds.h"
 #include "document/text/text_layout.h"
-#include "geometry/combine.h"
 
 namespace {
-
-CombineOp combine_op(CompoundOp op) {
-    switch (op) {
-        case CompoundOp::unite: return CombineOp::unite;
-        case CompoundOp::minus_front: return CombineOp::minus_front;
-        case CompoundOp::intersect: return CombineOp::intersect;
-        case CompoundOp::exclude: return CombineOp::exclude;
-    }
-    return CombineOp::unite;
-}
-
-// A group becomes one outline.
-void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext&) {
-    const auto* group = std::get_if<Group>(&work.object.kind);
-    if (!group) return;
-    std::vector<FilledPath> outlines;
-    const Node* style = nullptr;
-    for (const auto& child : group->children) {
-        if (!child->visible) continue;
-        if (!style || effect.op != CompoundOp::minus_front) style = &*child;
-        if (Path outline = collect_outlines(*child); !outline.empty()) outlines.push_back({std::move(outline)});
-    }
-    if (outlines.empty() || outlines.size() > most_combined_shapes) return;
-    std::optional<Path> combined = outlines.front().path;
-    if (outlines.size() > 1) combined = try_boolean_paths(combine_op(effect.op), outlines);
-    if (!combined) return;
-
-    const Appearance black{{Fill{.paint = Solid{{0, 0, 0, 1}}}}};
-    work.object.kind = PathObject{std::move(*combined), FillRule::non_zero, first_appearance(*style).value_or(black)};
-}
-
-// Kinds that do not change how their object is drawn yet.
-template <class E>
-concept Plain = (std::same_as<E, ShadowEffect> || std::same_as<E, RoundCornersEffect> || std::same_as<E, BlurEffect> ||
-                 std::same_as<E, OuterGlowEffect> || std::same_as<E, InnerGlowEffect> ||
-                 std::same_as<E, FeatherEffect> || std::same_as<E, PixelateEffect> || std::same_as<E, RoughenEffect> ||
-                 std::same_as<E, ZigZagEffect> || std::same_as<E, PuckerBloatEffect> || std::same_as<E, OffsetEffect> ||
-                 std::same_as<E, TransformEffect> || std::same_as<E, WarpEffect> || std::same_as<E, BrushEffect> ||
-                 std::same_as<E, RepeatEffect> || std::same_as<E, ExtrudeEffect> || std::same_as<E, EnvelopeEffect> ||
-                 std::same_as<E, Turn3dEffect>);
-template <Plain E>
-void apply(const E&, EffectWork&, ExpandContext&) {}
 
 // One object again: a group, where pieces lie under or over it.
 Node assembled(EffectWork work, const Node& original) {
@@ -82,13 +38,13 @@ Node assembled(EffectWork work, const Node& original) {
 }  // namespace
 
 std::optional<Node> apply_effects(const Node& node, ExpandContext& context) {
-    std::vector<Effect> effects = node_effects(node);
-    std::erase_if(effects, [](const Effect& effect) { return !effect.on(); });
-    if (effects.empty()) return {};
+    if (std::ranges::none_of(node.effects, &Effect::on)) return {};
     EffectWork work{node, {}, {}};
-    work.object.extra.erase("effects");
-    for (const Effect& effect : effects)
-        std::visit([&](const auto& each) { apply(each, work, context); }, static_cast<const Effect::variant&>(effect));
+    work.object.effects.clear();
+    for (const Effect& effect : node.effects | std::views::take(most_effects))
+        if (effect.on())
+            std::visit([&](const auto& each) { apply(each, work, context); },
+                       static_cast<const Effect::variant&>(effect));
     return assembled(std::move(work), node);
 }
 

@@ -1,10 +1,11 @@
 // The effects of one object. Each kind is one function that changes what the object has become so far.
 #pragma once
 
+#include <limits>
 #include <optional>
 
-#include "document/effects/effects.h"
 #include "effects/expand.h"
+#include "effects/outlines.h"
 
 // Shared by everything that is expanded in one pass.
 struct ExpandContext {
@@ -12,8 +13,19 @@ struct ExpandContext {
     ExpandOptions options;
     Id last_id;                         // new objects take the following ones
     std::uint64_t copies_left = 50000;  // so that a small drawing cannot ask for endless ones
-    Assets new_assets;
+    // Of outlines that effects changed, so that one effect after the other cannot ask for endless ones either.
+    std::uint64_t points_left = 2'000'000;
+    double pixels_left = most_effect_pixels;
     std::vector<Id> cut;
+
+    double scale = 1;  // pixels to the point, in the coordinates of the object that is at work
+
+    // How far the results are as good as any others. Beyond it, more pixels would show.
+    struct Limits {
+        double scale = std::numeric_limits<double>::infinity();
+        double most_pixels = std::numeric_limits<double>::infinity();
+    } good_to;
+    std::vector<std::shared_ptr<const raster::Picture>> pictures;  // that were made
 };
 
 struct EffectWork {
@@ -24,8 +36,39 @@ struct EffectWork {
 // The object without its effects, as they make it look. None when no effect is on.
 std::optional<Node> apply_effects(const Node& node, ExpandContext& context);
 
-// Kinds of effects that have files of their own.
+// pixels.cpp
+void apply(const ShadowEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const BlurEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const OuterGlowEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const InnerGlowEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const FeatherEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const PixelateEffect& effect, EffectWork& work, ExpandContext& context);
+// outlines.cpp
+void apply(const RoundCornersEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const RoughenEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const ZigZagEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const PuckerBloatEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const OffsetEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& context);
+// bend.cpp
+void apply(const WarpEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const EnvelopeEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const Turn3dEffect& effect, EffectWork& work, ExpandContext& context);
+// copies.cpp
+void apply(const TransformEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const RepeatEffect& effect, EffectWork& work, ExpandContext& context);
+void apply(const ExtrudeEffect& effect, EffectWork& work, ExpandContext& context);
+// blend.cpp
 void apply(const BlendEffect& effect, EffectWork& work, ExpandContext& context);
+// brush.cpp
+void apply(const BrushEffect& effect, EffectWork& work, ExpandContext& context);
+
+// As many copies as there is room for; an object that holds others counts for all of them.
+std::uint64_t take_copies(std::uint64_t wanted, const Node& object, ExpandContext& context);
+
+// Like the function in outlines.h, as far as there is room: each outline costs the points that it has afterwards, some
+// times over where they take long.
+void change_outlines(EffectWork& work, ExpandContext& context, const OutlineChange& change, std::uint64_t cost = 1);
 
 // The outlines of an object and of all that it holds, where its parent sees them.
 Path collect_outlines(const Node& node);

@@ -4,7 +4,6 @@
 
 #include "document/bounds.h"
 #include "document/create.h"
-#include "document/effects/effects.h"
 #include "document/tree.h"
 #include "geometry/path_bounds.h"
 
@@ -15,7 +14,7 @@ Node square(double x, Color color) {
 }
 Node compound(CompoundOp op, bool on = true) {
     Node group{.id = 2, .name = "both", .kind = Group{{square(0, {1, 0, 0, 1}), square(5, {0, 0, 1, 1})}}};
-    set_node_effects(group, {CompoundEffect{op, on}});
+    group.effects = {CompoundEffect{op, on}};
     return group;
 }
 Document with(Node node) {
@@ -35,7 +34,7 @@ TEST(Effects, ACompoundGroupBecomesOneOutline) {
     EXPECT_EQ(node.name, "both");
     EXPECT_EQ(bounds(path.path), (Rect{0, 0, 5, 10}));
     EXPECT_EQ(std::get<Fill>(path.appearance.items[0]).paint.sample_color(), (Color{1, 0, 0, 1}));  // the lower one's
-    EXPECT_FALSE(node.extra.contains("effects"));
+    EXPECT_TRUE(node.effects.empty());
     EXPECT_TRUE(std::holds_alternative<Group>(find_node(document, 2)->node->kind));
 }
 
@@ -74,11 +73,90 @@ TEST(Effects, ABlendGroupShowsStepsOnTheWay) {
     };
     for (const auto& c : cases) {
         Node group{.id = 2, .kind = Group{{square(0, {1, 0, 0, 1}), square(40, {0, 0, 1, 1})}}};
-        set_node_effects(group, {c.effect});
+        group.effects = {c.effect};
         const Document expanded = expand_effects(with(group), {});
         std::vector<double> lefts;
         for (const auto& object : std::get<Group>(find_node(expanded, 2)->node->kind).children)
             lefts.push_back(std::round(node_bounds(expanded, *object, {}, Extent::geometric)->x0));
         EXPECT_EQ(lefts, c.lefts);
+    }
+}
+
+// ---- The pass remembers
+
+namespace {
+
+Node shadowed(Id id, double x, Effect effect = ShadowEffect()) {
+    Node node = square(x, {1, 0, 0, 1});
+    node.id = id;
+    node.effects = {std::move(effect)};
+    return node;
+}
+const Shared<Node>& child(const Document& document, std::size_t at) { return (*children(*document.layers[0]))[at]; }
+
+}  // namespace
+
+TEST(Expansion, AnEditExpandsOnlyWhatItChanged) {
+    Document document = with(shadowed(2, 0));
+    add_to_layer(document, 0, shadowed(3, 50));
+    Node group{.id = 4, .kind = Group{{shadowed(5, 90), shadowed(6, 120)}}};
+    add_to_layer(document, 0, group);
+    document.next_id = 10;
+    Expansion expansion;
+    const Document before = expansion.of(document, {.scale = 2}).drawing;
+    for (const double x : {10, 20}) {
+        find_node_mut(document, 3)->transform = translation({x, 0});
+        find_node_mut(document, 6)->transform = translation({x, 0});
+        const Document after = expansion.of(document, {.scale = 2}).drawing;
+        EXPECT_TRUE(child(after, 0).same(child(before, 0)));
+        EXPECT_FALSE(child(after, 1).same(child(before, 1)));
+        EXPECT_TRUE((*children(*child(after, 2)))[0].same((*children(*child(before, 2)))[0]));
+    }
+}
+
+TEST(Expansion, OnlySharpPicturesDependOnTheZoom) {
+    Document document = with(shadowed(2, 0));
+    add_to_layer(document, 0, shadowed(3, 50, FeatherEffect()));
+    Expansion expansion;
+    const Document before = expansion.of(document, {.scale = 2}).drawing;
+    const Document closer = expansion.of(document, {.scale = 8}).drawing;
+    EXPECT_TRUE(child(closer, 0).same(child(before, 0)));
+    EXPECT_FALSE(child(closer, 1).same(child(before, 1)));
+    // While something moves, pictures may be rough; then they are made again.
+    const ExpandOptions rough{.scale = 16, .most_pixels = 1000}, fine{.scale = 16};
+    const Document moving = expansion.of(document, rough).drawing, still = expansion.of(document, fine).drawing;
+    EXPECT_TRUE(child(expansion.of(document, fine).drawing, 1).same(child(still, 1)));
+    EXPECT_GT(std::get<ImageObject>(child(still, 1)->kind).pixel_width,
+              std::get<ImageObject>(child(moving, 1)->kind).pixel_width);
+}
+
+TEST(Expansion, GoesOnWhereTheLastPassEnded) {
+    Document document = with(shadowed(2, 0));
+    for (Id id = 3; id != 7; ++id) add_to_layer(document, 0, shadowed(id, 20.0 * double(id)));
+    document.next_id = 10;
+    Expansion expansion;
+    const ExpandOptions hurried{.until = std::chrono::steady_clock::now()};
+    int passes = 1;
+    while (!expansion.of(document, hurried).complete) ++passes;
+    EXPECT_EQ(passes, 5);
+    // An object that is not reached keeps the look that it had.
+    for (Id id = 2; id != 5; ++id) find_node_mut(document, id)->name = "changed";
+    const auto result = expansion.of(document, hurried);
+    EXPECT_FALSE(result.complete);
+    for (std::size_t i = 0; i != 5; ++i) EXPECT_TRUE(std::holds_alternative<Group>(child(result.drawing, i)->kind));
+}
+
+TEST(Expansion, TellsWhereCopiesAreLeftOut) {
+    Nodes many;
+    for (Id id = 10; id != 5010; ++id) many.push_back(Node{.id = id, .kind = square(double(id), {}).kind});
+    Node group{.id = 2, .kind = Group{many}};
+    group.effects = {TransformEffect{.copies = 50}};
+    Document document = with(group);
+    document.next_id = 6000;
+    Expansion expansion;
+    for (int pass = 0; pass != 2; ++pass) {
+        const auto result = expansion.of(document, {});
+        EXPECT_EQ(result.cut, std::vector<Id>{2});
+        EXPECT_EQ(children(*child(result.drawing, 0))->size(), 10u);
     }
 }

@@ -7,3 +7,7 @@
 
 // In their places, as they look with their effects. Objects that take no room stay.
 void rasterize_objects(Document& document, std::span<const Id> ids, double pixels_per_point);
+
+// Pictures that effects drew become data, which files need. Soft ones are enlarged first, as not every program does
+// that smoothly.
+void store_pictures(Document& document, double pixels_per_point);

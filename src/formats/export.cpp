@@ -11,6 +11,7 @@
 #include "document/assets.h"
 #include "document/bounds.h"
 #include "effects/expand.h"
+#include "effects/rasterize.h"
 #include "render/pictures.h"
 #include "text/characters.h"
 
@@ -26,7 +27,9 @@ Document expanded(const Document& document, const Format& format, const ExportOp
     const double scale = format.flags & has_size       ? options.scale
                          : format.flags & draws_region ? icon_scale
                                                        : print_scale;
-    return expand_effects(document, {.scale = scale});
+    Document plain = expand_effects(document, {.scale = scale});
+    if (!(format.flags & draws_region)) store_pictures(plain, scale);
+    return plain;
 }
 
 Result<std::vector<fs::path>> write(const Format& format, const ExportJob& job) {

@@ -68,6 +68,10 @@ struct Rows {
     // met.
     int (*cover)(const Band& band, int first, int end, bool even_odd);
     void (*multiply)(std::uint8_t* coverage, const std::uint8_t* by, int count);
+    // Each value with its neighbours on both sides, `step` apart, by their weights in 65536ths. Values have 15 bits;
+    // up to 63 more than `count` are read and written.
+    void (*weigh)(std::uint16_t* to, const std::uint16_t* from, std::ptrdiff_t step, const std::uint16_t* weights,
+                  int reach, int count);
 
     // Coverage of null means everywhere.
     void (*solid)(std::uint32_t* to, int count, const std::uint8_t* coverage, const SolidSource& color);

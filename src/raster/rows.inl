@@ -213,6 +213,22 @@ void multiply(std::uint8_t* coverage, const std::uint8_t* by, int count) {
     }
 }
 
+void weigh(std::uint16_t* to, const std::uint16_t* from, std::ptrdiff_t step, const std::uint16_t* weights, int reach,
+           int count) {
+    constexpr int each = 2 * lanes, registers = 4;
+    for (int i = 0; i < count; i += registers * each) {
+        Bits sums[registers], weight = all16(weights[0]);
+        for (int r = 0; r != registers; ++r) sums[r] = mul16(load(from + i + r * each), weight);
+        for (int j = 1; j <= reach; ++j) {
+            const std::uint16_t *before = from + i - j * step, *behind = from + i + j * step;
+            weight = all16(weights[j]);
+            for (int r = 0; r != registers; ++r)
+                sums[r] = add16(sums[r], mul16(add16(load(before + r * each), load(behind + r * each)), weight));
+        }
+        for (int r = 0; r != registers; ++r) store(to + i + r * each, sums[r]);
+    }
+}
+
 // ---- Laying colours over pixels
 
 // In 16 bits: a colour over another, of which the inverse of its alpha remains. Rounds once.
@@ -459,6 +475,7 @@ void picture(std::uint32_t* to, int x, int y, int count, const PictureSource& so
 
 extern const Rows rows{cover,
                        multiply,
+                       weigh,
                        solid,
                        {
                            normal,

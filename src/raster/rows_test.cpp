@@ -73,6 +73,12 @@ TEST(Rows, DoTheSameWithAndWithoutAvx2) {
             rest.push_back(met);
             work.multiply(parts.data(), coverage.data(), count);
             all.emplace_back(parts.begin(), parts.begin() + count);
+
+            std::vector<std::uint16_t> values(room + 64), sums(room + 64);
+            for (int i = 0; i != room; ++i) values[i] = static_cast<std::uint16_t>(before[i] % 32641);
+            const std::uint16_t weights[] = {20000, 15000, 7768};
+            work.weigh(sums.data(), values.data() + 6, 3, weights, 2, std::min(count, room - 12));
+            all.emplace_back(sums.begin(), sums.begin() + std::min(count, room - 12));
             return all;
         };
         auto plainly = results(plain::rows), quickly = results(avx2::rows);

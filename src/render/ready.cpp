@@ -130,7 +130,15 @@ ReadyBlock::ReadyBlock(const std::vector<Shared<Node>>& nodes) {
     for (const Shared<Node>& node : nodes) {
         rooms.push_back(node->visible ? node.kept<ReadyNode>().room : Room());
         room.add(rooms.back());
+        has_effects |= ::has_effects(*node);
     }
+}
+
+bool has_effects(const Node& node) {
+    if (!node.effects.empty() || (node.mask && has_effects(*node.mask->node))) return true;
+    const Nodes* held = children(node);
+    return held && std::ranges::any_of(held->blocks(),
+                                       [](const auto& block) { return block.template kept<ReadyBlock>().has_effects; });
 }
 
 ReadyNode::ReadyNode(const Node& node) : node_(node) {

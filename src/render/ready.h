@@ -84,7 +84,10 @@ struct ReadyBlock : Kept {
 
     Room room;                // of all
     std::vector<Room> rooms;  // of each, side by side, so that most objects need not be looked at
+    bool has_effects = false;
 };
+// Whether the object or anything in it has live effects.
+bool has_effects(const Node& node);
 
 // Also of what shows symbols, as far as that is found soon.
 Room room_of(const Document& document, const Shared<Node>& node, int depth = 0);

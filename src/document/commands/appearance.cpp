@@ -174,7 +174,7 @@ void apply_style(Node& node, const Appearance& style, const std::vector<Effect>&
         Appearance* look = appearance(inner);
         if (!look) return;
         *look = style;
-        set_node_effects(inner, effects);
+        inner.effects = effects;
     });
 }
 
@@ -184,9 +184,7 @@ void scale_strokes(Node& node, double factor) {
             for (PaintItem& item : look->items)
                 if (Stroke* stroke = std::get_if<Stroke>(&item))
                     stroke->width = std::min(std::max(stroke->width * factor, 0.0), widest_stroke);
-        std::vector<Effect> effects = node_effects(inner);
-        for (Effect& effect : effects) scale_lengths(effect, factor);
-        if (!effects.empty()) set_node_effects(inner, effects);
+        for (Effect& effect : inner.effects) scale_lengths(effect, factor);
     });
 }
 

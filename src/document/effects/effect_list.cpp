@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr std::size_t most_effects = 16;
 constexpr std::size_t longest_envelope = 100'000;
 
 const void* record_of(const Effect& effect) { return Effect::record().content(&effect); }
@@ -25,31 +24,14 @@ bool normalize(void* record, const EffectParameter& parameter) {
     return true;
 }
 
-bool normalize(Effect& effect, const Node& node) {
+bool normalize(Effect& effect, bool of_group) {
     const EffectKind& kind = kind_of(effect);
-    if (kind.groups_only && !std::holds_alternative<Group>(node.kind)) return false;
+    if (kind.groups_only && !of_group) return false;
     const auto* envelope = std::get_if<EnvelopeEffect>(&effect);
     if (envelope && envelope->shape.size() > longest_envelope) return false;
     return std::ranges::all_of(kind.parameters, [record = record_of(effect)](const EffectParameter& parameter) {
         return normalize(record, parameter);
     });
-}
-
-// The next reading would drop the effect for a number that is too large.
-void limit_numbers(Effect& effect) {
-    void* record = record_of(effect);
-    for (const EffectParameter& parameter : kind_of(effect).parameters) {
-        if (!parameter.get || parameter.mended) continue;
-        const double value = parameter.get(record);
-        const double limited =
-            std::isfinite(value) ? std::clamp(value, -largest_effect_number, largest_effect_number) : 0;
-        if (limited != value) parameter.set(record, limited);
-    }
-}
-
-const json::Array* stored_effects(const Node& node) {
-    const auto found = node.extra.find("effects");
-    return found == node.extra.end() ? nullptr : std::get_if<json::Array>(&found->second);
 }
 
 bool is_from_newer_program(const json::Value& effect) {
@@ -65,11 +47,6 @@ Effect make(std::size_t wanted, std::index_sequence<kind...>) {
     ((kind == wanted ? void(effect.emplace<kind>()) : void()), ...);
     return effect;
 }
-
-template <class Kind>
-constexpr bool is_raster = std::is_same_v<Kind, ShadowEffect> || std::is_same_v<Kind, BlurEffect> ||
-                           std::is_same_v<Kind, OuterGlowEffect> || std::is_same_v<Kind, InnerGlowEffect> ||
-                           std::is_same_v<Kind, FeatherEffect> || std::is_same_v<Kind, PixelateEffect>;
 
 }  // namespace
 
@@ -129,41 +106,30 @@ void change(Effect& effect, EffectControl control, int position, double value) {
 void scale_lengths(Effect& effect, double factor) {
     void* record = record_of(effect);
     for (const EffectParameter& parameter : kind_of(effect).parameters)
-        if (parameter.unit == EffectUnit::points) parameter.set(record, parameter.get(record) * factor);
+        if (parameter.unit == EffectUnit::points) {
+            const double most = parameter.limits_typing_only ? largest_effect_number : parameter.most;
+            parameter.set(record, std::clamp(parameter.get(record) * factor, parameter.least, most));
+        }
 }
 
-std::vector<Effect> node_effects(const Node& node) {
+std::vector<Effect> read_effects(const json::Value& stored, bool of_group) {
     std::vector<Effect> effects;
-    const json::Array* stored = stored_effects(node);
-    if (!stored) return effects;
-    for (const json::Value& value : std::span(*stored).first(std::min(stored->size(), most_effects))) {
+    const auto* list = std::get_if<json::Array>(&stored);
+    if (!list) return effects;
+    for (const json::Value& value : std::span(*list).first(std::min(list->size(), most_effects))) {
         auto effect = json::from_value<Effect>(value);
-        if (effect && normalize(*effect, node)) effects.push_back(std::move(*effect));
+        if (effect && normalize(*effect, of_group)) effects.push_back(std::move(*effect));
     }
     return effects;
 }
 
-void set_node_effects(Node& node, const std::vector<Effect>& effects) {
+std::optional<json::Value> write_effects(const std::vector<Effect>& effects, const json::Value* before, bool of_group) {
+    if (before && read_effects(*before, of_group) == effects) return *before;
     json::Array values;
-    for (Effect effect : std::span(effects).first(std::min(effects.size(), most_effects))) {
-        limit_numbers(effect);
+    for (const Effect& effect : std::span(effects).first(std::min(effects.size(), most_effects)))
         values.push_back(json::to_value(effect));
-    }
-    if (const json::Array* stored = stored_effects(node))
-        std::ranges::copy_if(*stored, std::back_inserter(values), is_from_newer_program);
-    if (values.empty())
-        node.extra.erase("effects");
-    else
-        node.extra.insert_or_assign("effects", std::move(values));
-}
-
-bool has_raster_effect(const Node& node) {
-    if (!node.visible) return false;
-    const auto is_drawn_in_pixels = [](const Effect& effect) {
-        return effect.on() && std::visit([]<class Kind>(const Kind&) { return is_raster<Kind>; }, effect);
-    };
-    if (std::ranges::any_of(node_effects(node), is_drawn_in_pixels)) return true;
-    const Nodes* inside = children(node);
-    return inside && std::any_of(inside->begin(), inside->end(),
-                                 [](const Shared<Node>& child) { return has_raster_effect(*child); });
+    if (const auto* list = before ? std::get_if<json::Array>(before) : nullptr)
+        std::ranges::copy_if(*list, std::back_inserter(values), is_from_newer_program);
+    if (values.empty()) return {};
+    return values;
 }

@@ -2,13 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "document/node.h"
+
 namespace {
 
-Node with_effects(std::string_view effects, NodeKind kind = Group()) {
-    Node node;
-    node.kind = std::move(kind);
-    node.extra["effects"] = json::parse(effects).value();
-    return node;
+std::vector<Effect> read(std::string_view effects, bool of_group = true) {
+    return read_effects(json::parse(effects).value(), of_group);
 }
 
 std::string again(std::string_view text) {
@@ -69,26 +68,37 @@ TEST(Effects, OfObjectsAreReadyForUse) {
         {R"(["blend",0,"distance",-5])", R"({"kind":"blend","steps":1,"spacing":"distance","distance":0.0,"on":true})"},
     };
     for (const auto& [effect, result] : cases) {
-        const auto effects = node_effects(with_effects("[5," + std::string(effect) + "]"));
+        const auto effects = read("[5," + std::string(effect) + "]");
         EXPECT_EQ(effects.empty() ? "" : json::write(effects[0]), result) << effect;
     }
-    EXPECT_TRUE(node_effects(with_effects(R"([["blend",3],["compound","unite"]])", Layer())).empty());
+    EXPECT_TRUE(read(R"([["blend",3],["compound","unite"]])", false).empty());
 }
 
 TEST(Effects, AreStoredSoThatTheyReadAgain) {
-    Node node = with_effects(R"([{"kind":"hologram","depth":1},["blur",3],{"kind":"blur"}])");
-    std::vector<Effect> effects = node_effects(node);
-    ASSERT_EQ(effects.size(), 1u);
-    scale_lengths(effects[0], 1e6);
-    set_node_effects(node, effects);
-    EXPECT_EQ(json::print(node.extra["effects"]),
-              R"([{"kind":"blur","radius":10000.0,"on":true},{"kind":"hologram","depth":1}])");
+    const std::string start = R"({"id":1,"kind":{"type":"group","children":[]},)";
+    const std::string file = start + R"("a":1,"barcode":["Qr","x"],"effects":[{"kind":"hologram","depth":1},)"
+                                     R"(["blur",3],{"kind":"blur"}],"livePaint":1,"z":2})";
+    Node node = json::read<Node>(file).value();
+    EXPECT_EQ(json::write(node), file) << "as long as nobody changes them";
+    EXPECT_EQ(node.code, (Code{CodeKind::qr, "x"}));
+    ASSERT_EQ(node.effects, std::vector<Effect>{BlurEffect{.radius = 3}});
 
-    node.extra["effects"] = json::Array();
-    set_node_effects(node, std::vector<Effect>(20, BlurEffect()));
-    EXPECT_EQ(node_effects(node).size(), 16u);
-    set_node_effects(node, {});
-    EXPECT_TRUE(node.extra.empty());
+    scale_lengths(node.effects[0], 1e6);
+    node.code->kind = CodeKind::upc_a;
+    node.live_paint = true;
+    const std::string changed = start + R"("a":1,"barcode":{"kind":"UpcA","text":"x"},"effects":[{"kind":"blur",)"
+                                        R"("radius":500.0,"on":true},{"kind":"hologram","depth":1}],"livePaint":true,)"
+                                        R"("z":2})";
+    EXPECT_EQ(json::write(node), changed);
+    EXPECT_EQ(json::read<Node>(changed)->effects, node.effects);
+
+    node = json::read<Node>(start + R"("effects":[{"kind":"blur","radius":4.0,"on":true}],"livePaint":true})").value();
+    EXPECT_TRUE(node.extra.empty()) << "fields hold all of it";
+    node.effects.resize(20);
+    EXPECT_EQ(json::read<Node>(json::write(node))->effects.size(), most_effects);
+    node.effects.clear();
+    node.live_paint = false;
+    EXPECT_EQ(json::write(node), R"({"id":1,"kind":{"type":"group","children":[]}})");
 }
 
 TEST(Effects, TakeWhatPeopleEnter) {
@@ -120,22 +130,6 @@ TEST(Effects, TakeWhatPeopleEnter) {
         change(effect, c.control, c.position, c.typed);
         EXPECT_EQ(json::write(effect), json::write(c.after)) << json::write(c.before) << " " << c.typed;
     }
-}
-
-TEST(Effects, OnlyThoseInSightDependOnTheZoom) {
-    const auto with = [](Effect effect, bool visible) {
-        Node node;
-        node.kind = PathObject();
-        node.visible = visible;
-        set_node_effects(node, {std::move(effect)});
-        Node group;
-        group.kind = Group{{node}};
-        return group;
-    };
-    EXPECT_TRUE(has_raster_effect(with(BlurEffect(), true)));
-    EXPECT_FALSE(has_raster_effect(with(BlurEffect{.on = false}, true)));
-    EXPECT_FALSE(has_raster_effect(with(BlurEffect(), false)));
-    EXPECT_FALSE(has_raster_effect(with(WarpEffect(), true)));
 }
 
 }  // namespace

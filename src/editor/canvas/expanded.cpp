@@ -1,18 +1,19 @@
 #include "editor/canvas/expanded.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "document/changes.h"
-#include "document/effects/effects.h"
-#include "effects/expand.h"
 
 namespace {
 
 constexpr double patience = 250;  // milliseconds
+constexpr std::chrono::milliseconds longest_pass{200};
+constexpr double most_pixels = 4e6, most_while_moving = 250e3;  // in one picture
 
 std::size_t count_with_effects(const std::vector<const Node*>& nodes) {
-    return static_cast<std::size_t>(std::ranges::count_if(
-        nodes, [](const Node* node) { return std::ranges::any_of(node_effects(*node), &Effect::on); }));
+    return static_cast<std::size_t>(
+        std::ranges::count_if(nodes, [](const Node* node) { return std::ranges::any_of(node->effects, &Effect::on); }));
 }
 
 // Of effects made of pixels, in powers of two, so that zooming seldom asks for new ones.
@@ -27,38 +28,43 @@ ExpandedDrawing::ExpandedDrawing(gui::Fn<void()> arrived) : work_(std::make_shar
 }
 ExpandedDrawing::~ExpandedDrawing() { work_->arrived = {}; }
 
-const Document* ExpandedDrawing::of(const Document& drawing, double pixels_per_point) {
+const Document* ExpandedDrawing::of(const Document& drawing, double pixels_per_point, bool moves) {
     if (drawing_ != drawing) {
         const Differences changed = differences(drawing_, drawing);
         with_effects_ = with_effects_ + count_with_effects(changed.after) - count_with_effects(changed.before);
         drawing_ = drawing;
     }
-    std::optional<Result>& latest = work_->latest;
+    Work& work = *work_;
     if (with_effects_ == 0) {
-        latest.reset();
+        work.made_for.reset();
         waits_until_.reset();
         return &drawing_;
     }
-    const double scale = scale_of_effects(pixels_per_point);
-    const bool is_new = latest && latest->drawing == drawing && (!latest->depends_on_scale || latest->scale == scale);
-    if (!is_new && !work_->goes_on) start(drawing, scale);
-    if (latest) return &latest->expanded;
+    Wanted wanted{drawing, scale_of_effects(pixels_per_point), moves};
+    const bool is_done = work.latest.complete && work.made_for == wanted;
+    if (!is_done && !work.goes_on) start(std::move(wanted));
+    if (work.made_for) return &work.latest.drawing;
 
     if (!waits_until_) {
         waits_until_ = gui::now() + patience;
-        gives_up_ = gui::after(patience, work_->arrived);
+        gives_up_ = gui::after(patience, work.arrived);
     }
     return gui::now() < *waits_until_ ? nullptr : &drawing_;
 }
 
-void ExpandedDrawing::start(const Document& drawing, double scale) {
+std::span<const Id> ExpandedDrawing::cut() const {
+    return work_->made_for ? std::span<const Id>(work_->latest.cut) : std::span<const Id>();
+}
+
+void ExpandedDrawing::start(Wanted wanted) {
     work_->goes_on = true;
-    gui::draw_in_background([work = work_, drawing, scale] {
-        constexpr double most_pixels = 4e6;
-        Result result{drawing, expand_effects(drawing, {.scale = scale, .most_pixels = most_pixels}), scale,
-                      std::ranges::any_of(drawing.layers.begin(), drawing.layers.end(),
-                                          [](const Shared<Node>& layer) { return has_raster_effect(*layer); })};
-        gui::post([work, result = std::move(result)]() mutable {
+    gui::draw_in_background([work = work_, wanted = std::move(wanted)] {
+        Expansion::Result result =
+            work->expansion.of(wanted.drawing, {.scale = wanted.scale,
+                                                .most_pixels = wanted.moves ? most_while_moving : most_pixels,
+                                                .until = std::chrono::steady_clock::now() + longest_pass});
+        gui::post([work, wanted, result = std::move(result)]() mutable {
+            work->made_for = std::move(wanted);
             work->latest = std::move(result);
             work->goes_on = false;
             if (work->arrived) work->arrived();

@@ -1,7 +1,7 @@
 // The drawing with its effects worked out, as the canvas shows it.
 #pragma once
 
-#include "document/node.h"
+#include "effects/expand.h"
 #include "gui/core/app.h"
 
 class ExpandedDrawing {
@@ -11,21 +11,29 @@ public:
     ~ExpandedDrawing();
 
     // Where nothing has effects, the drawing itself. Else other threads work, and the latest result stands in for the
-    // next. Null for a moment, while the first one may still come soon enough to show nothing else before.
-    const Document* of(const Document& drawing, double pixels_per_point);
+    // next. Null for a moment, while the first one may still come soon enough to show nothing else before. While the
+    // drawing `moves`, new pictures are rough.
+    const Document* of(const Document& drawing, double pixels_per_point, bool moves = false);
+    // Objects that were to have more copies than there is room for.
+    std::span<const Id> cut() const;
 
 private:
-    struct Result {
-        Document drawing, expanded;
+    struct Wanted {
+        Document drawing;
         double scale = 0;
-        bool depends_on_scale = false;
+        bool moves = false;
+
+        bool operator==(const Wanted&) const = default;
     };
-    struct Work {  // of other threads; its fields are for the main thread
-        std::optional<Result> latest;
+    struct Work {
+        Expansion expansion;  // of the thread that is at work
+        // What follows is for the main thread.
+        std::optional<Wanted> made_for;
+        Expansion::Result latest;
         bool goes_on = false;
         gui::Fn<void()> arrived;
     };
-    void start(const Document& drawing, double scale);
+    void start(Wanted wanted);
 
     Document drawing_;  // that was last asked for
     std::size_t with_effects_ = 0;

@@ -91,7 +91,8 @@ private:
         };
         return before.visible == after.visible && before.transform == after.transform &&
                before.opacity == after.opacity && before.blend == after.blend && before.mask == after.mask &&
-               before.extra == after.extra && std::visit(same_kind, static_cast<const NodeKind::variant&>(before.kind));
+               before.effects == after.effects &&
+               std::visit(same_kind, static_cast<const NodeKind::variant&>(before.kind));
     }
 
     void compare(const Nodes& before, const Nodes& after, const Transform& parent, int depth) {

@@ -20,6 +20,7 @@
 #include "editor/new_object.h"
 #include "editor/tool_options.h"
 #include "effects/expand.h"
+#include "effects/rasterize.h"
 #include "formats/pdf/write.h"
 #include "formats/place.h"
 #include "formats/svg/read.h"
@@ -68,7 +69,9 @@ Document drawing_of(const Document& source, const Clip& clip) {
 Document page_of(const Document& source, const Clip& clip, const Rect& bounds) {
     Document page = drawing_of(source, clip);
     page.artboards = {{.name = "", .rect = bounds, .background = {}}};
-    return expand_effects(page, {.scale = 2});
+    page = expand_effects(page, {.scale = 2});
+    store_pictures(page, 2);
+    return page;
 }
 
 Result<std::string> picture_of(const Document& page, double scale) {

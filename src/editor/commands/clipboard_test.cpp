@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "document/create.h"
-#include "document/effects/effects.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "pictures/encode.h"
@@ -73,7 +72,7 @@ TEST(Clipboard, PicturesOfOthersBecomePictures) {
 
 TEST(Clipboard, OtherProgramsGetTheSelectionAlone) {
     Node cut{.kind = Group{{square(0), square(5)}}};
-    set_node_effects(cut, {CompoundEffect{CompoundOp::minus_front}});
+    cut.effects = {CompoundEffect{CompoundOp::minus_front}};
     TestEditor editor({std::move(cut), square(50)});
     editor->select({2});
     copy_selection(*editor, false);

@@ -7,12 +7,6 @@
 #include "editor/edit.h"
 #include "editor/editor.h"
 
-std::optional<Rect> own_bounds(const Document& document, const Node& node) {
-    Node alone = node;
-    alone.transform = {};
-    return node_bounds(document, alone, {}, Extent::geometric);
-}
-
 Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box) {
     const Point center = box.center();
     Gradient fade{.kind = kind, .stops = {{0, color}, {1, {1, 1, 1, 1}}}};

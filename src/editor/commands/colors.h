@@ -22,7 +22,5 @@ void swap_colors(Editor& editor);         // of fill and stroke; of new objects 
 void use_no_fill(Editor& editor);
 void fill_with_color(Editor& editor);  // the one before, where there is none now
 
-// What a fade over an object is measured by: its box in its own coordinates.
-std::optional<Rect> own_bounds(const Document& document, const Node& node);
 // From a color to white: across the box, or outwards from its centre.
 Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box);

@@ -30,7 +30,7 @@ std::optional<CompoundOp> live_form(CombineOp op) {
 std::optional<CompoundOp> combination_of(const Document& drawing, Id id) {
     const auto found = find_node(drawing, id);
     if (!found) return {};
-    for (const Effect& effect : node_effects(*found->node))
+    for (const Effect& effect : found->node->effects)
         if (const auto* compound = std::get_if<CompoundEffect>(&effect); compound && compound->on) return compound->op;
     return {};
 }
@@ -55,10 +55,8 @@ Result<void> combine_live(Edit& e, CompoundOp op) {
     else if (ids.empty() || !combination_of(e.drawing(), ids[0]))
         return fail(tr("Select two or more shapes to combine them."));
     Node& group = *find_node_mut(e.drawing(), ids.at(0));
-    std::vector<Effect> effects = node_effects(group);
-    std::erase_if(effects, [](const Effect& each) { return std::holds_alternative<CompoundEffect>(each); });
-    effects.insert(effects.begin(), CompoundEffect{op});
-    set_node_effects(group, effects);
+    std::erase_if(group.effects, [](const Effect& each) { return std::holds_alternative<CompoundEffect>(each); });
+    group.effects.insert(group.effects.begin(), CompoundEffect{op});
     e.selection = ids;
     return {};
 }

@@ -28,5 +28,5 @@ TEST(Combine, MakesOneShapeOrKeepsAllEditable) {
     editor->own<CombineOptions>().keeps_editable = false;
     run(*editor, "vector::Unite");
     EXPECT_EQ(live_combination(*editor), CompoundOp::unite);
-    EXPECT_EQ(node_effects(editor.node(editor->selection()[0])).size(), 1u);
+    EXPECT_EQ(editor.node(editor->selection()[0]).effects.size(), 1u);
 }

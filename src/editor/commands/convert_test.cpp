@@ -65,9 +65,9 @@ TEST(Convert, BlendsNeedTwoObjects) {
     editor->select({2, 3});
     run(*editor, "vector::MakeBlend");
     ASSERT_EQ(editor->selection(), std::vector<Id>{4});
-    EXPECT_EQ(node_effects(editor.node(4)), std::vector<Effect>{BlendEffect()});
+    EXPECT_EQ(editor.node(4).effects, std::vector<Effect>{BlendEffect()});
     run(*editor, "vector::ReleaseBlend");
-    EXPECT_TRUE(editor.node(4).extra.empty());
+    EXPECT_TRUE(editor.node(4).effects.empty());
     EXPECT_EQ(editor.step(), "Release Blend");
 }
 

@@ -1,7 +1,9 @@
 #include "editor/inspector/stroke.h"
 
+#include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "editor/commands/colors.h"
+#include "editor/commands/looks.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
 #include "gui/kit/menu.h"
@@ -24,11 +26,8 @@ Stroke* first_stroke(Appearance& look) {
 }
 
 void edit_strokes(Editor& editor, const std::function<void(Stroke&)>& change) {
-    edit(editor, tr("Stroke"), [&](Edit& e) {
-        for (Node* node : e.nodes())
-            update_appearances(*node, [&](Appearance& look) {
-                if (Stroke* stroke = first_stroke(look)) change(*stroke);
-            });
+    edit_looks(editor, tr("Stroke"), [&](Appearance& look) {
+        if (Stroke* stroke = first_stroke(look)) change(*stroke);
     });
 }
 

@@ -1,0 +1,10 @@
+// Changes of how the selected objects look. Inspector sections, sheets and tools share them.
+#pragma once
+
+#include "document/node.h"
+#include "editor/edit.h"
+
+// The list of each object that is selected itself, as the step "Effects". It holds `most_effects` at most.
+void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&)>& change);
+// Fills and strokes, also of all that selected groups hold.
+void edit_looks(Editor& editor, Text step, const gui::Fn<void(Appearance&)>& change);

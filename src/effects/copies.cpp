@@ -1,0 +1,123 @@
+// Effects that show an object several times.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "document/bounds.h"
+#include "effects/apply.h"
+
+namespace {
+
+constexpr std::size_t most_places = 5000;
+
+std::uint64_t count_nodes(const Node& node) {
+    std::uint64_t count = 1;
+    if (const Nodes* held = children(node))
+        for (const Shared<Node>& inner : *held) count += count_nodes(*inner);
+    return count;
+}
+
+// What the group around all copies has, they do not have again.
+Node copy_of(Node object, const Transform& place) {
+    object.transform = place;
+    object.opacity = 1;
+    object.blend = BlendMode::normal;
+    object.mask.reset();
+    return object;
+}
+
+bool can_be_drawn(const Transform& place) {
+    const auto is_near = [](double part) { return std::abs(part) < largest_coordinate; };
+    return is_near(place.a) && is_near(place.b) && is_near(place.c) && is_near(place.d) && is_near(place.e) &&
+           is_near(place.f);
+}
+
+// The first place is the object's own.
+void show_at(const std::vector<Transform>& places, EffectWork& work, ExpandContext& context) {
+    const std::uint64_t copies = take_copies(places.size() - 1, work.object, context);
+    const Node copy = copy_of(work.object, places[0]);
+    Nodes shown{copy};
+    for (std::uint64_t i = 1; i <= copies; ++i) {
+        Node another = copy;
+        another.transform = places[i];
+        another.id = ++context.last_id;
+        shown.push_back(std::move(another));
+    }
+    work.object.kind = Group{std::move(shown)};
+}
+
+std::vector<Transform> places(const RepeatEffect& effect, const Rect& box) {
+    const double across = box.width() + effect.distance, down = box.height() + effect.distance;
+    std::vector<Transform> places;
+    switch (effect.mode) {
+        case RepeatMode::radial: {
+            const Point center = box.center() - Point{0, box.height() / 2 + effect.distance};
+            for (std::uint32_t i = 0; i != effect.count; ++i)
+                places.push_back(translation(center) * rotation(i * 2 * std::numbers::pi / effect.count) *
+                                 translation(-center));
+            break;
+        }
+        case RepeatMode::grid:
+            for (std::uint32_t row = 0; row != effect.rows; ++row)
+                for (std::uint32_t column = 0; column != effect.count && places.size() != most_places; ++column)
+                    places.push_back(translation({column * across, row * down}));
+            break;
+        case RepeatMode::mirror: places = {{}, {-1, 0, 0, 1, 2 * box.x1 + effect.distance, 0}}; break;
+    }
+    return places;
+}
+
+// The sides of a solid: its own color, with less light.
+Color shaded(const Color& color, double shade) {
+    const auto byte = [](double part) { return std::round(std::clamp(part, 0.0, 1.0) * 255); };
+    const auto darker = [&](float part) {
+        return static_cast<float>(std::round(byte(part) * (1 - shade / 100)) / 255);
+    };
+    return {darker(color.r), darker(color.g), darker(color.b), static_cast<float>(byte(color.a) / 255)};
+}
+
+}  // namespace
+
+std::uint64_t take_copies(std::uint64_t wanted, const Node& object, ExpandContext& context) {
+    const std::uint64_t cost = count_nodes(object);
+    const std::uint64_t given = std::min(wanted, context.copies_left / cost);
+    context.copies_left -= given * cost;
+    if (given < wanted && std::ranges::find(context.cut, object.id) == context.cut.end())
+        context.cut.push_back(object.id);
+    return given;
+}
+
+void apply(const TransformEffect& effect, EffectWork& work, ExpandContext& context) {
+    const auto box = own_bounds(context.source, work.object);
+    if (!box) return;
+    const Point center = box->center();
+    const Transform step = translation(center + Point{effect.x, effect.y}) *
+                           rotation(effect.angle * std::numbers::pi / 180) * scaling(effect.scale_x, effect.scale_y) *
+                           translation(-center);
+    std::vector<Transform> places{{}};
+    while (places.size() <= effect.copies && can_be_drawn(step * places.back())) places.push_back(step * places.back());
+    show_at(places, work, context);
+}
+
+void apply(const RepeatEffect& effect, EffectWork& work, ExpandContext& context) {
+    if (const auto box = own_bounds(context.source, work.object)) show_at(places(effect, *box), work, context);
+}
+
+void apply(const ExtrudeEffect& effect, EffectWork& work, ExpandContext& context) {
+    if (!(effect.depth > 0)) return;
+    const auto wanted = static_cast<std::uint64_t>(std::clamp(std::ceil(effect.depth), 2.0, 80.0));
+    const std::uint64_t layers = take_copies(wanted, work.object, context);
+    Node side = copy_of(work.object, work.object.transform);
+    if (Appearance* look = appearance(side))
+        for (PaintItem& item : look->items)
+            std::visit([&](auto& each) { each.paint = Solid{shaded(each.paint.sample_color(), effect.shade)}; },
+                       static_cast<PaintItem::variant&>(item));
+    const Point back = rotation(effect.angle * std::numbers::pi / 180) * Point{effect.depth, 0};
+    // The farthest one lies lowest.
+    for (std::uint64_t layer = layers; layer != 0; --layer) {
+        Node copy = side;
+        copy.id = ++context.last_id;
+        copy.transform = translation(back * (double(layer) / double(layers))) * side.transform;
+        work.below.push_back(std::move(copy));
+    }
+}

@@ -1,0 +1,172 @@
+// What each kind of effect shows, in pixels of a small page.
+#include <gtest/gtest.h>
+
+#include "document/create.h"
+#include "document/tree.h"
+#include "effects/expand.h"
+#include "effects/rasterize.h"
+#include "render/region.h"
+
+namespace {
+
+constexpr Color red{1, 0, 0, 1}, blue{0, 0, 1, 1};
+
+Node square(double x = 40, double y = 40, Color color = red) {
+    return {.id = 2, .kind = ShapeObject{RectShape{{x, y, x + 20, y + 20}, {}}, {{Fill{.paint = Solid{color}}}}}};
+}
+Node line(double width = 4) {
+    return {.id = 2, .kind = PathObject{{move_to({20, 50}), line_to({80, 50})}, {}, {{[&] {
+                                            Stroke stroke;
+                                            stroke.width = width;
+                                            stroke.paint = Solid{red};
+                                            return stroke;
+                                        }()}}}};
+}
+Node group_of(Nodes nodes) { return {.id = 9, .kind = Group{std::move(nodes)}}; }
+Document with(Node node, std::vector<Effect> effects) {
+    node.effects = std::move(effects);
+    Document document = new_default_document();
+    document.next_id = 10;
+    add_to_layer(document, 0, std::move(node));
+    return document;
+}
+
+raster::Picture::Pixels shown(const Document& plain) { return render_region(plain, {0, 0, 100, 100}, 1, {}).value(); }
+
+struct Probe {
+    int x, y;
+    int alpha;     // of 255
+    int red = -1;  // premultiplied; -1: any
+};
+
+TEST(EffectKinds, ShowWhatTheirNamesSay) {
+    const Path arch{move_to({0, 50}),    line_to({50, 0}),  line_to({100, 50}),
+                    line_to({100, 100}), line_to({0, 100}), close_path()};
+    const struct {
+        const char* name;
+        Node object;
+        std::vector<Effect> effects;
+        std::vector<Probe> probes;
+    } cases[] = {
+        {"a hard shadow",
+         square(),
+         {ShadowEffect{.x = 10, .y = 10, .blur = 0, .opacity = 1}},
+         {{50, 50, 255, 255}, {65, 65, 255, 0}, {38, 38, 0}, {71, 50, 0}}},
+        {"a soft shadow",
+         square(),
+         {ShadowEffect{.x = 20, .y = 0, .blur = 8, .opacity = 1}},
+         {{50, 50, 255, 255}, {70, 50, 248, 0}, {79, 50, 139, 0}, {95, 50, 0}}},
+        {"blur", square(), {BlurEffect{.radius = 8}}, {{50, 50, 250, 250}, {40, 50, 139, 139}, {25, 50, 0}}},
+        {"a glow outside",
+         square(),
+         {OuterGlowEffect{.radius = 8, .color = blue, .opacity = 1}},
+         {{50, 50, 255, 255}, {38, 50, 143, 0}, {20, 50, 0}}},
+        {"a glow inside",
+         square(),
+         {InnerGlowEffect{.radius = 4, .color = {1, 1, 1, 1}, .opacity = 1}},
+         {{50, 50, 255, 255}, {40, 50, 255, 255}, {30, 50, 0}}},
+        {"soft edges",
+         square(),
+         {FeatherEffect{.radius = 6}},
+         {{50, 50, 253}, {40, 50, 34}, {45, 50, 238}, {38, 50, 0}}},
+        {"large pixels", square(), {PixelateEffect{.cell = 10}}, {{50, 50, 255}, {39, 50, 204}, {37, 50, 0}}},
+        {"round corners", square(), {RoundCornersEffect{.radius = 10}}, {{50, 50, 255}, {41, 41, 0}, {50, 41, 255}}},
+        {"pinched", square(), {PuckerBloatEffect{.amount = -60}}, {{50, 50, 255}, {50, 41, 0}, {38, 38, 255}}},
+        {"puffed", square(), {PuckerBloatEffect{.amount = 60}}, {{50, 50, 255}, {41, 41, 0}, {50, 38, 255}}},
+        {"zigzag", square(), {ZigZagEffect{.size = 10, .ridges = 1}}, {{35, 50, 255}, {50, 42, 0}, {65, 50, 255}}},
+        {"grown",
+         square(),
+         {OffsetEffect{.distance = 5, .corners = OffsetCorners::sharp}},
+         {{36, 36, 255}, {34, 50, 0}}},
+        {"shrunk", square(), {OffsetEffect{.distance = -5}}, {{50, 50, 255}, {43, 50, 0}}},
+        {"copies",
+         square(10, 10),
+         {TransformEffect{.x = 30, .y = 0, .copies = 2}},
+         {{20, 20, 255}, {35, 20, 0}, {50, 20, 255}, {80, 20, 255}}},
+        {"a grid",
+         square(10, 10),
+         {RepeatEffect{.mode = RepeatMode::grid, .count = 2, .rows = 2, .distance = 10}},
+         {{20, 20, 255}, {35, 20, 0}, {50, 50, 255}, {50, 80, 0}}},
+        {"a ring",
+         square(40, 70),
+         {RepeatEffect{.count = 4, .distance = 20}},
+         {{50, 80, 255}, {50, 20, 255}, {20, 50, 255}, {80, 50, 255}, {50, 50, 0}}},
+        {"mirrored",
+         square(10, 10),
+         {RepeatEffect{.mode = RepeatMode::mirror, .distance = 20}},
+         {{20, 20, 255}, {40, 20, 0}, {60, 20, 255}}},
+        {"depth",
+         square(),
+         {ExtrudeEffect{.depth = 20, .angle = 0, .shade = 100}},
+         {{50, 50, 255, 255}, {70, 50, 255, 0}}},
+        {"bent into an arc", square(), {WarpEffect{.bend = 100}}, {{50, 32, 255}, {50, 57, 0}, {40, 57, 255}}},
+        {"poured into a shape", group_of({square()}), {EnvelopeEffect{.shape = arch}}, {{5, 90, 255}, {95, 90, 255}}},
+        {"turned in space",
+         square(),
+         {Turn3dEffect{.x = 60, .y = 0, .perspective = 0}},
+         {{50, 50, 255}, {50, 43, 0}, {41, 50, 255}}},
+        {"a pen tip",
+         line(20),
+         {BrushEffect{.angle = 90, .roundness = 10}},
+         {{50, 42, 255}, {50, 58, 255}, {50, 38, 0}}},
+        {"scattered dots",
+         line(10),
+         {BrushEffect{.style = BrushStyle::scatter, .spacing = 200}},
+         {{20, 50, 255}, {30, 50, 0}, {40, 50, 255}}},
+        {"a stretched leaf", line(20), {BrushEffect{.style = BrushStyle::stretch}}, {{50, 43, 255}, {22, 43, 0}}},
+        // One after the other.
+        {"the shadow of copies",
+         square(10, 10),
+         {TransformEffect{.x = 50, .y = 0, .copies = 1}, ShadowEffect{.x = 0, .y = 40, .blur = 0, .opacity = 1}},
+         {{70, 60, 255, 0}, {70, 20, 255, 255}}},
+        {"what can't be drawn",
+         square(),
+         std::vector<Effect>(16, TransformEffect{.scale_x = 100, .copies = 50}),
+         {{50, 50, 255}}},
+    };
+    for (const auto& c : cases) {
+        const Document document = with(c.object, c.effects);
+        const auto pixels = shown(expand_effects(document, {.scale = 1}));
+        for (const Probe& probe : c.probes) {
+            const std::uint32_t px = pixels.px[static_cast<std::size_t>(probe.y * 100 + probe.x)];
+            EXPECT_NEAR(px >> 24, probe.alpha, 3) << c.name << " at " << probe.x << ", " << probe.y;
+            EXPECT_TRUE(probe.red < 0 || std::abs(int(px >> 16 & 255) - probe.red) <= 3) << c.name << ": red";
+        }
+    }
+}
+
+// Files and the drawing itself hold data instead of pixels, and look the same.
+TEST(EffectKinds, StayTheSameForGood) {
+    const std::vector<Effect> effects{FeatherEffect(), ShadowEffect{.opacity = 1},
+                                      TransformEffect{.x = 25, .copies = 1}};
+    const Document live = with(square(), effects), plain = expand_effects(live, {.scale = 300.0 / 72});
+    const auto wanted = shown(plain);
+    const auto differs = [&](const Document& document) {
+        const auto pixels = shown(document);
+        int worst = 0;
+        for (std::size_t i = 0; i != pixels.px.size(); ++i)
+            for (const int shift : {0, 8, 16, 24})
+                worst = std::max(worst, std::abs(int(pixels.px[i] >> shift & 255) - int(wanted.px[i] >> shift & 255)));
+        return worst;
+    };
+    Document stored = plain;
+    store_pictures(stored, 300.0 / 72);
+    EXPECT_LE(differs(stored), 4);
+    visit_all(*stored.layers[0], [](const Node& node) {
+        const auto* image = std::get_if<ImageObject>(&node.kind);
+        EXPECT_TRUE(!image || !image->pixels);
+    });
+
+    Document changed = live;
+    const Id ids[] = {2};
+    expand_objects(changed, ids);
+    EXPECT_LE(differs(changed), 4);
+    EXPECT_TRUE(find_node(changed, 2)->node->effects.empty());
+    std::vector<Id> seen;
+    visit_all(*changed.layers[0], [&](const Node& node) { seen.push_back(node.id); });
+    std::ranges::sort(seen);
+    EXPECT_EQ(std::ranges::adjacent_find(seen), seen.end()) << "each has an id of its own";
+    EXPECT_LT(seen.back(), changed.next_id);
+}
+
+}  // namespace

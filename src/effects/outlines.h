@@ -1,0 +1,15 @@
+// What changes the outlines of an object and leaves its paint alone.
+#pragma once
+
+#include <functional>
+
+#include "document/node.h"
+
+// Gives the new outline, or none where it stays as it is.
+using OutlineChange = std::function<std::optional<Path>(const Path&)>;
+// Every outline in an object, as the object itself sees it. Shapes become paths; texts, pictures, symbols and what
+// clips stay, and so does an outline that would leave all coordinates.
+void change_outlines(Node& node, const OutlineChange& change);
+
+// Each corner of a closed outline becomes an arc; where curves flow on, they stay.
+Path round_path_corners(std::span<const PathElement> path, double radius);

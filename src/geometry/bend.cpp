@@ -1,0 +1,110 @@
+#include "geometry/bend.h"
+
+#include <cmath>
+
+#include "geometry/curve.h"
+
+namespace {
+
+constexpr int most_halvings = 7;
+// A file may ask for one bend after the other. Curves of longer paths are no longer halved.
+constexpr std::size_t longest_path = 200'000;
+
+class Bending {
+public:
+    Bending(const PlaneMap& map, double accuracy, std::size_t length) : map_(map), accuracy_(accuracy) {
+        path.reserve(length);
+    }
+
+    void begin(Point at) { path.push_back(move_to(at_ = map_(at))); }
+    void add(const Segment& curve) { add(curve, 0, 1, map_(curve.end()), 0); }
+    // Back to the start. The end of the path draws a straight line by itself.
+    void close(const Segment& line) {
+        const std::size_t before = path.size();
+        if (line.start() != line.end()) add(line);
+        if (path.size() == before + 1 && path.back().verb == Verb::line) path.pop_back();
+        path.push_back(close_path());
+    }
+
+    Path path;
+
+private:
+    // A piece of a curve: the cubic that passes through four of its mapped points.
+    void add(const Segment& curve, double from, double to, Point end, int halvings) {
+        const auto mapped = [&](double part) { return map_(point_at(curve, from + (to - from) * part)); };
+        const Point start = at_, first = mapped(1 / 3.0), second = mapped(2 / 3.0);
+        const Segment piece = cubic(start, (start * -5 + first * 18 - second * 9 + end * 2) / 6,
+                                    (start * 2 - first * 9 + second * 18 - end * 5) / 6, end);
+        const auto is_close = [&](double part) { return distance(point_at(piece, part), mapped(part)) <= accuracy_; };
+        if (halvings < most_halvings && path.size() < longest_path &&
+            !(is_close(1 / 6.0) && is_close(0.5) && is_close(5 / 6.0))) {
+            const double middle = (from + to) / 2;
+            add(curve, from, middle, map_(point_at(curve, middle)), halvings + 1);
+            return add(curve, middle, to, end, halvings + 1);
+        }
+        path.push_back(is_flat(piece) ? line_to(end) : cubic_to(piece.points[1], piece.points[2], end));
+        at_ = end;
+    }
+
+    bool is_flat(const Segment& piece) const {
+        const Point chord = piece.end() - piece.start();
+        const double long_side = length(chord);
+        const auto is_on_chord = [&](Point control) {
+            return std::abs(cross(chord, control - piece.start())) <= accuracy_ / 4 * long_side;
+        };
+        return long_side > 0 && is_on_chord(piece.points[1]) && is_on_chord(piece.points[2]);
+    }
+
+    const PlaneMap& map_;
+    const double accuracy_;
+    Point at_;
+};
+
+}  // namespace
+
+Path bent(std::span<const PathElement> path, const PlaneMap& map, double accuracy) {
+    Bending bending(map, accuracy, path.size());
+    Point start, at;
+    for (const PathElement& element : path) {
+        const Point* p = element.points;
+        switch (element.verb) {
+            case Verb::move: bending.begin(start = at = p[0]); continue;
+            case Verb::line: bending.add(line(at, p[0])); break;
+            case Verb::quad: bending.add(quadratic(at, p[0], p[1])); break;
+            case Verb::cubic: bending.add(cubic(at, p[0], p[1], p[2])); break;
+            case Verb::close:
+                bending.close(line(at, start));
+                at = start;
+                continue;
+        }
+        at = end_of(element);
+    }
+    return std::move(bending.path);
+}
+
+std::optional<Perspective> Perspective::between(const Rect& box, const std::array<Point, 4>& corners) {
+    const auto [p0, p1, p2, p3] = corners;
+    const Point right = p1 - p2, left = p3 - p2, skew = p0 - p1 + p2 - p3;
+    const double area = cross(right, left);
+    if (!(std::abs(area) >= 1e-12) || !(std::abs(box.width()) >= 1e-9) || !(std::abs(box.height()) >= 1e-9)) return {};
+    Perspective made;
+    made.box_ = box;
+    made.g_ = cross(skew, left) / area;
+    made.h_ = cross(right, skew) / area;
+    made.a_ = p1.x - p0.x + made.g_ * p1.x;
+    made.b_ = p3.x - p0.x + made.h_ * p3.x;
+    made.c_ = p0.x;
+    made.d_ = p1.y - p0.y + made.g_ * p1.y;
+    made.e_ = p3.y - p0.y + made.h_ * p3.y;
+    made.f_ = p0.y;
+    for (const double part : {made.a_, made.b_, made.c_, made.d_, made.e_, made.f_, made.g_, made.h_})
+        if (!std::isfinite(part)) return {};
+    return made;
+}
+
+Point Perspective::operator()(Point p) const {
+    const double s = (p.x - box_.x0) / box_.width(), t = (p.y - box_.y0) / box_.height();
+    const double depth = g_ * s + h_ * t + 1;
+    if (std::abs(depth) < 1e-12) return p;  // on the horizon
+    return {(a_ * s + b_ * t + c_) / depth, (d_ * s + e_ * t + f_) / depth};
+}

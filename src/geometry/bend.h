@@ -1,0 +1,27 @@
+// Curves through any map of the plane: bent, twisted, poured into an outline, seen in perspective.
+#pragma once
+
+#include <array>
+#include <functional>
+#include <optional>
+
+#include "geometry/path.h"
+
+using PlaneMap = std::function<Point(Point)>;
+
+// Each curve goes through the map as a whole, and is halved where it would be further off than this. Lines that stay
+// straight stay lines.
+Path bent(std::span<const PathElement> path, const PlaneMap& map, double accuracy);
+
+// Takes the corners of a rectangle to any others, in the order top left, top right, bottom right, bottom left. Straight
+// lines stay straight.
+class Perspective {
+public:
+    // None where the corners lie on a line.
+    static std::optional<Perspective> between(const Rect& box, const std::array<Point, 4>& corners);
+    Point operator()(Point p) const;
+
+private:
+    Rect box_;
+    double a_ = 0, b_ = 0, c_ = 0, d_ = 0, e_ = 0, f_ = 0, g_ = 0, h_ = 0;
+};
