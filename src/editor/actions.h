@@ -50,9 +50,9 @@ struct EditorAction {
 inline void run_action(Editor& editor, const EditorAction& action) { run(editor, *action.row, action.number); }
 inline EditorAction action(std::string_view name, std::size_t number = 0) { return {&action_named(name), number}; }
 
-// A handler for a row: call<arrange, ArrangeOrder::front>. Without arguments, f can also take the number.
+// A handler for a row: runs<arrange, ArrangeOrder::front>. Without arguments, f can also take the number.
 template <auto f, auto... arguments>
-constexpr auto call = +[](Editor& editor, const Action&, std::size_t number) {
+constexpr auto runs = +[](Editor& editor, const Action&, std::size_t number) {
     auto* function = f;
     if constexpr (sizeof...(arguments) > 0)
         function(editor, arguments...);

@@ -9,6 +9,7 @@
 #include <optional>
 #include <vector>
 
+#include "editor/edit.h"
 #include "editor/own.h"
 #include "editor/view.h"
 #include "gui/gui.h"
@@ -150,4 +151,13 @@ const auto& Editor::found() const {
 template <class F, class... Values>
 auto on(Editor& editor, F f, Values... values) {
     return gui::bind(gui::Weak<Editor>(editor), std::move(f), std::move(values)...);
+}
+
+// A handler that makes a change as one step: on_edit(editor, tr("Mask"), set_mask_flag, flag).
+template <class... Arguments, class R, class... Values>
+auto on_edit(Editor& editor, Text step, R (*f)(Edit&, Arguments...), Values... values) {
+    const auto change = [step = std::move(step), f](Editor& editor, Arguments... arguments) {
+        edit(editor, step, [&](Edit& e) { return f(e, arguments...); });
+    };
+    return on(editor, change, std::move(values)...);
 }

@@ -5,6 +5,7 @@
 #include "document/create.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/files/documents.h"
 #include "pictures/encode.h"
 
 namespace {
@@ -68,6 +69,16 @@ TEST(Clipboard, PicturesOfOthersBecomePictures) {
     paste(*editor, PasteMode::paste);
     editor.stage.settle();
     EXPECT_EQ(editor->document()->history.steps.size(), 2u);
+}
+
+TEST(Clipboard, PicturesStayWithTheDrawingThatTheyWerePastedInto) {
+    TestEditor editor;
+    gui::clipboard().write({{"image/png", *encode_png({1, 1, {9, 9, 9, 255}})}});
+    paste(*editor, PasteMode::paste);
+    add_document(*editor, DocumentTab(DocumentState(new_default_document())));
+    editor.stage.settle();
+    EXPECT_EQ(editor->document()->history.steps.size(), 1u);
+    EXPECT_EQ(editor->tabs[0]->history.steps.size(), 2u);
 }
 
 TEST(Clipboard, OtherProgramsGetTheSelectionAlone) {

@@ -7,15 +7,18 @@
 #include "document/paint.h"
 
 struct Document;
+struct Edit;
 struct Editor;
 struct Node;
 
 enum class FillKind : std::uint8_t { none, color, linear, radial };
 
+void remove_fill(Edit& e);
+void set_fill_kind(Edit& e, FillKind kind, const Color& color);  // of this color where there was no fill
+void set_fill_rule(Edit& e, FillRule rule);
+
 void choose_fill(Editor& editor, const Color& color);
-void remove_fill(Editor& editor);
-void set_fill_kind(Editor& editor, FillKind kind);  // keeps the color
-void set_fill_rule(Editor& editor, FillRule rule);
+void choose_fill_kind(Editor& editor, FillKind kind);
 
 void use_default_colors(Editor& editor);  // white, with a thin black outline
 void swap_colors(Editor& editor);         // of fill and stroke; of new objects only while nothing is selected

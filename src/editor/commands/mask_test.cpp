@@ -35,3 +35,11 @@ TEST(Mask, TheTopObjectMasksTheOthersAndComesBack) {
     edit(*editor, "Change", make_mask);
     EXPECT_EQ(editor->document()->history.steps.size(), steps);
 }
+
+TEST(Mask, ObjectsWithoutSizeLoseNothing) {
+    TestEditor editor({box(0, {0, 0, 10, 10}), box(0, {0, 0, 30, 5})});
+    edit(*editor, tr("Scale"), [](Edit& e) { find_node_mut(e.drawing(), 2)->transform = scaling(0, 0); });
+    editor->select({2, 3});
+    EXPECT_FALSE(edit(*editor, "Change", make_mask));
+    EXPECT_TRUE(find_node(editor.drawing(), 3));
+}

@@ -40,7 +40,7 @@ std::span<const Action> transform_actions() {
          tr("Repeat Last Move"),
          canvas("ctrl-d"),
          {46, "Transform Again"},
-         call<repeat_last_move>,
+         runs<repeat_last_move>,
          can_repeat},
         {"vector::TransformDialog",
          tr("Move, Rotate and Scale…"),

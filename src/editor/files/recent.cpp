@@ -51,7 +51,7 @@ void shorten_recent_files(std::size_t most) {
 
 std::span<const Action> recent_file_actions() {
     static constexpr Action rows[] = {
-        {"vector::ClearRecent", tr("Clear Menu"), {}, {}, call<clear_recent_files>},
+        {"vector::ClearRecent", tr("Clear Menu"), {}, {}, runs<clear_recent_files>},
     };
     return rows;
 }

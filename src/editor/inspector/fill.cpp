@@ -36,7 +36,7 @@ El overlap_section(Editor& editor, const Inspected& inspected) {
             .add(Choices<FillRule>{.id = "fill-rule",
                                    .choices = {{tr("Holes"), FillRule::even_odd}, {tr("Filled"), FillRule::non_zero}},
                                    .value = inspected.as<PathObject>()->fill_rule,
-                                   .on_change = on(editor, set_fill_rule)}));
+                                   .on_change = on_edit(editor, tr("Overlap fill"), set_fill_rule)}));
 }
 
 El fill_section(Editor& editor, const Inspected& inspected) {
@@ -50,7 +50,7 @@ El fill_section(Editor& editor, const Inspected& inspected) {
                               IconButton{.id = "fill-none",
                                          .icon = {"slash"},
                                          .tip = {tr("No Fill")},
-                                         .on_click = on(editor, remove_fill),
+                                         .on_click = on_edit(editor, tr("No Fill"), remove_fill),
                                          .selected = !fill}),
                           Choices<FillKind>{.id = "fill-kind",
                                             .choices = {{tr("None", "fill"), FillKind::none},
@@ -58,7 +58,7 @@ El fill_section(Editor& editor, const Inspected& inspected) {
                                                         {tr("Fade", "fill"), FillKind::linear},
                                                         {tr("Circle", "fade"), FillKind::radial}},
                                             .value = kind,
-                                            .on_change = on(editor, set_fill_kind)});
+                                            .on_change = on(editor, choose_fill_kind)});
     if (inspected.advanced && kind == FillKind::color) section.add(color_mixer(editor, color));
     return section;
 }

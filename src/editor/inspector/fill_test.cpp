@@ -27,21 +27,21 @@ TEST(Fill, KeepsItsColorInEveryKind) {
     TestEditor editor({moved, group(0, {red_box({0, 0, 10, 10})})});
     editor->select({2, 3});
 
-    set_fill_kind(*editor, FillKind::linear);
+    choose_fill_kind(*editor, FillKind::linear);
     const Gradient across{.start = {0, 25}, .end = {100, 25}, .stops = {{0, red}, {1, white}}};
     EXPECT_EQ(fill_of(editor, 2)->paint, Paint(across));
-    set_fill_kind(*editor, FillKind::color);
+    choose_fill_kind(*editor, FillKind::color);
     const Color middle = across.stops.empty() ? red : sample_gradient(across.stops, 0.5f);
     EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{middle}));
-    set_fill_kind(*editor, FillKind::radial);
+    choose_fill_kind(*editor, FillKind::radial);
     const Gradient& outwards = std::get<Gradient>(fill_of(editor, 2)->paint);
     EXPECT_EQ(outwards.start, (Point{50, 25}));
     EXPECT_EQ(outwards.end, (Point{100, 25}));
 
-    set_fill_kind(*editor, FillKind::none);
+    choose_fill_kind(*editor, FillKind::none);
     EXPECT_FALSE(fill_of(editor, 2));
     editor->fill = red;
-    set_fill_kind(*editor, FillKind::color);
+    choose_fill_kind(*editor, FillKind::color);
     EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{red}));
     EXPECT_EQ(editor.step(), "Fill colour");
 }
@@ -51,7 +51,7 @@ TEST(Fill, IsAlsoThatOfNewShapes) {
     editor->select({2});
     choose_fill(*editor, white);
     EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{white}));
-    remove_fill(*editor);
+    edit(*editor, tr("No Fill"), remove_fill);
     EXPECT_FALSE(fill_of(editor, 2));
     EXPECT_EQ(editor->fill, white);
 

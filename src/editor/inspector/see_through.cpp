@@ -26,38 +26,34 @@ El blending(Editor& editor, BlendMode now) {
     return labelled_row(tr("Blending"), col().fill().add(std::move(modes)));
 }
 
-void choose_mask_flag(Editor& editor, bool OpacityMask::*flag, bool on) {
-    edit(editor, tr("Mask"), [&](Edit& e) { set_mask_flag(e, flag, on); });
-}
-
 El make_button(Editor& editor) {
     return row()
         .margin({.left = -12})
-        .add(Button{
-            .id = "mask-make",
-            .label = tr("Use Top Object as Mask"),
-            .kind = ButtonKind::quiet,
-            .on_click = on(editor, [](Editor& editor) { edit(editor, tr("Use Top Object as Mask"), make_mask); }),
-            .tooltip = tr("Use Top Object as Mask"),
-            .tooltip_detail = tr("The top object's light parts show what is under it and its dark parts hide "
-                                 "it; a white to black gradient makes a fade. Pro term: Opacity Mask.")});
+        .add(Button{.id = "mask-make",
+                    .label = tr("Use Top Object as Mask"),
+                    .kind = ButtonKind::quiet,
+                    .on_click = on_edit(editor, tr("Use Top Object as Mask"), make_mask),
+                    .tooltip = tr("Use Top Object as Mask"),
+                    .tooltip_detail = tr("The top object's light parts show what is under it and its dark parts hide "
+                                         "it; a white to black gradient makes a fade. Pro term: Opacity Mask.")});
 }
 
 El mask_controls(Editor& editor, const OpacityMask& mask) {
     const auto flag = [&](const char* id, Tr label, bool OpacityMask::*flag) {
-        return CheckBox{
-            .id = id, .label = label, .checked = mask.*flag, .on_change = on(editor, choose_mask_flag, flag)};
+        return CheckBox{.id = id,
+                        .label = label,
+                        .checked = mask.*flag,
+                        .on_change = on_edit(editor, tr("Mask"), set_mask_flag, flag)};
     };
-    return col().gap(8).items(Start).add(flag("mask-invert", tr("Invert mask"), &OpacityMask::invert),
-                                         flag("mask-clip", tr("Hide outside the mask"), &OpacityMask::clip),
-                                         row()
-                                             .margin({.left = -12})
-                                             .add(Button{.id = "mask-release",
-                                                         .label = tr("Release Mask"),
-                                                         .kind = ButtonKind::quiet,
-                                                         .on_click = on(editor, [](Editor& editor) {
-                                                             edit(editor, tr("Release Mask"), release_mask);
-                                                         })}));
+    return col().gap(8).items(Start).add(
+        flag("mask-invert", tr("Invert mask"), &OpacityMask::invert),
+        flag("mask-clip", tr("Hide outside the mask"), &OpacityMask::clip),
+        row()
+            .margin({.left = -12})
+            .add(Button{.id = "mask-release",
+                        .label = tr("Release Mask"),
+                        .kind = ButtonKind::quiet,
+                        .on_click = on_edit(editor, tr("Release Mask"), release_mask)}));
 }
 
 }  // namespace

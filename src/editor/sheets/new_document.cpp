@@ -129,7 +129,7 @@ void open_new_document_sheet(Editor& editor) { open_sheet(editor, make<NewSheet>
 
 std::span<const Action> new_document_actions() {
     static constexpr Action rows[] = {
-        {"vector::NewDocument", tr("New Document…"), window("ctrl-n"), {1, "New"}, ::call<open_new_document_sheet>},
+        {"vector::NewDocument", tr("New Document…"), window("ctrl-n"), {1, "New"}, runs<open_new_document_sheet>},
         {"vector::NewFromTemplate", tr("New from Template…"), {}, {9, "Templates, Template Gallery, Starter Files"}},
         {"vector::DocumentSetup", tr("Document Setup…"), window("ctrl-alt-p"), {22, "Document Setup"}},
     };
