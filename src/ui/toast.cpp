@@ -56,6 +56,8 @@ El toast_view(Window& window) {
     if (!toasts.current) return {};
     const UiColors& c = colors();
     const Toast& toast = *toasts.current;
+    const El symbol = toast.symbol ? icon(toast.symbol.name)
+                                   : icon("circle-alert").color(toast.sticky ? c.inverse_danger : c.inverse_text);
     const double risen = ease_decelerate(window.progress({"toast", toasts.count}, reduced_motion() ? 80 : 160));
 
     El notice = with_type_style(row(), type::body)
@@ -72,8 +74,7 @@ El toast_view(Window& window) {
                     .opacity(risen)
                     .occlude()
                     .role(Role::status, toast.message)
-                    .add(icon("circle-alert").color(toast.sticky ? c.inverse_danger : c.inverse_text),
-                         text(toast.message).min_w(0));
+                    .add(symbol, text(toast.message).min_w(0));
     if (toast.action)
         notice.add(toast_button("toast-action",
                                 [run = toast.action->run](Window& window) {

@@ -5,6 +5,7 @@
 #include <iostream>
 #include <map>
 #include <sstream>
+#include <thread>
 
 #include "base/temporary_folder.h"
 #include "base/version.h"
@@ -115,6 +116,7 @@ struct Play {
             {"key", [](Play& p, Words keys) { p.stage.key(keys); }},
             {"type", [](Play& p, Words text) { p.stage.type(text); }},
             {"wait", [](Play& p, Words time) { p.stage.advance(std::stod(time)); }},
+            {"sleep", [](Play&, Words time) { std::this_thread::sleep_for(std::chrono::milliseconds(std::stol(time))); }},
             {"answer", [](Play& p, Words button) { p.stage.answer(button); }},
             {"choose",
              [](Play& p, Words path) {

@@ -39,7 +39,8 @@ void Models::finish(const Model& model, const std::expected<void, ModelError>& d
     running_.erase(&model);
     notify();
     if (done)
-        show_toast({.message = fill(tr("{name} is ready."), {{"name", model_label(model.id).title}})});
+        show_toast({.message = fill(tr("{name} is ready."), {{"name", model_label(model.id).title}}),
+                    .symbol = {"circle-check"}});
     else if (done.error().kind == ModelError::Kind::damaged)
         show_toast({.message = tr("The file arrived damaged and was thrown away. Try again."), .sticky = true});
     else if (done.error().kind == ModelError::Kind::failed)

@@ -12,13 +12,19 @@ using namespace gui;
 
 namespace {
 
+// "1.5 GB", which stays on one line.
 std::string size_text(const Model& model) {
+    const auto with_unit = [](Tr unit, const std::string& number) {
+        std::string text = fill(unit, {{"n", number}});
+        if (const std::size_t space = text.find(' '); space != text.npos) text.replace(space, 1, "\u00a0");
+        return text;
+    };
     double bytes = 0;
     for (const ModelFile* file : files_for_this_computer(model)) bytes += double(file->size);
-    if (bytes < 1e9) return fill(tr("{n} MB"), {{"n", fmt::format("{}", std::max(1.0, std::round(bytes / 1e6)))}});
+    if (bytes < 1e9) return with_unit(tr("{n} MB"), fmt::to_string(std::max(1.0, std::round(bytes / 1e6))));
     std::string number = fmt::format("{:.1f}", bytes / 1e9);
     if (language() != Language::en) std::ranges::replace(number, '.', ',');
-    return fill(tr("{n} GB"), {{"n", number}});
+    return with_unit(tr("{n} GB"), number);
 }
 
 El row_of(Models& all, const Model& model) {

@@ -9,6 +9,7 @@
 #include "ui/appearance.h"
 #include "ui/looks.h"
 #include "ui/title_bar.h"
+#include "ui/toast.h"
 #include "ui/type_scale.h"
 
 using namespace gui;
@@ -96,7 +97,8 @@ El Settings::render(Window& window) {
         .on<EditorAction>(bind(&Settings::act))
         .add(TitleBar{.title = text_in(type::body_medium, tr("Settings"))},
              row().fill().min_h(0).add(
-                 sidebar, col().id("settings-body").fill().h(full).items(Center).scroll_y(scrolled).add(page)));
+                 sidebar, col().id("settings-body").fill().h(full).items(Center).scroll_y(scrolled).add(page)),
+             toast_view(window));
 }
 
 }  // namespace

@@ -25,7 +25,8 @@ std::uint64_t seconds_since_1970() {
 void offer(const NewVersion& version) {
     show_toast({.message = fill(tr("{app} {version} is available"), {{"app", app_name}, {"version", version.number}}),
                 .action = Toast::Action{tr("Download"), [url = version.url] { gui::open_url(url); }},
-                .sticky = true});
+                .sticky = true,
+                .symbol = {"download"}});
 }
 
 void answer(Editor& editor, const std::string& message, std::string_view detail) {
