@@ -49,16 +49,21 @@ void ColorPicker::pick(Hsb color) {
     color_ = {std::clamp(color.hue, 0.f, 1.f), std::clamp(color.saturation, 0.f, 1.f),
               std::clamp(color.brightness, 0.f, 1.f)};
     hex_input_->set_text(hex_digits(hsb_to_rgb(color_)));
+    color_changed();
+}
+
+void ColorPicker::color_changed() {
+    if (open_ && on_follow) on_follow(color_of(hsb_to_rgb(color_)));
     notify();
 }
 
 void ColorPicker::open_with(Rgb color) {
-    open_ = true;
     choose(color);
+    open_ = true;
 }
 
 void ColorPicker::cancel() {
-    open_ = false;
+    if (std::exchange(open_, false) && on_follow) on_follow({});
     dragged_ = Surface::none;
     notify();
 }
@@ -77,7 +82,7 @@ void ColorPicker::typed(InputEvent event) {
     // Greys have no hue of their own, so the one at hand stays while the color is the same.
     if (!color || *color == hsb_to_rgb(color_)) return;
     color_ = rgb_to_hsb(*color);
-    notify();
+    color_changed();
 }
 
 void ColorPicker::press(Surface surface, Mouse& mouse) {

@@ -23,6 +23,7 @@ public:
 
     Hsb color() const { return color_; }
     gui::Fn<void(Color, gui::Window&)> on_apply{};
+    gui::Fn<void(std::optional<Color>)> on_follow{};  // the color at hand while it is open; none when it closes
 
     gui::El render(gui::Window& window) override;
 
@@ -30,6 +31,7 @@ private:
     enum class Surface : std::uint8_t { none, field, hue };
 
     void pick(Hsb color);
+    void color_changed();
     void choose(Rgb color) { pick(rgb_to_hsb(color)); }
     void press(Surface surface, gui::Mouse& mouse);
     void follow(gui::Mouse& mouse);

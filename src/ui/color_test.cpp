@@ -82,11 +82,16 @@ TEST(CustomColor, HandsOverWhatIsAppliedAndRemembersIt) {
     RecentColors::Slots recent{Rgb{1, 2, 3}, Rgb{215, 10, 15}};
     set_global(RecentColors{[&] { return recent; }, [&](const RecentColors::Slots& now) { recent = now; }});
     Color color = rgb_color(0x808080);
+    std::optional<Color> followed;
     t.open<Described>([&] {
         return row().items(Start).pad(20).add(
-            CustomColor{.id = "fill", .color = color, .on_change = [&](Color applied) { color = applied; }});
+            CustomColor{.id = "fill",
+                        .color = color,
+                        .on_change = [&](Color applied) { color = applied; },
+                        .on_follow = [&](std::optional<Color> at_hand) { followed = at_hand; }});
     });
     t.click("fill");
+    EXPECT_FALSE(followed) << "nothing was chosen yet";
     t.click("color-hex/input");
     t.type("d70a0f");
     t.key("enter");
@@ -97,7 +102,9 @@ TEST(CustomColor, HandsOverWhatIsAppliedAndRemembersIt) {
     t.click("fill");
     const Rect field = t.bounds("color-field");
     t.drag(field.center(), {field.x1 + 50, field.y0 - 50});  // as far as it goes
+    EXPECT_EQ(followed, rgb_color(0xff0006));
     t.click("color-cancel");
+    EXPECT_FALSE(followed);
     EXPECT_EQ(color, rgb_color(0xd70a0f));
     t.click("fill");
     t.drag(field.center(), {field.x1 + 50, field.y0 - 50});

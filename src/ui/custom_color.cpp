@@ -10,12 +10,15 @@ using namespace gui;
 
 El ColorTrigger::render(Window&) const {
     constexpr Hsla yellow{0.12f, 0.95f, 0.55f, 1}, violet{0.75f, 0.8f, 0.55f, 1};
-    const Text label = color ? Text("#" + hex_digits(*color)) : tr("Custom colour");
-    const El swatch = row()
-                          .size(14)
-                          .radius(7)
-                          .border(1, theme().muted_foreground.alpha(0.35f))
-                          .bg(color ? Background(hsla(color_of(*color))) : blend(135, yellow, violet));
+    const Text label = none ? tr("No colour") : color ? Text("#" + hex_digits(*color)) : tr("Custom colour");
+    El swatch = row()
+                    .size(14)
+                    .radius(7)
+                    .border(1, theme().muted_foreground.alpha(0.35f))
+                    .center()
+                    .bg(none    ? Background(theme().background)
+                        : color ? Background(hsla(color_of(*color)))
+                                : blend(135, yellow, violet));
     El ring = row()
                   .id(id)
                   .size(22)
@@ -24,18 +27,20 @@ El ColorTrigger::render(Window&) const {
                   .radius(11)
                   .border(2, active ? theme().foreground : transparent)
                   .role(Role::button, label)
-                  .add(swatch);
+                  .add(none ? swatch.color(theme().danger).add(icon("slash", 12)) : swatch);
     if (!active) ring.tooltip(Tip{.title = label});
     return enabled ? ring.cursor(Cursor::hand) : ring.opacity(0.35);
 }
 
 El CustomColor::render(Window& window) const {
     const Rgb shown = rgb_bytes(color);
-    ColorTrigger trigger{.id = id, .color = no_color ? std::nullopt : std::optional(shown), .enabled = enabled};
+    ColorTrigger trigger{
+        .id = id, .color = no_color ? std::nullopt : std::optional(shown), .none = none, .enabled = enabled};
     if (!enabled) return trigger.render(window);
 
     const auto picker = *window.state<Entity<ColorPicker>>(id, [] { return make<ColorPicker>(); });
     picker->on_apply = on_change;
+    picker->on_follow = on_follow;
     if (open && !picker->is_open()) picker->open_with(shown);
     trigger.active = picker->is_open();
     const El swatch =

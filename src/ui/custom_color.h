@@ -8,6 +8,7 @@
 struct ColorTrigger {
     gui::ElementId id;
     std::optional<Rgb> color{};  // none chosen yet
+    bool none = false;           // the value has no color at all
     bool active = false;         // its picker is open
     bool enabled = true;
 
@@ -18,7 +19,9 @@ struct CustomColor {
     gui::ElementId id;
     Color color{};
     bool no_color = false;  // shows that none is chosen; the picker starts with `color` all the same
+    bool none = false;      // the value has no color at all
     gui::Fn<void(Color, gui::Window&)> on_change{};
+    gui::Fn<void(std::optional<Color>)> on_follow{};  // the color at hand, for a preview; none ends it
     gui::Anchor anchor = gui::Anchor::bottom_left;
     bool enabled = true;
     bool open = false;  // opens the picker

@@ -53,6 +53,11 @@ void choose_fill(Editor& editor, const Color& color) {
     editor.notify();
 }
 
+void preview_fill(Editor& editor, const std::optional<Color>& color) {
+    if (!color) return end_preview(editor);
+    preview(editor, [&](Edit& e) { set_selection_fill(e.drawing(), e.selection, color); });
+}
+
 void choose_fill_kind(Editor& editor, FillKind kind) {
     edit(editor, tr("Fill colour"), [&](Edit& e) { set_fill_kind(e, kind, editor.fill.value_or(Color())); });
 }

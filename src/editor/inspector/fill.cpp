@@ -43,22 +43,26 @@ El fill_section(Editor& editor, const Inspected& inspected) {
     const Fill* fill = inspected.fill();
     const FillKind kind = kind_of(fill);
     const Color color = fill ? fill->paint.sample_color() : Color{1, 1, 1, 1};
-    El section = panel_section(tr("Fill"))
-                     .add(row().items(Center).gap(8).add(
-                              CustomColor{.id = "fill-colour", .color = color, .on_change = on(editor, choose_fill)},
-                              code_of(fill),
-                              IconButton{.id = "fill-none",
-                                         .icon = {"slash"},
-                                         .tip = {tr("No Fill")},
-                                         .on_click = on_edit(editor, tr("No Fill"), remove_fill),
-                                         .selected = !fill}),
-                          Choices<FillKind>{.id = "fill-kind",
-                                            .choices = {{tr("None", "fill"), FillKind::none},
-                                                        {tr("Colour"), FillKind::color},
-                                                        {tr("Fade", "fill"), FillKind::linear},
-                                                        {tr("Circle", "fade"), FillKind::radial}},
-                                            .value = kind,
-                                            .on_change = on(editor, choose_fill_kind)});
+    El section =
+        panel_section(tr("Fill"))
+            .add(row().items(Center).gap(8).add(CustomColor{.id = "fill-colour",
+                                                            .color = color,
+                                                            .none = !fill,
+                                                            .on_change = on(editor, choose_fill),
+                                                            .on_follow = on(editor, preview_fill)},
+                                                code_of(fill),
+                                                IconButton{.id = "fill-none",
+                                                           .icon = {"slash"},
+                                                           .tip = {tr("No Fill")},
+                                                           .on_click = on_edit(editor, tr("No Fill"), remove_fill),
+                                                           .selected = !fill}),
+                 Choices<FillKind>{.id = "fill-kind",
+                                   .choices = {{tr("None", "fill"), FillKind::none},
+                                               {tr("Colour"), FillKind::color},
+                                               {tr("Fade", "fill"), FillKind::linear},
+                                               {tr("Circle", "fade"), FillKind::radial}},
+                                   .value = kind,
+                                   .on_change = on(editor, choose_fill_kind)});
     if (inspected.advanced && kind == FillKind::color) section.add(color_mixer(editor, color));
     return section;
 }

@@ -16,6 +16,7 @@ El color_row(Editor& editor, Tr label, const std::string& id, std::optional<Colo
     return labelled_row(
         label, row().items(Center).gap(8).add(CustomColor{.id = "default-" + id,
                                                           .color = color.value_or(otherwise),
+                                                          .none = !color,
                                                           .on_change = on(editor, set_new_color, paint)},
                                               IconButton{.id = "default-no-" + id,
                                                          .icon = {"slash"},

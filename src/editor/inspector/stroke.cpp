@@ -65,6 +65,11 @@ void choose_stroke(Editor& editor, const Color& color) {
     editor.notify();
 }
 
+static void preview_stroke(Editor& editor, const std::optional<Color>& color) {
+    if (!color) return end_preview(editor);
+    preview(editor, [&](Edit& e) { set_selection_stroke(e.drawing(), e.selection, color); });
+}
+
 void set_stroke_width(Editor& editor, double points) {
     editor.stroke_width = std::max(points, 0.0);
     edit(editor, tr("Stroke"), [&](Edit& e) { set_selection_stroke_width(e.drawing(), e.selection, points); });
@@ -267,7 +272,9 @@ El stroke_section(Editor& editor, const Inspected& inspected) {
         panel_section(tr("Stroke"))
             .add(row().items(Center).gap(8).add(CustomColor{.id = "stroke-colour",
                                                             .color = stroke ? stroke->paint.sample_color() : Color(),
-                                                            .on_change = on(editor, choose_stroke)},
+                                                            .none = !stroke,
+                                                            .on_change = on(editor, choose_stroke),
+                                                            .on_follow = on(editor, preview_stroke)},
                                                 row().w(110).shrink(0).add(width), row().grow(),
                                                 IconButton{.id = "stroke-none",
                                                            .icon = {"slash"},

@@ -7,6 +7,7 @@
 #include "editor/tool.h"
 #include "editor/tool_options.h"
 #include "gui/kit/theme.h"
+#include "ui/colors.h"
 #include "ui/icon_button.h"
 #include "ui/looks.h"
 #include "ui/tour.h"
@@ -27,7 +28,7 @@ El tool_button(Editor& editor, const ToolKind& tool, bool advanced) {
                     .pad_y(advanced ? 9 : 6)
                     .gap(2)
                     .radius(8)
-                    .color(lit ? t.primary : t.muted_foreground)
+                    .color(lit ? colors().accent_text : t.muted_foreground)
                     .role(Role::toggle, tool.name)
                     .checked(lit)
                     .tooltip(Tip{tool.name, tool.description, keys_of(action(tool.command))})
