@@ -33,7 +33,8 @@ Catalogue read_catalogue(const char* mo) {
     const auto text = [&](std::size_t at) { return std::string_view(mo + number(at + 4), number(at)); };
     const std::uint32_t count = number(8), originals = number(12), translations = number(16);
     texts.reserve(count);
-    for (std::uint32_t i = 0; i < count; ++i) texts.emplace(text(originals + 8 * i), text(translations + 8 * i));
+    for (std::uint32_t i = 1; i < count; ++i)  // the first one is about the file
+        texts.emplace(text(originals + 8 * i), text(translations + 8 * i));
     return texts;
 }
 

@@ -82,19 +82,3 @@ Palette accent_palette(std::size_t scheme) {
     const auto& colors = others[scheme - 1];
     return {ink, paper, rgb_color(colors.accent), rgb_color(colors.accent_alt), rgb_color(colors.tint)};
 }
-
-DocumentState new_square_template_document(std::string name, const Palette& colors) {
-    constexpr double side = 1024, inset = 100, radius = 190;
-    DocumentState state = new_named_document(std::move(name), side, side, LengthUnit::pixels);
-    state.settings.edit().safe = inset;
-    ShapeObject badge;
-    badge.shape = RectShape{{inset, inset, side - inset, side - inset}, {}};
-    std::get<RectShape>(badge.shape).corners.fill({radius, CornerKind::round});
-    badge.appearance.items.push_back(Fill{Solid{colors.accent}});
-    Node node;
-    node.id = state.drawing.next_id++;
-    node.name = tr("Badge").text();
-    node.kind = std::move(badge);
-    add_to_layer(state.drawing, 0, std::move(node));
-    return state;
-}

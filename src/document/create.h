@@ -23,6 +23,3 @@ struct Palette {
     Color ink, paper, accent, accent_alt, tint;
 };
 Palette accent_palette(std::size_t scheme);  // 0 to 5
-
-// A square page with a badge to draw on.
-DocumentState new_square_template_document(std::string name, const Palette& colors);

@@ -40,3 +40,6 @@ private:
     int misses_ = 0;  // frames without the target of this step
     gui::Focus focus_ = gui::new_focus(), before_;
 };
+
+// For a window whose view has no tour of its own.
+void start_tour(std::vector<TourStep> steps, gui::Window& window);

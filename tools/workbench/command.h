@@ -27,5 +27,5 @@ struct Command {
     std::size_t words;
     Result<void> (*run)(const Arguments&);
 };
-extern const Command new_command, convert_command, show_command, icons_command, widgets_command, window_command,
-    play_command;
+extern const Command new_command, convert_command, show_command, icons_command, widgets_command, pictures_command,
+    window_command, play_command;

@@ -1,22 +1,35 @@
 // The workbench: the program's own code on the command line, for its developers.
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <span>
 
 #include "base/log.h"
+#include "base/texts.h"
 #include "command.h"
+#include "state/preferences.h"
 
 namespace {
-const Command* const commands[] = {&new_command,     &convert_command, &show_command, &icons_command,
-                                   &widgets_command, &window_command,  &play_command};
+const Command* const commands[] = {&new_command,     &convert_command,  &show_command,   &icons_command,
+                                   &widgets_command, &pictures_command, &window_command, &play_command};
 
 int help(std::FILE* out) {
     fmt::print(out, "The workbench does what the program does, for its developers.\n\n");
     for (const Command* command : commands)
         fmt::print(out, "  workbench {} {}\n      {}\n", command->name, command->usage, command->help);
     return out == stderr;
+}
+
+// For the commands that show the program in a language.
+Result<void> use_language(const Arguments& arguments) {
+    const auto code = arguments.texts.find("--language");
+    if (code == arguments.texts.end()) return {};
+    const auto known = std::ranges::find(names(Language()), code->second);
+    if (known == names(Language()).end()) return fail("The program does not speak this language.");
+    set_language(static_cast<Language>(known - names(Language()).begin()));
+    return {};
 }
 
 Result<Arguments> arguments_of(const Command& command, std::span<const char* const> given) {
@@ -55,7 +68,8 @@ int main(int count, char** words) {
     for (const Command* command : commands) {
         if (command->name != words[1]) continue;
         const auto arguments = arguments_of(*command, {words + 2, words + count});
-        const Result<void> done = arguments ? command->run(*arguments) : fail(arguments.error());
+        Result<void> done = arguments ? use_language(*arguments) : fail(arguments.error());
+        if (done) done = command->run(*arguments);
         if (!done) fmt::print(stderr, "{}\n", done.error().message);
         return done ? 0 : 1;
     }

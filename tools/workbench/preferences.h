@@ -4,4 +4,4 @@
 #include "command.h"
 #include "state/preferences.h"
 
-Result<Preferences> preferences_of(const Arguments& arguments);
+Preferences preferences_of(const Arguments& arguments);

@@ -5,6 +5,7 @@
 #include "gui/kit/theme.h"
 #include "gui/platform/headless.h"
 #include "raster/picture.h"
+#include "sheet.h"
 #include "ui/appearance.h"
 
 using namespace gui;
@@ -18,13 +19,6 @@ constexpr auto all_scenes = {kit_scenes, program_scenes};
 struct Look {
     bool dark = false;
     double scale = 1;
-};
-
-// A view that a function describes.
-struct Shows : View {
-    explicit Shows(Fn<El(Window&)> f) : f(std::move(f)) {}
-    El render(Window& window) override { return f(window); }
-    Fn<El(Window&)> f;
 };
 
 template <class Act>
@@ -74,7 +68,7 @@ El shown(const Image& image, Size size) {
 El sheet(const std::vector<Exhibit>& rows, const std::vector<Exhibit>& scenes) {
     constexpr std::array states{"At rest", "Hover", "Pressed", "Focus", "Selected", "Disabled"};
     const Hsla quiet = theme().muted_foreground;
-    El all = col().id("all").at({.top = 0, .right = 0, .left = 0}).pad(24).gap(16).color(theme().foreground);
+    El all = col().gap(16);
     for (const Exhibit& exhibit : rows) {
         El pictures = row().gap(12);
         for (std::size_t i = 0; i < exhibit.images.size(); ++i)
@@ -88,17 +82,11 @@ El sheet(const std::vector<Exhibit>& rows, const std::vector<Exhibit>& scenes) {
         more.add(
             col().shrink(0).gap(6).add(text(exhibit.name).weight(600),
                                        row().border(1, theme().border).add(shown(exhibit.images[0], exhibit.size))));
-    return row().bg(theme().background).add(all.add(more));
+    return all.add(more);
 }
 
 Result<void> draw(const Arguments& arguments) {
     const Look look{arguments.option("--dark", 0) != 0, std::clamp(arguments.option("--scale", 1), 0.5, 4.0)};
-    if (const auto language = arguments.texts.find("--language"); language != arguments.texts.end()) {
-        constexpr std::array codes{"en", "de", "fr", "es", "hu", "sk", "ro"};
-        const auto known = std::ranges::find(codes, language->second);
-        if (known == codes.end()) return fail("The program does not speak this language.");
-        set_language(static_cast<Language>(known - codes.begin()));
-    }
     std::vector<Exhibit> rows, scenes;
     for (const auto table : all_rows)
         for (const GalleryRow& row : table()) {
@@ -110,13 +98,9 @@ Result<void> draw(const Arguments& arguments) {
         for (const GalleryScene& scene : table())
             scenes.push_back({scene.name, scene.size, {picture_of(scene.size, look, scene.show, scene.act)}});
 
-    Size size{1240, 100};
-    for (const bool measured : {false, true}) {
-        Stage stage(size, look.scale);
-        stage.open<Shows>([&] { return sheet(rows, scenes); });
-        size.height = stage.bounds("all").height();
-        if (measured) stage.png(arguments.words[0]);
-    }
+    draw_sheet(
+        arguments.words[0], 1240, look.scale, [&] { return sheet(rows, scenes); },
+        look.dark ? ColorScheme::dark : ColorScheme::light);
     return {};
 }
 

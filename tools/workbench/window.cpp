@@ -16,9 +16,7 @@
 static Result<void> draw_window(const Arguments& arguments) {
     gui::Stage stage({arguments.option("--width", 1360), arguments.option("--height", 860)},
                      arguments.option("--scale", 1));
-    const auto chosen = preferences_of(arguments);
-    if (!chosen) return fail(chosen.error());
-    use_preferences(*chosen);
+    use_preferences(preferences_of(arguments));
     const auto editor = gui::make<Editor>();
     use_actions(editor, shell_actions());
     gui::on_action<EditorAction>(on(*editor, run_action));

@@ -20,8 +20,8 @@ El Sheet::render(Window& window) {
             .gap(8)
             .justify(End)
             .margin({.top = 8})
-            .add(Button{.id = "sheet-cancel", .label = tr("Cancel"), .on_click = gui::bind(editor, close_sheet)},
-                 Button{.id = "sheet-ok",
+            .add(Button{.id = id + "-cancel", .label = tr("Cancel"), .on_click = gui::bind(editor, close_sheet)},
+                 Button{.id = id + "-ok",
                         .label = ok,
                         .kind = ButtonKind::primary,
                         .on_click = gui::bind(Weak<Sheet>(*this), press_ok)}));

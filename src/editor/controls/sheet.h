@@ -21,7 +21,8 @@ struct Sheet : gui::View {
 
     gui::El render(gui::Window& window) final;
 
-    Text title, ok;  // without a text for OK, there are no buttons below
+    Text title, ok;            // without a text for OK, there are no buttons below
+    std::string id = "sheet";  // the buttons are "sheet-ok" and "sheet-cancel"
     gui::Weak<Editor> editor;
 };
 

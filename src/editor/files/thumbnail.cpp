@@ -4,15 +4,23 @@
 
 #include "effects/expand.h"
 #include "pictures/encode.h"
-#include "render/region.h"
+
+static double longer_side(const Rect& part) { return std::max({part.width(), part.height(), 1.0}); }
+
+static auto render_part(const Document& drawing, const Rect& part, double scale, const RenderOptions& options) {
+    return render_region(expand_effects(drawing, {.most_pixels = 4e6}), part, scale, options);
+}
 
 std::string render_thumbnail(const Document& drawing) {
     if (drawing.artboards.empty()) return {};
-    const Rect& rect = drawing.artboards[0].rect;
-    const Rect page = upright(rect);
-    const double side = std::max({page.width(), page.height(), 1.0});
-    const double scale = std::clamp(256 / side, 1 / 72.0, 2.0);
-    const Document plain = expand_effects(drawing, {.most_pixels = 4e6});
-    const auto pixels = render_region(plain, page, scale, {.background = Color{1, 1, 1, 1}});
+    const Rect page = upright(drawing.artboards[0].rect);
+    const double scale = std::clamp(256 / longer_side(page), 1 / 72.0, 2.0);
+    const auto pixels = render_part(drawing, page, scale, {.background = Color{1, 1, 1, 1}});
     return pixels ? encode_png(straight_rgba(*pixels)).value_or("") : "";
+}
+
+gui::Image picture_of(const Document& drawing, const Rect& part, double longest_side, const RenderOptions& options) {
+    auto pixels = render_part(drawing, part, longest_side / longer_side(part), options);
+    if (!pixels) return {};
+    return std::make_shared<raster::Picture>(pixels->width, pixels->height, std::move(pixels->px));
 }

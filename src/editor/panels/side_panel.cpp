@@ -2,8 +2,10 @@
 
 #include "editor/inspector/inspector.h"
 #include "gui/kit/theme.h"
+#include "text/characters.h"
 #include "ui/looks.h"
 #include "ui/tip.h"
+#include "ui/tour.h"
 #include "ui/type_scale.h"
 
 using namespace gui;
@@ -50,6 +52,7 @@ El panel_tab(Editor& editor, SideTab own) {
         editor.side_tab = chosen;
         editor.notify();
     };
+    tab = tour_target(tab, "tab: " + lower_case(panel.name.english));
     return on_press(tab.cursor(Cursor::hand).focus_ring(keyboard_ring()), on(editor, show, own));
 }
 

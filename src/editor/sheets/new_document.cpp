@@ -1,10 +1,8 @@
 #include "editor/sheets/new_document.h"
 
-#include <fmt/format.h>
-
-#include "base/numbers.h"
 #include "document/create.h"
 #include "editor/actions.h"
+#include "editor/content/page_sizes.h"
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
@@ -18,23 +16,7 @@ using namespace gui;
 
 namespace {
 
-constexpr double mm = points_in(LengthUnit::millimetres), inch = points_in(LengthUnit::inches);
 constexpr double between_artboards = 60;
-
-struct SizePreset {
-    Tr name;
-    double width, height;
-    LengthUnit unit;
-};
-constexpr SizePreset presets[] = {
-    {tr("Logo"), 1000, 1000, LengthUnit::pixels},
-    {tr("App icon"), 1024, 1024, LengthUnit::pixels},
-    {tr("Social post"), 1080, 1350, LengthUnit::pixels},
-    {tr("Web banner"), 1920, 1080, LengthUnit::pixels},
-    {tr("A4"), 210 * mm, 297 * mm, LengthUnit::millimetres},
-    {tr("US Letter"), 8.5 * inch, 11 * inch, LengthUnit::inches},
-    {tr("Business card"), 85 * mm, 55 * mm, LengthUnit::millimetres},
-};
 
 struct NewSheet final : Sheet {
     NewDocument wanted;
@@ -46,7 +28,7 @@ struct NewSheet final : Sheet {
     bool apply(Editor& editor) override;
 
 private:
-    void choose(const SizePreset& preset) {
+    void choose(const PageSize& preset) {
         wanted.width = preset.width;
         wanted.height = preset.height;
         set_unit(preset.unit);
@@ -55,7 +37,7 @@ private:
         wanted.unit = unit;
         notify();
     }
-    El preset_card(const SizePreset& preset, std::size_t index);
+    El preset_card(const PageSize& preset, std::size_t index);
     NumField size_field(ElementId id, Text label, double& points) {
         NumField field = length_field(*this, std::move(id), points, {1, 1e6}, wanted.unit);
         field.label = std::move(label);
@@ -63,11 +45,10 @@ private:
     }
 };
 
-El NewSheet::preset_card(const SizePreset& preset, std::size_t index) {
+El NewSheet::preset_card(const PageSize& preset, std::size_t index) {
     const Theme& t = theme();
     const auto alike = [](double a, double b) { return std::abs(a - b) < 0.01; };
     const bool chosen = alike(preset.width, wanted.width) && alike(preset.height, wanted.height);
-    const auto shown = [&](double points) { return format_decimal(points / points_in(preset.unit), 1); };
     const El card =
         col()
             .id({"new-preset", index})
@@ -79,17 +60,15 @@ El NewSheet::preset_card(const SizePreset& preset, std::size_t index) {
             .focus_ring(keyboard_ring())
             .role(Role::radio, preset.name)
             .checked(chosen)
-            .add(text(preset.name).font(13, 18, 500),
-                 text(fmt::format("{} × {} {}", shown(preset.width), shown(preset.height), sign(preset.unit)))
-                     .font(12, 16)
-                     .color(t.muted_foreground));
+            .add(text(preset.name).font(13, 18, 500), text(size_text(preset)).font(12, 16).color(t.muted_foreground));
     return on_press(card, bind(&NewSheet::choose, preset));
 }
 
 El NewSheet::body(Window&) {
     return col().gap(12).add(
         labelled_row(tr("Name"), TextField{.input = name, .id = "new-name", .name = tr("Name")}),
-        grid(4).gap(8).each(presets, [&](const SizePreset& preset, std::size_t i) { return preset_card(preset, i); }),
+        grid(4).gap(8).each(page_sizes(),
+                            [&](const PageSize& preset, std::size_t i) { return preset_card(preset, i); }),
         row().gap(8).add(size_field("new-w", tr("W", "width"), wanted.width),
                          size_field("new-h", tr("H", "height"), wanted.height)),
         labelled_row(tr("Units"), Choices<LengthUnit>{.id = "new-units",
@@ -130,7 +109,6 @@ void open_new_document_sheet(Editor& editor) { open_sheet(editor, make<NewSheet>
 std::span<const Action> new_document_actions() {
     static constexpr Action rows[] = {
         {"vector::NewDocument", tr("New Document…"), window("ctrl-n"), {1, "New"}, runs<open_new_document_sheet>},
-        {"vector::NewFromTemplate", tr("New from Template…"), {}, {9, "Templates, Template Gallery, Starter Files"}},
         {"vector::DocumentSetup", tr("Document Setup…"), window("ctrl-alt-p"), {22, "Document Setup"}},
     };
     return rows;

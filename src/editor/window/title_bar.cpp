@@ -8,6 +8,7 @@
 #include "ui/doc_title.h"
 #include "ui/icon_button.h"
 #include "ui/segmented_control.h"
+#include "ui/tour.h"
 
 using namespace gui;
 
@@ -91,11 +92,13 @@ TitleBar title_bar(Editor& editor) {
          Entry{.label = tr("Help"), .run = on(editor, toggle_help), .symbol = {"circle-question-mark"}}},
     };
     if (document)
-        bar.trailing.push_back({row().add(Button{
-            .id = "export",
-            .label = tr("Export"),
-            .kind = ButtonKind::primary,
-            .action = action("vector::Export"),
-            .tooltip_detail = tr("Save a copy for sharing, printing or the web. Your drawing stays as it is.")})});
+        bar.trailing.push_back({tour_target(
+            row().add(Button{
+                .id = "export",
+                .label = tr("Export"),
+                .kind = ButtonKind::primary,
+                .action = action("vector::Export"),
+                .tooltip_detail = tr("Save a copy for sharing, printing or the web. Your drawing stays as it is.")}),
+            "export")});
     return bar;
 }

@@ -2,6 +2,7 @@
 
 #include "editor/actions.h"
 #include "editor/canvas/canvas.h"
+#include "editor/content/checklist.h"
 #include "editor/editor.h"
 #include "editor/menus.h"
 #include "editor/panels/side_panel.h"
@@ -64,7 +65,8 @@ El context_row(Editor& editor, Window& window) {
 
 El workspace(Editor& editor, Window& window) {
     const El center = col().fill().min_w(0).h(full).add(
-        context_row(editor, window), with_context_menu(canvas_element(editor, window), fill_canvas_menu),
+        context_row(editor, window),
+        with_context_menu(canvas_element(editor, window).add(task_checklist(editor)), fill_canvas_menu),
         status_bar(editor));
     El main = row().fill().min_h(0);
     if (editor.panels_visible)

@@ -1,0 +1,92 @@
+#include "editor/content/checklist.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "document/text/text_edit.h"
+#include "editor/content/tasks.h"
+#include "editor/editor.h"
+#include "editor/preferences.h"
+#include "ui/checklist.h"
+
+using namespace gui;
+
+namespace {
+
+constexpr double small_zoom = 0.35;
+
+struct StartedTask {  // of a document
+    const Task* task = nullptr;
+};
+struct Card {  // of an editor
+    bool closed = false;
+};
+
+// Colors as screens show them.
+std::array<int, 4> shown_color(const Color& color) {
+    const auto byte = [](float part) { return static_cast<int>(std::lround(std::clamp(part, 0.f, 1.f) * 255)); };
+    return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
+}
+
+// Letters that were turned into shapes are a group of paths with the name of their text.
+bool is_shaped_text(const Node& node, const Group& group) {
+    return !node.name.empty() && !group.children.empty() && std::ranges::all_of(group.children, [](const auto& child) {
+        return std::holds_alternative<PathObject>(child->kind);
+    });
+}
+
+TaskProgress progress_of(const DocumentState& state, const std::vector<Id>&) {
+    const std::string_view first_words[] = {tr("Your name"), tr("Hand made with care")};
+    TaskProgress progress;
+    std::set<std::array<int, 4>> colors;
+    walk_nodes(state.drawing.layers, {}, [&](const Node& node, const Transform&) {
+        if (const auto* group = std::get_if<Group>(&node.kind))
+            progress.has_shaped_text |= is_shaped_text(node, *group);
+        const Appearance* look = appearance(node);
+        if (!look) return;
+        if (const auto* text = std::get_if<TextObject>(&node.kind)) {
+            ++progress.texts;
+            const std::string words = plain_text(*text);
+            progress.has_own_words |= !words.empty() && std::ranges::find(first_words, words) == std::end(first_words);
+        } else {
+            ++progress.shapes;
+        }
+        for (const PaintItem& item : look->items)
+            if (const auto* fill = std::get_if<Fill>(&item); fill && fill->visible)
+                colors.insert(shown_color(fill->paint.sample_color()));
+    });
+    progress.colors = colors.size();
+    return progress;
+}
+
+}  // namespace
+
+void start_checklist(Editor& editor, const Task& task) {
+    editor.document()->own<StartedTask>().task = &task;
+    editor.own<Card>().closed = !preferences().show_guides;
+}
+
+El task_checklist(Editor& editor) {
+    const OpenDocument* document = editor.document();
+    const Task* task = document ? document->own<StartedTask>().task : nullptr;
+    if (!task || editor.own<Card>().closed) return {};
+
+    TaskProgress progress = editor.found<progress_of>();
+    progress.seen_small = editor.view().zoom() <= small_zoom;
+    progress.exported = document->exported;
+    // Steps count in their order: one that is done too early waits for those before it.
+    const auto current =
+        std::ranges::find_if_not(task->steps, [&](const TaskStep& step) { return step.is_done(progress); });
+    Checklist card{.id = "vector-checklist", .title = task->title, .on_close = on(editor, [](Editor& editor) {
+                                                                       editor.own<Card>().closed = true;
+                                                                       editor.notify();
+                                                                   })};
+    for (auto step = task->steps.begin(); step != task->steps.end(); ++step)
+        card.steps.push_back({step->title, step < current});
+    if (current == task->steps.end())
+        card.title = tr("All done.");
+    else
+        card.hint = current->hint;
+    return row().at({.right = 16, .bottom = 16}).add(std::move(card));
+}

@@ -1,0 +1,79 @@
+#include "editor/content/checklist.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/canvas/text_edit.h"
+#include "editor/content/tasks.h"
+#include "editor/editor_testing.h"
+#include "editor/preferences.h"
+#include "editor/tool.h"
+#include "editor/window/window.h"
+
+namespace {
+
+struct TaskTest : testing::Test {
+    TestEditor editor;
+    gui::Stage& stage = editor.stage;
+
+    TaskTest() {
+        use_preferences({});
+        use_actions(editor.entity);
+        stage.open(gui::make<EditorWindow>(editor.entity));
+        editor->window = &stage.window();
+    }
+    void begin(std::size_t task) {
+        open_task(*editor, tasks()[task]);
+        stage.advance(1000);
+    }
+    Point at(Point drawing) { return editor->canvas_at + editor->view().to_screen(drawing); }
+    void click(Point drawing, int times = 1) {
+        stage.advance(1000);
+        while (times-- > 0) stage.press(at(drawing)), stage.release();
+        stage.settle();
+    }
+    std::string card() { return stage.shows("vector-checklist") ? stage.text("vector-checklist") : ""; }
+};
+
+// As a person does who follows the hints.
+TEST_F(TaskTest, LeadsFromACircleToAnExportedLogo) {
+    begin(0);
+    EXPECT_EQ(editor->document()->history.state().drawing.artboards.size(), 2U);
+    EXPECT_TRUE(card().starts_with("Design a logo 1 Add a shape or two Pick Shapes on the left")) << card();
+
+    stage.drag(at({420, 340}), at({580, 500}));
+    const Node& circle = editor.node(editor->selection().at(0));
+    EXPECT_NE(std::get<Fill>(appearance(circle)->items[0]).paint.sample_color(), Editor::first_fill);
+    EXPECT_NE(card().find("Double-click “Your name”"), std::string::npos) << card();
+
+    click({500, 840});
+    EXPECT_FALSE(stage.shows("sheet-ok"));  // no question for an exact size
+    click({500, 840}, 2);
+    ASSERT_TRUE(editor->text_edit);
+    stage.key("ctrl-a");
+    stage.type("Tarnvale");
+    stage.key("escape");
+    EXPECT_NE(card().find("Zoom out"), std::string::npos) << card();  // there are two colors already
+
+    editor->view().zoom_to(0.3, editor->view().size() / 2);
+    editor->notify();
+    EXPECT_NE(card().find("Click Export"), std::string::npos) << card();
+    editor->document()->exported = true;
+    editor->notify();
+    EXPECT_TRUE(card().starts_with("All done.")) << card();
+}
+
+TEST_F(TaskTest, ClosesItsCardUntilTheNextOne) {
+    begin(1);
+    stage.click("vector-checklist/close");
+    EXPECT_EQ(card(), "");
+    begin(2);
+    EXPECT_TRUE(card().starts_with("Make a social post"));
+
+    Preferences without;
+    without.show_guides = false;
+    use_preferences(without);
+    begin(3);
+    EXPECT_EQ(card(), "");
+}
+
+}  // namespace

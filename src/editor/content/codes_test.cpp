@@ -1,0 +1,95 @@
+#include "editor/content/codes.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+#include "editor/sheets/code.h"
+#include "editor/window/window.h"
+#include "geometry/path_bounds.h"
+
+namespace {
+
+// Readers of codes say whether the bars are right; this says which texts can be codes, and how wide they are.
+TEST(Codes, TakeWhatTheirKindCanSay) {
+    using enum CodeKind;
+    const std::string digits = "400638133393", long_text(1001, 'x');
+    const struct {
+        const char* name;
+        CodeKind kind;
+        std::string text;
+        double width;  // of all bars; 0: there is no such code
+        const char* says = "";
+    } cases[] = {
+        {"a short address is the smallest code", qr, "example.com", 21 * 3},
+        {"letters with accents say that they are UTF-8", qr, "Grüße aus Köln", 25 * 3},
+        {"white space alone is nothing", qr, " \t ", 0, "Type the text for the code first."},
+        {"1,000 bytes are enough", qr, long_text, 0, "The text is too long for this kind of code."},
+        {"the check digit is worked out", ean13, digits, 95},
+        {"or compared, with white space around", ean13, " " + digits + "1 ", 95},
+        {"and may be wrong", ean13, digits + "2", 0,
+         "The last digit does not match the others. Leave it off and it is worked out for you."},
+        {"eleven digits are one too few", ean13, "40063813339", 0,
+         "This kind takes digits only, and the right number of them."},
+        {"a letter is no digit", ean13, "40063813339x", 0,
+         "This kind takes digits only, and the right number of them."},
+        {"UPC-A is shorter by one", upc_a, "03600029145", 95},
+        {"and takes no more", upc_a, "0036000291452", 0, "This kind takes digits only, and the right number of them."},
+        {"a character takes eleven bars", code128, "Vorm 1", 11 * 6 + 35},
+        {"80 of them are enough", code128, std::string(81, 'x'), 0, "The text is too long for this kind of code."},
+        {"none has an accent", code128, "é", 0, "Code 128 takes letters, digits and signs without accents only."},
+        {"or is a tab", code128, "a\tb", 0, "Code 128 takes letters, digits and signs without accents only."},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto bars = encode({c.kind, c.text});
+        ASSERT_EQ(bars.has_value(), c.width > 0);
+        if (bars)
+            EXPECT_EQ(bounds(*bars).width(), c.width);
+        else
+            EXPECT_EQ(bars.error().message, c.says);
+    }
+}
+
+TEST(Codes, RememberWhatTheySay) {
+    Document drawing = new_default_document();
+    const Code code{CodeKind::upc_a, "03600029145 "};
+    const auto node = draw_code(drawing, code, {100, 200});
+    ASSERT_TRUE(node);
+    EXPECT_EQ(node->name, "UPC-A: 03600029145 ");
+    EXPECT_EQ(node->code, code);
+    const Nodes& parts = *children(*node);
+    ASSERT_EQ(parts.size(), 2U);
+    EXPECT_EQ(bounds(std::get<PathObject>(parts[0]->kind).path).center(), (Point{100, 200}));
+    EXPECT_EQ(std::get<TextObject>(parts[1]->kind).paragraphs[0].runs[0].text, "036000291452");
+}
+
+TEST(Codes, CanBeChangedInTheirPlace) {
+    TestEditor editor;
+    gui::Stage& stage = editor.stage;
+    stage.open(gui::make<EditorWindow>(editor.entity));
+    editor->window = &stage.window();
+
+    open_code_sheet(*editor);
+    stage.click("code-ok");
+    EXPECT_NE(stage.text("dialog#0").find("Type the text"), std::string::npos);
+    stage.type("example.com");
+    stage.key("enter");
+    stage.settle();
+    ASSERT_EQ(editor->selection().size(), 1U);
+    const Id code = editor->selection()[0];
+    EXPECT_EQ(editor.node(code).code, (Code{CodeKind::qr, "example.com"}));
+
+    // Also when it was moved meanwhile.
+    edit(*editor, tr("Move"), [&](Edit& e) { find_node_mut(e.drawing(), code)->transform.e = 70; });
+    open_code_sheet(*editor);
+    stage.click("code-kind/#3");
+    stage.click("code-ok");
+    stage.settle();
+    EXPECT_EQ(editor->selection(), std::vector{code});
+    EXPECT_EQ(editor.node(code).code, (Code{CodeKind::code128, "example.com"}));
+    EXPECT_EQ(editor.node(code).transform.e, 70);
+    EXPECT_EQ(editor.step(), "Barcode");
+}
+
+}  // namespace

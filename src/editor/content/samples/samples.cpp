@@ -1,0 +1,126 @@
+#include "editor/content/samples/samples.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+
+#include "base/version.h"
+#include "editor/files/open.h"
+#include "editor/files/thumbnail.h"
+#include "package/package.h"
+#include "platform/system.h"
+#include "ui/toast.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr Sample rows[] = {
+    {"logo",
+     tr("Tea house logo set"),
+     tr("A mark, a wordmark and a lockup to recolour or rearrange."),
+     tr("3 artboards, 1200 × 800 px"),
+     "Tea house logo.qvec",
+     tr("Mark"),
+     {1200, 800},
+     draw_logo_sample},
+    {"poster",
+     tr("Concert poster"),
+     tr("A flat illustration with a clear type hierarchy."),
+     tr("A3, 297 × 420 mm"),
+     "Concert poster.qvec",
+     tr("Poster"),
+     {297 * mm, 420 * mm, LengthUnit::millimetres, 3 * mm, 10 * mm},
+     draw_poster_sample},
+    {"icons",
+     tr("Line icon set"),
+     tr("Eight icons on a 24 px grid, to edit point by point."),
+     tr("1200 × 640 px"),
+     "Line icons.qvec",
+     tr("Icons"),
+     {1200, 640},
+     draw_icons_sample},
+    {"card",
+     tr("Business card"),
+     tr("Front and back with bleed, ready for a print shop."),
+     tr("2 artboards, 85 × 55 mm"),
+     "Business card.qvec",
+     tr("Front"),
+     {85 * mm, 55 * mm, LengthUnit::millimetres, 3 * mm, 3 * mm},
+     draw_card_sample},
+    {"chart",
+     tr("Survey infographic"),
+     tr("A donut chart and bars in a portrait social post."),
+     tr("1080 × 1350 px"),
+     "Survey infographic.qvec",
+     tr("Social post"),
+     {1080, 1350},
+     draw_chart_sample},
+    {"badge",
+     tr("Hiking club badge"),
+     tr("Lettering on a circle around mountains, with a star ring."),
+     tr("1000 × 1000 px"),
+     "Hiking club badge.qvec",
+     tr("Badge"),
+     {1000, 1000},
+     draw_badge_sample},
+};
+
+// "Logo.qvec", "Logo 2.qvec", …: the first that is not there yet. It is made, so that nobody else takes it.
+Result<fs::path> free_name(const fs::path& folder, const fs::path& file) {
+    for (int number = 1; number < 1000; ++number) {
+        std::string name = file.stem();
+        if (number > 1) name += " " + std::to_string(number);
+        fs::path path = folder / (name + file.extension().string());
+        if (std::FILE* made = std::fopen(path.c_str(), "wx")) return std::fclose(made), path;
+        if (errno != EEXIST) return fail(std::strerror(errno));
+    }
+    return fail("no free name for the sample");
+}
+
+Result<fs::path> copy_sample(const Sample& sample, const fs::path& folder) {
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error) return fail(error.message());
+    const auto path = free_name(folder, sample.file);
+    if (!path) return path;
+    const DocumentState drawn = draw_sample(sample);
+    PackageContents contents = write_document_json(drawn, {});
+    contents.thumbnail = render_thumbnail(drawn.drawing);
+    const auto written = write_document_package(*path, contents, false);
+    if (!written) return fail(written.error());
+    return path;
+}
+
+}  // namespace
+
+std::span<const Sample> samples() { return rows; }
+
+const Sample* sample_named(std::string_view id) {
+    const auto found =
+        std::ranges::find(samples(), id, [](const Sample& sample) { return std::string_view(sample.id); });
+    return found == samples().end() ? nullptr : &*found;
+}
+
+DocumentState draw_sample(const Sample& sample) {
+    Sketch sketch(std::string(sample.page_name), sample.page);
+    sample.draw(sketch);
+    return std::move(sketch.state);
+}
+
+gui::Image picture_of(const Sample& sample, double longest_side) {
+    const Document drawing = draw_sample(sample).drawing;
+    Rect all = drawing.artboards.front().rect;
+    for (const Artboard& artboard : drawing.artboards) all = united(all, artboard.rect);
+    return picture_of(drawing, all, longest_side, {.artboards = true});
+}
+
+void open_sample(Editor& editor, const Sample& sample) {
+    const auto folders = platform::folders(std::string(app_id));
+    if (!folders) return;
+    if (const auto copy = copy_sample(sample, folders->data / "samples"))
+        open_file(editor, *copy);
+    else
+        show_toast({.message = fill(tr("The sample could not be copied: {error}"), {{"error", copy.error().message}})});
+}

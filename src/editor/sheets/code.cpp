@@ -1,0 +1,135 @@
+#include "editor/sheets/code.h"
+
+#include "base/utf8.h"
+#include "document/commands/arrange.h"
+#include "editor/actions.h"
+#include "editor/content/codes.h"
+#include "editor/controls/rows.h"
+#include "editor/controls/sheet.h"
+#include "editor/edit.h"
+#include "geometry/path_bounds.h"
+#include "gui/kit/input.h"
+#include "ui/colors.h"
+#include "ui/type_scale.h"
+
+using namespace gui;
+
+namespace {
+
+constexpr std::size_t longest_text = 1001;  // characters; one more than a code can hold, to say so
+
+Tr hint(CodeKind kind) {
+    static constexpr Tr hints[] = {
+        tr("A web address, a phone number or any text. Phones read it with the camera."),
+        tr("12 digits; the 13th, the check digit, is added for you."),
+        tr("11 digits; the 12th, the check digit, is added for you."),
+        tr("Letters, digits and signs without accents, up to 80."),
+    };
+    return hints[static_cast<std::size_t>(kind)];
+}
+
+// Where the bars of a code lie, in its own coordinates.
+std::optional<Point> middle_of(const Node& code) {
+    const Nodes* parts = children(code);
+    const auto* bars = parts && !parts->empty() ? std::get_if<PathObject>(&parts->front()->kind) : nullptr;
+    if (!bars) return {};
+    return parts->front()->transform * bounds(bars->path).center();
+}
+
+// Puts the code into the place of another one, or into the middle of the artboard.
+Result<void> place_code(Edit& e, const Code& code, std::optional<Id> replaced, Point middle) {
+    const auto old = replaced ? find_node(e.drawing(), *replaced) : std::nullopt;
+    if (old) middle = middle_of(*old->node).value_or(middle);
+    auto made = draw_code(e.drawing(), code, middle);
+    if (!made) return fail(made.error());
+    if (old) {
+        Node& node = *find_node_mut(e.drawing(), *replaced);
+        node.name = std::move(made->name);
+        node.kind = std::move(made->kind);
+        node.code = std::move(made->code);
+        e.selection = {*replaced};
+    } else if (const auto added = add_to_editable_layer(e.drawing(), e.active_layer, std::move(*made))) {
+        e.selection = {*added};
+    }
+    return {};
+}
+
+struct CodeSheet final : Sheet {
+    CodeSheet(std::optional<Id> changed, const Code& code)
+        : Sheet(tr("Barcode or QR code"), changed ? tr("Change") : tr("Insert")), changed(changed), kind(code.kind) {
+        id = "code";
+        text->set_text(code.text);
+    }
+
+    El body(Window&) override {
+        El all = col().gap(12).add(
+            labelled_row(tr("Kind"), Choices<CodeKind>{.id = "code-kind",
+                                                       .choices = {{label_of(CodeKind::qr), CodeKind::qr},
+                                                                   {label_of(CodeKind::ean13), CodeKind::ean13},
+                                                                   {label_of(CodeKind::upc_a), CodeKind::upc_a},
+                                                                   {label_of(CodeKind::code128), CodeKind::code128}},
+                                                       .value = kind,
+                                                       .on_change = bind(&CodeSheet::choose)}),
+            labelled_row(tr("Text"), TextField{.input = text, .id = "code-text", .name = tr("Text")}),
+            text_in(type::body, hint(kind)).color(colors().text_muted));
+        if (!problem.empty()) all.add(text_in(type::body, problem).color(colors().warning).role(Role::status, problem));
+        return all;
+    }
+
+    bool apply(Editor& editor) override {
+        const Code code{kind, first_chars(text->text(), longest_text)};
+        if (const auto bars = encode(code); !bars) {
+            problem = bars.error().message;
+            notify();
+            return false;
+        }
+        const OpenDocument* document = editor.document();
+        if (!document) return true;
+        edit(editor, tr("Barcode"),
+             [&](Edit& e) { return place_code(e, code, changed, document->active_artboard().center()); });
+        return true;
+    }
+
+    Entity<TextInput> text = make<TextInput>();
+
+private:
+    void choose(CodeKind chosen) {
+        kind = chosen;
+        problem.clear();
+        notify();
+    }
+    void typed(InputEvent event) {
+        if (event == InputEvent::changed && !problem.empty()) problem.clear(), notify();
+    }
+
+    std::optional<Id> changed;
+    CodeKind kind;
+    Subscription typing = subscribe<InputEvent>(text, bind(&CodeSheet::typed));
+    std::string problem;
+};
+
+}  // namespace
+
+void open_code_sheet(Editor& editor) {
+    if (!editor.document()) return;
+    std::optional<Id> changed;
+    std::optional<Code> code;
+    if (editor.selection().size() == 1)
+        if (const auto found = find_node(editor.document()->history.state().drawing, editor.selection().front()))
+            if ((code = found->node->code)) changed = found->node->id;
+    const auto sheet = make<CodeSheet>(changed, code.value_or(Code()));
+    open_sheet(editor, sheet, 480);
+    editor.window->focus(sheet->text->focus());
+}
+
+std::span<const Action> code_actions() {
+    static constexpr Action rows[] = {
+        {"vector::InsertCode",
+         tr("Barcode or QR Code…"),
+         {},
+         {59, "Barcode, QR Code, EAN, UPC, Code 128"},
+         runs<open_code_sheet>,
+         has_document},
+    };
+    return rows;
+}
