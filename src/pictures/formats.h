@@ -4,8 +4,9 @@
 #include "pictures/decode.h"
 #include "pictures/raster_image.h"
 
-// Pixels as the file holds them, or as eight bits each of red, green, blue and alpha.
-enum class Samples : bool { own, rgba8 };
+// Pixels as the file holds them, or as eight bits each of red, green, blue and alpha. Files with inks are shown in red,
+// green and blue, unless their stored numbers are asked for.
+enum class Samples : std::uint8_t { own, rgba8, stored };
 
 struct PictureFormat {
     std::uint64_t most_pixels_a_byte;  // that the format can pack: a file that claims more has lost its end, or lies

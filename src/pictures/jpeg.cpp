@@ -57,19 +57,23 @@ bool read_pixels(Decoder& decoder, Samples wanted, RasterImage& image, std::vect
     if (setjmp(decoder.jump)) return false;
     jpeg_decompress_struct& info = decoder.info;
     const bool cmyk = info.jpeg_color_space == JCS_CMYK || info.jpeg_color_space == JCS_YCCK;
-    const bool gray = info.jpeg_color_space == JCS_GRAYSCALE && wanted == Samples::own;
-    info.out_color_space = cmyk ? JCS_CMYK : gray ? JCS_GRAYSCALE : wanted == Samples::own ? JCS_RGB : JCS_EXT_RGBA;
-    image = picture_of(info.image_width, info.image_height, SampleKind::u8, gray ? PixelModel::gray : PixelModel::rgb,
-                       cmyk || wanted == Samples::rgba8)
+    const bool own = wanted != Samples::rgba8, inks = cmyk && wanted == Samples::stored;
+    const bool gray = info.jpeg_color_space == JCS_GRAYSCALE && own;
+    info.out_color_space = cmyk ? JCS_CMYK : gray ? JCS_GRAYSCALE : own ? JCS_RGB : JCS_EXT_RGBA;
+    image = picture_of(info.image_width, info.image_height, SampleKind::u8,
+                       inks   ? PixelModel::cmyk
+                       : gray ? PixelModel::gray
+                              : PixelModel::rgb,
+                       !own || (cmyk && !inks))
                 .image;
     jpeg_start_decompress(&info);
     row.resize(std::size_t{4} * info.output_width);
     while (info.output_scanline < info.output_height) {
         std::uint8_t* const to =
             image.samples.bytes.data() + std::size_t(image.channels()) * info.output_width * info.output_scanline;
-        JSAMPROW target = cmyk ? row.data() : to;
+        JSAMPROW target = cmyk && !inks ? row.data() : to;
         jpeg_read_scanlines(&info, &target, 1);
-        if (!cmyk) continue;
+        if (!cmyk || inks) continue;
         // Programs that write such files store their inks inverted.
         const bool inverted = info.saw_Adobe_marker;
         for (std::size_t x = 0; x != info.output_width; ++x) {

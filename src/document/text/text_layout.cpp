@@ -315,6 +315,13 @@ std::vector<LayoutParagraph> paragraphs_to_layout_text(std::span<const Paragraph
     return result;
 }
 
+double line_width(const Paragraph& paragraph) {
+    const LayoutParagraph line = as_layout_paragraph(paragraph);
+    const TextLayout layout = layout_at_anchor(text_layout_context(), {&line, 1}, {});
+    const std::vector<CaretSpan>& carets = layout.lines.front().carets;
+    return carets.back().x1 - carets.front().x0;
+}
+
 Path outline_path(const TextOutline& outline) {
     Path path;
     for (const auto& [piece, place] : outline.pieces) {

@@ -12,6 +12,8 @@
 // Paragraphs as the text engine takes them.
 std::vector<LayoutParagraph> paragraphs_to_layout_text(std::span<const Paragraph> paragraphs);
 
+double line_width(const Paragraph& paragraph);  // unbroken
+
 // What one run of the text draws: its glyphs and underlines, filled by the non-zero rule.
 struct TextOutline {
     struct Piece {

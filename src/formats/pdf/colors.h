@@ -14,6 +14,7 @@ public:
     static std::shared_ptr<const PdfSpotInks> load(PdfFile& file, const PdfObject& space);
 
     Color color(std::span<const double> amounts) const;
+    std::size_t inks() const { return inks_; }
     Color full() const { return color(std::vector<double>(inks_, 1.0)); }
 
 private:

@@ -39,8 +39,7 @@ std::optional<std::array<double, 4>> page_box(PdfFile& file, const PdfObject& va
 }  // namespace
 
 Result<std::unique_ptr<PdfFile>> PdfFile::open(std::string_view bytes) {
-    if (bytes.size() > most_bytes || !bytes.substr(0, 1024).contains("%PDF-"))
-        return fail(document_error::damaged);
+    if (bytes.size() > most_bytes || !bytes.substr(0, 1024).contains("%PDF-")) return fail(document_error::damaged);
     std::unique_ptr<PdfFile> file(new PdfFile(bytes));
     file->find_objects();
     if (auto found = file->find_root(); !found) return fail(found.error());
@@ -195,6 +194,20 @@ struct PdfFile::PageWalk {
     int visited = 0;
 };
 
+bool PdfFile::hides(std::uint32_t layer) {
+    if (!hidden_layers_) {
+        hidden_layers_.emplace();
+        const PdfObject catalog = root_ ? resolved(PdfReference{*root_}) : PdfObject();
+        const PdfObject layers = catalog.dictionary() ? get(*catalog.dictionary(), "OCProperties") : PdfObject();
+        const PdfObject usual = layers.dictionary() ? get(*layers.dictionary(), "D") : PdfObject();
+        const PdfObject off = usual.dictionary() ? get(*usual.dictionary(), "OFF") : PdfObject();
+        if (off.array())
+            for (const PdfObject& each : *off.array())
+                if (const auto* reference = std::get_if<PdfReference>(&each)) hidden_layers_->insert(reference->object);
+    }
+    return hidden_layers_->contains(layer);
+}
+
 std::vector<PdfPage> PdfFile::pages() {
     PageWalk walk;
     std::vector<std::uint32_t> candidates(catalogs_);
@@ -224,9 +237,21 @@ void PdfFile::collect_pages(const PdfObject& node, PdfPage page, int depth, Page
 
     const PdfObject resources = get(*page.dictionary, "Resources");
     if (const auto* own = std::get_if<std::shared_ptr<const PdfDictionary>>(&resources)) page.resources = *own;
+    const auto media = page_box(*this, get(*page.dictionary, "MediaBox"));
     auto box = page_box(*this, get(*page.dictionary, "CropBox"));
-    if (!box) box = page_box(*this, get(*page.dictionary, "MediaBox"));
+    if (media) page.sheet = *media;
+    if (box) {  // nothing shows beyond the sheet
+        const auto [x0, y0, x1, y1] = page.sheet;
+        const std::array inside{std::max((*box)[0], x0), std::max((*box)[1], y0), std::min((*box)[2], x1),
+                                std::min((*box)[3], y1)};
+        if (inside[0] < inside[2] && inside[1] < inside[3]) box = inside;
+    } else {
+        box = media;
+    }
     if (box) page.x0 = (*box)[0], page.y0 = (*box)[1], page.x1 = (*box)[2], page.y1 = (*box)[3];
+
+    if (const auto degrees = get(*page.dictionary, "Rotate").number())
+        page.turns = (static_cast<int>(std::lround(std::fmod(*degrees, 360) / 90)) + 4) % 4;
 
     const PdfObject kids = get(*page.dictionary, "Kids");
     if (!kids.array()) {

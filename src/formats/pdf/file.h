@@ -2,6 +2,8 @@
 // be right.
 #pragma once
 
+#include <array>
+#include <set>
 #include <unordered_map>
 
 #include "base/result.h"
@@ -11,6 +13,8 @@
 struct PdfPage {
     std::shared_ptr<const PdfDictionary> dictionary, resources;
     double x0 = 0, y0 = 0, x1 = 612, y1 = 792;  // of the part that shows
+    std::array<double, 4> sheet{0, 0, 612, 792};
+    int turns = 0;  // by a quarter, clockwise
 };
 
 class PdfFile {
@@ -27,6 +31,7 @@ public:
     std::optional<std::string> decode(const PdfStream& stream);
 
     std::vector<PdfPage> pages();
+    bool hides(std::uint32_t layer);  // that is switched off when the file opens
     const std::vector<PdfStream>& embedded_files() const { return embedded_; }
 
     // For the clip paths of all pages.
@@ -61,4 +66,5 @@ private:
     std::vector<std::uint32_t> catalogs_;
     std::vector<PdfStream> embedded_;
     std::optional<std::uint32_t> root_;
+    std::optional<std::set<std::uint32_t>> hidden_layers_;
 };

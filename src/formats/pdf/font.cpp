@@ -6,6 +6,7 @@
 
 #include "base/utf8.h"
 #include "text/characters.h"
+#include "text/fonts.h"
 
 namespace {
 
@@ -195,6 +196,40 @@ void read_name(std::string name, PdfFont& font) {
     if (const auto alias = aliases.find(font.family); alias != aliases.end()) font.family = alias->second;
 }
 
+bool is_installed(const std::string& family) {
+    static const std::vector<std::string> all = font_family_names();
+    return std::ranges::find(all, family) != all.end();
+}
+
+// Fonts that nobody has here, as most that files carry, give way to one of their kind.
+void choose_family(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font) {
+    const bool is_usual =
+        font.family == "Helvetica" || font.family == "Courier New" || font.family == "Times New Roman";
+    if (is_usual || is_installed(font.family)) return;
+    const PdfObject descendants = file.get(dictionary, "DescendantFonts");
+    const PdfObject inner = descendants.array() && !descendants.array()->empty()
+                                ? file.resolved(descendants.array()->front())
+                                : PdfObject();
+    const PdfObject about = file.get(inner.dictionary() ? *inner.dictionary() : dictionary, "FontDescriptor");
+    if (!about.dictionary()) return;
+    enum Flags : std::uint32_t { fixed = 1, serif = 2, italic = 64, bold = 1 << 18 };
+    const std::uint32_t flags = code_of(file.get(*about.dictionary(), "Flags"));
+    const std::string& name = font.family;
+    // The fonts of scientific texts say nothing of themselves but by their names.
+    const auto begins = [&](std::initializer_list<const char*> starts) {
+        return std::ranges::any_of(starts, [&](const char* start) { return name.starts_with(start); });
+    };
+    const bool is_scientific = begins({"CM", "SF", "LM"});
+    const bool is_sans =
+        name.contains("Sans") || name.contains("sans") || begins({"CMSS", "SFSS", "SFSX", "SFSI", "SFSO"});
+    font.italic |= (flags & italic) != 0 || begins({"CMTI", "CMMI", "CMSL", "CMSSI", "SFTI", "SFSL", "SFSI", "SFSO"});
+    font.bold |= (flags & bold) != 0 || begins({"CMBX", "CMB1", "CMSSBX", "SFBX", "SFSX"});
+    if ((flags & fixed) || name.contains("Mono") || (is_scientific && name.contains("TT")))
+        font.family = "Courier New";
+    else if (!is_sans && ((flags & serif) || is_scientific))
+        font.family = "Times New Roman";
+}
+
 }  // namespace
 
 std::string text_of_glyph(std::string_view name) {
@@ -261,6 +296,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     auto font = std::make_shared<PdfFont>();
     const PdfObject name = file.get(*dictionary, "BaseFont"), kind = file.get(*dictionary, "Subtype");
     read_name(name.name() ? *name.name() : "Helvetica", *font);
+    choose_family(file, *dictionary, *font);
     font->two_byte_codes = kind.name() && *kind.name() == "Type0";
 
     const PdfObject encoding = file.get(*dictionary, "Encoding");
@@ -273,10 +309,11 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
         if (differences.array()) read_differences(file, *differences.array(), font->texts);
     }
     const PdfObject to_unicode = file.get(*dictionary, "ToUnicode");
+    font->codes_are_text = to_unicode.name() && to_unicode.name()->starts_with("Identity");
     if (const auto* stream = std::get_if<PdfStream>(&to_unicode))
         if (const auto data = file.decode(*stream))
             for (auto& [code, text] : read_cmap(*data)) font->texts.insert_or_assign(code, std::move(text));
     read_widths(file, *dictionary, *font);
-    if (font->two_byte_codes && font->texts.empty()) return nullptr;
+    if (font->two_byte_codes && font->texts.empty() && !font->codes_are_text) return nullptr;
     return font;
 }

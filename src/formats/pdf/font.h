@@ -12,6 +12,7 @@ struct PdfFont {
     std::string family;
     bool bold = false, italic = false;
     bool two_byte_codes = false;
+    bool codes_are_text = false;  // in Unicode
     std::unordered_map<std::uint32_t, std::string> texts;
     std::unordered_map<std::uint32_t, double> widths;  // in thousandths of the size
     double default_width = 500;

@@ -39,6 +39,7 @@ BlendMode blend_mode(std::string_view name) {
 
 Nodes PdfPageReader::read(std::string_view content, const std::shared_ptr<const PdfDictionary>& resources) {
     interpret(content, resources, {}, 0);
+    fit_last_text();
     Nodes read;
     for (Node& node : nodes_) read.push_back(std::move(node));
     return read;
@@ -53,7 +54,7 @@ void PdfPageReader::interpret(std::string_view content, std::shared_ptr<const Pd
         auto token = run.lexer.object();
         const bool enough =
             ++tokens_ > most_tokens || nodes_.size() >= most_nodes || file_.clip_points > most_clip_points;
-        if (!token || enough || !file_.spend(run.lexer.at() - before)) return;
+        if (!token || enough || !file_.spend(run.lexer.at() - before)) break;
         if (const auto* keyword = std::get_if<PdfKeyword>(&*token)) {
             carry_out(keyword->text, run);
             run.operands.clear();
@@ -61,6 +62,7 @@ void PdfPageReader::interpret(std::string_view content, std::shared_ptr<const Pd
             run.operands.push_back(std::move(*token));
         }
     }
+    hidden_ -= static_cast<int>(std::ranges::count(run.marks, true));
 }
 
 Nodes PdfPageReader::drawn_apart(std::string_view content, std::shared_ptr<const PdfDictionary> resources, State state,
@@ -68,6 +70,7 @@ Nodes PdfPageReader::drawn_apart(std::string_view content, std::shared_ptr<const
     std::vector<Node> page_nodes = std::exchange(nodes_, {});
     std::optional<LastText> page_text = std::exchange(last_text_, {});
     interpret(content, std::move(resources), std::move(state), depth);
+    fit_last_text();
     Nodes drawn;
     for (Node& node : nodes_) drawn.push_back(std::move(node));
     nodes_ = std::move(page_nodes);
@@ -110,8 +113,16 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
         fill_with_gradient(*name, run);
     } else if (op == "Do" && name) {
         draw_external(*name, run);
+    } else if (op == "BMC" || op == "BDC") {
+        const bool is_layer = name && *name == "OC" && run.operands.size() > 1 && run.operands[1].name();
+        const bool hides = is_layer && is_hidden(resource(*run.resources, "Properties", *run.operands[1].name()));
+        if (run.marks.size() < most_tokens) run.marks.push_back(hides);
+        hidden_ += hides;
+    } else if (op == "EMC" && !run.marks.empty()) {
+        hidden_ -= run.marks.back();
+        run.marks.pop_back();
     } else if (op == "BI") {
-        skip_inline_picture(run);
+        draw_inline_picture(run);
     }
 }
 
@@ -219,7 +230,7 @@ Path PdfPageReader::combined(CombineOp op, const std::vector<FilledPath>& paths)
 }
 
 void PdfPageReader::add(Node node, const State& state) {
-    if (nodes_.size() >= most_nodes) return;
+    if (nodes_.size() >= most_nodes || hidden_) return;
     node.id = document_.next_id++;
     if (const Clip& clip = state.clip) {
         file_.clip_points += clip->size();
@@ -289,25 +300,51 @@ void PdfPageReader::draw_form(const Form& form, Run& run) {
     if (!drawn.empty()) add({.opacity = run.state.fill_opacity, .kind = Group{std::move(drawn)}}, run.state);
 }
 
+// Whether a layer is switched off, or all that decide about something.
+bool PdfPageReader::is_hidden(const PdfObject& layer) {
+    if (const auto* reference = std::get_if<PdfReference>(&layer); reference && file_.hides(reference->object))
+        return true;
+    const PdfObject about = file_.resolved(layer);
+    const PdfObject* layers = about.dictionary() ? about.dictionary()->find("OCGs") : nullptr;
+    if (!layers) return false;
+    const PdfObject all = std::holds_alternative<PdfReference>(*layers) ? file_.resolved(*layers) : *layers;
+    const auto hides = [&](const PdfObject& each) {
+        const auto* reference = std::get_if<PdfReference>(&each);
+        return reference && file_.hides(reference->object);
+    };
+    return all.array() ? !all.array()->empty() && std::ranges::all_of(*all.array(), hides) : hides(*layers);
+}
+
 void PdfPageReader::draw_external(std::string_view name, Run& run) {
     const PdfObject found = resource(*run.resources, "XObject", name);
     const auto* reference = std::get_if<PdfReference>(&found);
     if (!reference) return;
+    const PdfObject object = file_.resolved(found);
+    const PdfObject* layer = object.dictionary() ? object.dictionary()->find("OC") : nullptr;
+    if (layer && is_hidden(*layer)) return;
     const External& drawn = external(reference->object);
     if (const auto* form = std::get_if<Form>(&drawn)) {
         draw_form(*form, run);
     } else if (const auto* picture = std::get_if<Picture>(&drawn)) {
-        // A page lays pictures over a square of one unit. Here it gets the size that it has on the page, as effects and
-        // sizes in points would otherwise be far too large.
-        const Transform square = to_page_ * run.state.matrix * Transform{1, 0, 0, -1, 0, 1};
-        const double width = std::max(std::hypot(square.a, square.b), 1e-9),
-                     height = std::max(std::hypot(square.c, square.d), 1e-9);
-        add({.transform = square * scaling(1 / width, 1 / height),
-             .opacity = run.state.fill_opacity,
-             .kind =
-                 ImageObject{EmbeddedSource{picture->asset}, {0, 0, width, height}, picture->width, picture->height}},
-            run.state);
+        draw_picture(*picture, run);
+    } else if (std::holds_alternative<Stencil>(drawn)) {
+        const Color& ink = run.state.fill.color;
+        const auto [known, is_new] = stencils_.try_emplace(named(found, {}, run, ink));
+        if (is_new) known->second = load_picture(std::get<PdfStream>(object), ink);
+        if (known->second) draw_picture(*known->second, run);
     }
+}
+
+void PdfPageReader::draw_picture(const Picture& picture, Run& run) {
+    // A page lays pictures over a square of one unit. Here it gets the size that it has on the page, as effects and
+    // sizes in points would otherwise be far too large.
+    const Transform square = to_page_ * run.state.matrix * Transform{1, 0, 0, -1, 0, 1};
+    const double width = std::max(std::hypot(square.a, square.b), 1e-9),
+                 height = std::max(std::hypot(square.c, square.d), 1e-9);
+    add({.transform = square * scaling(1 / width, 1 / height),
+         .opacity = run.state.fill_opacity,
+         .kind = ImageObject{EmbeddedSource{picture.asset}, {0, 0, width, height}, picture.width, picture.height}},
+        run.state);
 }
 
 const PdfPageReader::External& PdfPageReader::external(std::uint32_t number) {
@@ -332,18 +369,12 @@ const PdfPageReader::External& PdfPageReader::external(std::uint32_t number) {
                 made = std::move(form);
             }
         } else if (kind.name() && *kind.name() == "Image") {
-            if (auto picture = load_picture(*stream)) made = std::move(*picture);
+            const PdfObject stencil = file_.get(*stream->dictionary, "ImageMask");
+            if (const bool* is_stencil = std::get_if<bool>(&stencil); is_stencil && *is_stencil)
+                made = Stencil{};
+            else if (auto picture = load_picture(*stream))
+                made = std::move(*picture);
         }
     }
     return externals_[number] = std::move(made);
-}
-
-// Its data ends at an EI that stands alone between white space.
-void PdfPageReader::skip_inline_picture(Run& run) {
-    const std::string_view data = run.lexer.data();
-    for (std::size_t at = run.lexer.at(); (at = data.find("EI", at)) != data.npos; at += 2) {
-        const bool before = at != 0 && is_pdf_white(data[at - 1]);
-        const bool behind = at + 2 == data.size() || is_pdf_white(data[at + 2]);
-        if (before && behind) return run.lexer.go_to(at + 2);
-    }
 }

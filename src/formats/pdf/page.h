@@ -51,6 +51,8 @@ private:
         std::shared_ptr<const Paint> pattern{};
         std::size_t node = 0;
         Point end;
+        Point last_letter;  // its end
+        double length = 0;  // up to there
         bool space_pending = false;
     };
     struct Form {
@@ -63,7 +65,8 @@ private:
         std::string asset;
         std::uint32_t width = 0, height = 0;
     };
-    using External = std::variant<std::monostate, Form, Picture>;
+    struct Stencil {};  // a picture in the color that is painted with
+    using External = std::variant<std::monostate, Form, Picture, Stencil>;
 
     // What a page's resources name: an object of the file, or an entry of theirs. Some are read for each color.
     struct Named {
@@ -96,7 +99,8 @@ private:
     std::optional<Paint> load_tile(const PdfStream& pattern, const Color& color, Run& run);
     void fill_with_gradient(const std::string& name, Run& run);
     void draw_external(std::string_view name, Run& run);
-    void skip_inline_picture(Run& run);
+    void draw_inline_picture(Run& run);
+    bool is_hidden(const PdfObject& layer);
 
     struct Words {
         std::string text;
@@ -106,12 +110,15 @@ private:
     void add_words(std::string_view codes, const PdfFont& font, const State& state, Words& words);
     void show(const Words& words, const PdfFont& font, Run& run);
     void show_spaced(const PdfArray& parts, Run& run);
+    TextObject* last_text();
+    void fit_last_text();
     bool continue_text(const std::string& text, const LastText& now, Point start, double size);
     const PdfFont* font(std::string_view name, const PdfDictionary& resources);
 
     PdfObject resource(const PdfDictionary& resources, std::string_view kind, std::string_view name);
     const External& external(std::uint32_t number);
-    std::optional<Picture> load_picture(const PdfStream& stream);
+    std::optional<Picture> load_picture(const PdfStream& stream, const Color& ink = {});
+    void draw_picture(const Picture& picture, Run& run);
 
     PdfFile& file_;
     Document& document_;
@@ -122,8 +129,10 @@ private:
     std::optional<LastText> last_text_;
 
     std::size_t tokens_ = 0;
+    int hidden_ = 0;  // layers that are switched off and open
     std::map<std::string, std::shared_ptr<const PdfFont>> fonts_;
     std::map<std::uint32_t, External> externals_;
+    std::map<Named, std::optional<Picture>> stencils_;
     std::map<Named, std::optional<Paint>> patterns_, gradients_;
     std::map<Named, std::shared_ptr<const PdfSpotInks>> spots_;
 };

@@ -1,62 +1,271 @@
+// Pictures on the pages of PDF files: their samples, whatever these stand for, and what can be seen through them.
 #include <algorithm>
+#include <array>
 
 #include "document/assets.h"
-#include "formats/pdf/page.h"
+#include "formats/pdf/page_run.h"
 #include "pictures/encode.h"
+#include "pictures/formats.h"
 
 namespace {
 
 constexpr double most_pixels = 64e6;
+constexpr std::size_t most_channels = 32;
 
-int channels_of(PdfFile& file, const PdfObject& space) {
-    if (const std::string* name = space.name()) {
-        if (*name == "G" || *name == "DeviceGray") return 1;
-        return *name == "CMYK" || *name == "DeviceCMYK" ? 4 : 3;
+std::uint8_t byte_of(float share) { return static_cast<std::uint8_t>(std::clamp(share, 0.f, 1.f) * 255 + 0.5f); }
+
+// What the samples of a pixel stand for.
+struct Space {
+    std::size_t channels = 3;
+    std::shared_ptr<const PdfSpotInks> spots;
+    std::vector<Color> palette;  // then there is one sample, a place in it
+
+    static Space read(PdfFile& file, const PdfObject& value) {
+        const PdfObject space = file.resolved(value);
+        const PdfArray* parts = space.array();
+        const PdfObject kind = parts && !parts->empty() ? file.resolved((*parts)[0]) : space;
+        const std::string name = kind.name() ? *kind.name() : "";
+        if (name == "G" || name == "DeviceGray" || name == "CalGray") return {1};
+        if (name == "CMYK" || name == "DeviceCMYK") return {4};
+        if (name == "ICCBased" && parts->size() > 1) {
+            const PdfObject profile = file.resolved((*parts)[1]);
+            const double count = profile.dictionary() ? file.get(*profile.dictionary(), "N").number().value_or(3) : 3;
+            return {static_cast<std::size_t>(std::clamp(count, 0.0, double(most_channels)))};
+        }
+        if ((name == "Indexed" || name == "I") && parts->size() > 3) return read_palette(file, *parts);
+        if (auto spots = PdfSpotInks::load(file, space)) {
+            const std::size_t inks = spots->inks();
+            return {inks, std::move(spots)};
+        }
+        return {3};
     }
-    const PdfArray* parts = space.array();
-    if (!parts || parts->size() < 2 || !(*parts)[0].name() || *(*parts)[0].name() != "ICCBased") return 3;
-    const PdfObject profile = file.resolved((*parts)[1]);
-    const PdfObject* count = profile.dictionary() ? profile.dictionary()->find("N") : nullptr;
-    return static_cast<int>(std::clamp(count ? count->number().value_or(3) : 3, 0.0, 32.0));
+
+    static Space read_palette(PdfFile& file, const PdfArray& parts) {
+        const Space base = read(file, parts[1]);
+        const PdfObject table = file.resolved(parts[3]);
+        std::string bytes;
+        if (const auto* text = std::get_if<std::string>(&table)) bytes = *text;
+        if (const auto* stream = std::get_if<PdfStream>(&table)) bytes = file.decode(*stream).value_or("");
+        Space space{1};
+        std::vector<double> samples(base.channels);
+        for (std::size_t at = 0; base.channels && at + base.channels <= bytes.size() && space.palette.size() != 256;) {
+            for (double& sample : samples) sample = static_cast<std::uint8_t>(bytes[at++]) / 255.0;
+            space.palette.push_back(base.color(samples));
+        }
+        if (space.palette.empty()) space.palette.push_back({});
+        return space;
+    }
+
+    // Samples are shares of the most that there can be, or places in the palette.
+    Color color(std::span<const double> samples) const {
+        if (palette.empty()) return spots ? spots->color(samples) : pdf_color(samples);
+        return palette[static_cast<std::size_t>(std::clamp(samples[0], 0.0, double(palette.size() - 1)))];
+    }
+};
+
+// The samples of a picture, of which rows begin with a byte of their own.
+struct PixelData {
+    std::size_t width, height, channels, bits;
+    std::string bytes;
+
+    bool is_whole() const { return channels != 0 && bytes.size() / height >= row_size(); }
+    std::size_t row_size() const { return (width * channels * bits + 7) / 8; }
+    unsigned most() const { return bits >= 8 ? 255 : (1u << bits) - 1; }
+    unsigned at(std::size_t x, std::size_t y, std::size_t channel) const {
+        const std::size_t bit = (x * channels + channel) * bits;
+        const auto byte = static_cast<std::uint8_t>(bytes[y * row_size() + bit / 8]);
+        return bits >= 8 ? byte : byte >> (8 - bits - bit % 8) & most();  // of sixteen bits, eight are enough
+    }
+};
+
+struct Size {
+    std::size_t width = 0, height = 0;
+};
+std::optional<Size> size_of(PdfFile& file, const PdfDictionary& about) {
+    const double width = std::floor(file.get(about, "Width").number().value_or(0)),
+                 height = std::floor(file.get(about, "Height").number().value_or(0));
+    if (!(width >= 1) || !(height >= 1) || width * height > most_pixels) return {};
+    return Size{static_cast<std::size_t>(width), static_cast<std::size_t>(height)};
 }
+
+bool is_jpeg(PdfFile& file, const PdfDictionary& about) {
+    const PdfObject filter = file.get(about, "Filter");
+    const PdfObject last = filter.array() && !filter.array()->empty() ? file.resolved(filter.array()->back()) : filter;
+    return last.name() && (*last.name() == "DCTDecode" || *last.name() == "DCT");
+}
+
+std::optional<PixelData> read_samples(PdfFile& file, const PdfStream& stream, std::size_t channels) {
+    const PdfDictionary& about = *stream.dictionary;
+    const auto size = size_of(file, about);
+    auto data = size ? file.decode(stream) : std::nullopt;
+    if (!data) return {};
+    const PdfObject stencil = file.get(about, "ImageMask");
+    const bool* is_stencil = std::get_if<bool>(&stencil);
+    const double bits = is_stencil && *is_stencil ? 1 : file.get(about, "BitsPerComponent").number().value_or(8);
+    if (bits != 1 && bits != 2 && bits != 4 && bits != 8 && bits != 16) return {};
+    PixelData samples{size->width, size->height, channels, static_cast<std::size_t>(bits), std::move(*data)};
+    if (is_jpeg(file, about)) {
+        auto picture = jpeg_format.decode(samples.bytes, Samples::stored);
+        if (!picture) return {};
+        const RasterImage& image = picture->image;
+        const std::vector<std::uint8_t>& bytes = image.samples.bytes;
+        samples = {image.width, image.height, static_cast<std::size_t>(image.channels()), 8,
+                   std::string(bytes.begin(), bytes.end())};
+    }
+    return samples.is_whole() ? std::optional(std::move(samples)) : std::nullopt;
+}
+
+// How much shows of each pixel of a picture.
+struct Cover {
+    std::size_t width = 0, height = 0;
+    std::vector<std::uint8_t> alpha;
+
+    static std::optional<Cover> read(PdfFile& file, const PdfObject& mask, bool is_stencil) {
+        const auto* stream = std::get_if<PdfStream>(&mask);
+        const auto samples = stream ? read_samples(file, *stream, 1) : std::nullopt;
+        if (!samples) return {};
+        const std::vector<double> decode = pdf_numbers(file, *stream->dictionary, "Decode");
+        const bool is_turned = (!decode.empty() && decode[0] > 0.5) != is_stencil;  // stencils paint where they have 0
+        Cover cover{samples->width, samples->height, {}};
+        cover.alpha.reserve(cover.width * cover.height);
+        for (std::size_t y = 0; y != cover.height; ++y)
+            for (std::size_t x = 0; x != cover.width; ++x) {
+                const unsigned value = samples->at(x, y, 0) * 255 / samples->most();
+                cover.alpha.push_back(static_cast<std::uint8_t>(is_turned ? 255 - value : value));
+            }
+        return cover;
+    }
+};
+
+class Colors {
+public:
+    Colors(PdfFile& file, const PdfDictionary& about, Space space, const PixelData& samples)
+        : space_(std::move(space)), samples_(samples), decode_(pdf_numbers(file, about, "Decode")) {
+        if (decode_.size() < 2 * samples.channels) {
+            decode_.clear();
+            for (std::size_t i = 0; i != samples.channels; ++i)
+                decode_.insert(decode_.end(), {0, space_.palette.empty() ? 1.0 : samples.most()});
+        }
+        key_ = pdf_numbers(file, about, "Mask");  // colors that are not painted
+        if (key_.size() != 2 * samples.channels) key_.clear();
+        if (samples.channels == 1)
+            for (unsigned value = 0; value <= samples.most(); ++value) known_.push_back(work_out({&value, 1}));
+    }
+
+    std::array<std::uint8_t, 4> at(std::size_t x, std::size_t y) {
+        if (samples_.channels == 1) return known_[samples_.at(x, y, 0)];
+        std::array<unsigned, most_channels> values{};
+        for (std::size_t i = 0; i != samples_.channels; ++i) values[i] = samples_.at(x, y, i);
+        if (known_.empty() || values != last_) known_ = {work_out(std::span(values).first(samples_.channels))};
+        last_ = values;
+        return known_[0];
+    }
+
+private:
+    std::array<std::uint8_t, 4> work_out(std::span<const unsigned> values) const {
+        std::vector<double> shares;
+        bool is_key = !key_.empty();
+        for (std::size_t i = 0; i != values.size(); ++i) {
+            shares.push_back(std::lerp(decode_[2 * i], decode_[2 * i + 1], double(values[i]) / samples_.most()));
+            is_key = is_key && values[i] >= key_[2 * i] && values[i] <= key_[2 * i + 1];
+        }
+        const Color color = space_.color(shares);
+        return {byte_of(color.r), byte_of(color.g), byte_of(color.b), static_cast<std::uint8_t>(is_key ? 0 : 255)};
+    }
+
+    const Space space_;
+    const PixelData& samples_;
+    std::vector<double> decode_, key_;
+    std::vector<std::array<std::uint8_t, 4>> known_;  // of each value, or of the last pixel
+    std::array<unsigned, most_channels> last_{};
+};
 
 }  // namespace
 
-std::optional<PdfPageReader::Picture> PdfPageReader::load_picture(const PdfStream& stream) {
+std::optional<PdfPageReader::Picture> PdfPageReader::load_picture(const PdfStream& stream, const Color& ink) {
     const PdfDictionary& about = *stream.dictionary;
-    const double width = file_.get(about, "Width").number().value_or(0),
-                 height = file_.get(about, "Height").number().value_or(0);
-    if (!(width >= 1) || !(height >= 1) || std::floor(width) * std::floor(height) > most_pixels) return {};
-    Picture picture{{}, static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height)};
-    auto data = file_.decode(stream);
-    if (!data) return {};
+    const auto size = size_of(file_, about);
+    if (!size) return {};
+    const PdfObject stencil = file_.get(about, "ImageMask"), mask = file_.get(about, "Mask");
+    const bool is_stencil = std::get_if<bool>(&stencil) && std::get<bool>(stencil);
+    auto cover = is_stencil ? Cover::read(file_, stream, true) : Cover::read(file_, file_.get(about, "SMask"), false);
+    if (!cover && !is_stencil) cover = Cover::read(file_, mask, true);
 
-    const PdfObject filter = file_.get(about, "Filter");
-    const PdfObject last = filter.array() && !filter.array()->empty() ? file_.resolved(filter.array()->back()) : filter;
-    if (last.name() && (*last.name() == "DCTDecode" || *last.name() == "DCT")) {
+    Picture picture{{}, static_cast<std::uint32_t>(size->width), static_cast<std::uint32_t>(size->height)};
+    const Space space = Space::read(file_, file_.get(about, "ColorSpace"));
+    const bool is_plain = !cover && space.channels != 4 && pdf_numbers(file_, about, "Decode").empty();
+    if (is_plain && is_jpeg(file_, about)) {
+        auto data = file_.decode(stream);
+        if (!data) return {};
         picture.asset = add_asset(document_, "image/jpeg", std::move(*data));
         return picture;
     }
-    if (file_.get(about, "BitsPerComponent").number().value_or(8) != 8) return {};
-    const int channels = channels_of(file_, file_.get(about, "ColorSpace"));
-    const std::size_t pixels = std::size_t{picture.width} * picture.height;
-    if (channels == 0 || data->size() / channels < pixels) return {};
 
     DecodedImage image{picture.width, picture.height, {}};
-    image.rgba.reserve(4 * pixels);
-    for (std::size_t i = 0; i != pixels; ++i) {
-        const auto byte = [&](int channel) { return static_cast<std::uint8_t>((*data)[i * channels + channel]); };
-        for (int channel = 0; channel != 3; ++channel) {
-            int value = 0;
-            if (channels == 1) value = byte(0);
-            if (channels == 3) value = byte(channel);
-            if (channels == 4) value = ((255 - byte(channel)) * (255 - byte(3)) + 127) / 255;
-            image.rgba.push_back(static_cast<std::uint8_t>(value));
-        }
-        image.rgba.push_back(255);
+    if (cover) {
+        image.width = static_cast<std::uint32_t>(std::max(size->width, cover->width));
+        image.height = static_cast<std::uint32_t>(std::max(size->height, cover->height));
+        if (double(image.width) * image.height > most_pixels) return {};
     }
+    const auto samples = is_stencil ? std::nullopt : read_samples(file_, stream, space.channels);
+    if (!samples && !is_stencil) return {};
+    std::optional<Colors> colors;
+    if (samples)
+        colors.emplace(file_, about, samples->channels == space.channels ? space : Space{samples->channels}, *samples);
+    image.rgba.reserve(std::size_t{4} * image.width * image.height);
+    for (std::size_t y = 0; y != image.height; ++y)
+        for (std::size_t x = 0; x != image.width; ++x) {
+            std::array<std::uint8_t, 4> pixel{byte_of(ink.r), byte_of(ink.g), byte_of(ink.b), 255};
+            if (colors) pixel = colors->at(x * samples->width / image.width, y * samples->height / image.height);
+            if (cover)
+                pixel[3] =
+                    cover->alpha[y * cover->height / image.height * cover->width + x * cover->width / image.width];
+            image.rgba.insert(image.rgba.end(), pixel.begin(), pixel.end());
+        }
+    picture.width = image.width;
+    picture.height = image.height;
     auto png = encode_png(image);
     if (!png) return {};
     picture.asset = add_asset(document_, "image/png", std::move(*png));
     return picture;
+}
+
+// One that stands among the operations, with short names.
+void PdfPageReader::draw_inline_picture(Run& run) {
+    static const std::map<std::string_view, const char*> names{
+        {"BPC", "BitsPerComponent"}, {"CS", "ColorSpace"}, {"D", "Decode"},
+        {"DP", "DecodeParms"},       {"F", "Filter"},      {"H", "Height"},
+        {"IM", "ImageMask"},         {"W", "Width"}};
+    auto about = std::make_shared<PdfDictionary>();
+    for (;;) {
+        const auto key = run.lexer.object();
+        if (!key) return;
+        if (key->is_keyword("ID")) break;
+        auto value = run.lexer.object();
+        if (!key->name() || !value) return;
+        const auto full = names.find(*key->name());
+        if (full != names.end() && full->second == std::string_view("ColorSpace") && value->name())
+            if (PdfObject space = resource(*run.resources, "ColorSpace", *value->name());
+                !std::holds_alternative<std::monostate>(space))
+                *value = std::move(space);
+        about->set(full == names.end() ? *key->name() : full->second, std::move(*value));
+    }
+    // Its data ends at an EI that stands alone between white space.
+    const std::string_view data = run.lexer.data();
+    const std::size_t start = std::min(run.lexer.at() + 1, data.size());
+    std::size_t end = data.find("EI", start);
+    const auto is_alone = [&] {
+        return end != start && is_pdf_white(data[end - 1]) && (end + 2 == data.size() || is_pdf_white(data[end + 2]));
+    };
+    while (end != data.npos && !is_alone()) end = data.find("EI", end + 2);
+    if (end == data.npos) return;
+    run.lexer.go_to(end + 2);
+
+    const PdfStream stream{about, data.substr(start, end - start)};
+    const auto picture = load_picture(stream, run.state.fill.color);
+    if (!picture) return;
+    const bool is_line = picture->width == 1 && picture->height == 1 && about->find("ImageMask");
+    if (!is_line) return draw_picture(*picture, run);
+    run.path = {move_to({0, 0}), line_to({1, 0}), line_to({1, 1}), line_to({0, 1}), close_path()};
+    paint(run, true, false, FillRule::non_zero);
 }

@@ -12,6 +12,7 @@ struct PdfPageReader::Run {
 
     std::vector<PdfObject> operands{};
     std::vector<State> saved{};
+    std::vector<bool> marks{};  // of marked content: whether it is hidden
     Path path{};
     bool path_open = false;
     Point at{};

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/utf8.h"
+#include "document/text/text_layout.h"
 #include "formats/pdf/page_run.h"
 #include "raster/color_code.h"
 #include "text/characters.h"
@@ -9,7 +11,7 @@ namespace {
 
 constexpr int unseen = 3;
 // Between the pieces of one text, in sizes of its letters.
-constexpr double most_overlap = 0.3, widest_kerning = 0.2, widest_space = 1.5;
+constexpr double most_overlap = 0.3, widest_kerning = 0.16, widest_space = 0.7;
 
 // Whether a piece stands on the same line as the one before, and right behind it.
 bool follows(Point start, Point end, double size) {
@@ -115,7 +117,11 @@ void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const
     for (std::size_t at = 0; at < codes.size(); at += step) {
         std::uint32_t code = static_cast<std::uint8_t>(codes[at]);
         if (step == 2 && at + 1 < codes.size()) code = code << 8 | static_cast<std::uint8_t>(codes[at + 1]);
-        if (const auto found = font.texts.find(code); found != font.texts.end()) words.text += found->second;
+        const auto found = font.texts.find(code);
+        if (found != font.texts.end())
+            words.text += found->second;
+        else if (font.codes_are_text)
+            append_utf8(words.text, code);
         words.length += font.width(code) / 1000 * state.font_size + state.letter_space;
         if (step == 1 && code == 32) words.length += state.word_space;
     }
@@ -151,6 +157,7 @@ void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
                  0,
                  end};
     if (continue_text(text, now, start, size)) return;
+    fit_last_text();
 
     CharStyle style;
     style.family = font.family;
@@ -163,10 +170,30 @@ void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
     object.appearance.items.push_back(Fill{.paint = state.fill.paint(place), .opacity = state.fill_opacity});
     add({.transform = place, .kind = std::move(object)}, state);
     now.node = nodes_.size() - 1;
-    if (state.mask)
+    now.length = distance(start, now.last_letter = end);
+    if (state.mask || hidden_)
         last_text_.reset();
     else
         last_text_ = std::move(now);
+}
+
+TextObject* PdfPageReader::last_text() {
+    if (!last_text_ || last_text_->node >= nodes_.size()) return nullptr;
+    Node* node = &nodes_[last_text_->node];
+    if (auto* group = std::get_if<ClipGroup>(&node->kind)) node = &group->children.edit(0).edit();
+    auto* text = std::get_if<TextObject>(&node->kind);
+    return text && !text->paragraphs.empty() && !text->paragraphs.back().runs.empty() ? text : nullptr;
+}
+
+// The file's own font is seldom at hand. Another one gets the room that the file gives to its letters.
+void PdfPageReader::fit_last_text() {
+    TextObject* text = last_text();
+    const double width = text && last_text_->length > 0 ? line_width(text->paragraphs.back()) : 0;
+    if (!(width > 0)) return;
+    const double scale = std::clamp(last_text_->length / width, 0.5, 2.0);
+    if (std::abs(scale - 1) < 0.01) return;
+    for (TextRun& run : text->paragraphs.back().runs)
+        run.style.horizontal_scale = static_cast<float>(run.style.horizontal_scale * scale);
 }
 
 // A line of text is often written in many pieces.
@@ -178,15 +205,14 @@ bool PdfPageReader::continue_text(const std::string& text, const LastText& now, 
                            last.italic == now.italic && last.color == now.color && last.pattern == now.pattern;
     if (!same_look || last.node >= nodes_.size() || !follows(start, last.end, size)) return false;
 
-    Node* node = &nodes_[last.node];
-    if (auto* group = std::get_if<ClipGroup>(&node->kind)) node = &group->children.edit(0).edit();
-    auto* object = std::get_if<TextObject>(&node->kind);
-    if (!object || object->paragraphs.empty() || object->paragraphs.back().runs.empty()) return true;
+    TextObject* object = last_text();
+    if (!object) return true;
     std::string& written = object->paragraphs.back().runs.back().text;
     const bool space = gap > widest_kerning * size || last.space_pending;
     if (space && !written.ends_with(' ') && !text.starts_with(' ')) written += ' ';
     written += text;
-    last.end = now.end;
+    last.length += distance(last.last_letter, start) + distance(start, now.end);
+    last.end = last.last_letter = now.end;
     last.space_pending = false;
     return true;
 }

@@ -26,6 +26,16 @@ std::string content_of(PdfFile& file, const PdfPage& page) {
     return all;
 }
 
+// To where the page's upper left corner is that of the drawing.
+Transform from_page(const PdfPage& page) {
+    switch (page.turns) {
+        case 1: return {0, 1, 1, 0, -page.y0, -page.x0};
+        case 2: return {-1, 0, 0, 1, page.x1, -page.y0};
+        case 3: return {0, -1, -1, 0, page.y1, page.x1};
+        default: return {1, 0, 0, -1, -page.x0, page.y1};
+    }
+}
+
 // Pages often write a space behind the last word of a line.
 void trim_end(Node& node) {
     auto* text = std::get_if<TextObject>(&node.kind);
@@ -56,12 +66,13 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
     double left = 0;
     for (const PdfPage& page : pages) {
         const std::string name = std::to_string(document.artboards.size() + 1);
-        const double width = page.x1 - page.x0, height = page.y1 - page.y0;
-        const Rect artboard{left, 0, left + width, height};
+        const Transform upright = from_page(page);
+        const Rect shown = transformed(upright, Rect{page.x0, page.y0, page.x1, page.y1});
+        const Rect artboard{left, 0, left + shown.width(), shown.height()};
         document.artboards.push_back({.name = name, .rect = artboard, .background = {}});
-        PdfPageReader reader(file, document, artboard, {1, 0, 0, -1, left - page.x0, page.y1});
+        PdfPageReader reader(file, document, artboard, translation({left, 0}) * upright);
         Nodes drawn = reader.read(content_of(file, page), page.resources);
-        left += width + page_gap;
+        left += artboard.width() + page_gap;
         if (drawn.empty()) continue;
         for (std::size_t i = 0; i != drawn.size(); ++i)
             if (std::holds_alternative<TextObject>(drawn[i]->kind)) trim_end(drawn.edit(i).edit());

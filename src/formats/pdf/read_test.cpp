@@ -14,6 +14,8 @@
 
 namespace {
 
+using namespace std::string_literals;
+
 // A page of 612 × 792 that draws these operations.
 std::string file_with(std::string_view content, std::string_view more = "") {
     return fmt::format(
@@ -124,6 +126,37 @@ TEST(PdfReader, PaintsLookAsTheyShould) {
     }
 }
 
+TEST(PdfReader, PagesShowWhatViewersShow) {
+    const struct {
+        const char *name, *more;
+        Rect page;
+        const char* row;
+    } cases[] = {
+        {"turned", "3 0 obj<</Type/Page/Contents 4 0 R/Rotate 90>>endobj", {0, 0, 792, 612}, "b.."},
+        {"cut no larger than the sheet",
+         "3 0 obj<</Type/Page/Contents 4 0 R/CropBox[-9 0 999 1]>>endobj",
+         {0, 0, 612, 1},
+         "b.."},
+        {"with a layer that is switched off",
+         "9 0 obj<</Subtype/Form/OC 10 0 R>>stream\n0 791 3 1 re f\nendstream endobj 10 0 obj<</Type/OCG>>endobj "
+         "1 0 obj<</Type/Catalog/Pages 2 0 R/OCProperties<</D<</OFF[10 0 R]>>>>>>endobj",
+         {0, 0, 612, 792},
+         "..."},
+    };
+    for (const auto& c : cases) {
+        const auto document = read_pdf(file_with("0 0 1 rg 0 0 1 1 re f /X Do", c.more), {});
+        EXPECT_EQ(document->artboards[0].rect, c.page) << c.name;
+        EXPECT_EQ(first_row(*document, {0, 0, 3, 1}), c.row) << c.name;
+    }
+}
+
+TEST(PdfReader, OtherFontsGetTheRoomOfTheFilesOwn) {
+    const Nodes text =
+        drawn("BT /F 12 Tf 10 700 Td (MMM) Tj (MMM) Tj ET");  // that says nothing of widths: half an em each
+    const CharStyle& style = std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
+    EXPECT_NEAR(style.horizontal_scale, 0.6, 0.03);
+}
+
 TEST(PdfReader, GroupsAreSeenThroughAsOne) {
     const std::string form =
         "9 0 obj<</Subtype/Form/Group<</S/Transparency>>/ca .5/BM/Multiply/SMask<</S/Alpha/G 10 0 R>>>>"
@@ -138,6 +171,36 @@ TEST(PdfReader, GroupsAreSeenThroughAsOne) {
     EXPECT_EQ(children(group)->size(), 2);
     const auto document = read_pdf(file_with("/E gs /X Do", form), {});
     EXPECT_EQ(first_row(*document, {0, 0, 10, 1}), "???.......");
+}
+
+TEST(PdfReader, PicturesShowWhatTheirSamplesMean) {
+    const struct {
+        const char *name, *about;
+        std::string samples, more;
+        const char* expected;
+    } cases[] = {
+        {"a palette", "/ColorSpace[/Indexed/DeviceRGB 1<ff000000ff00>]/BitsPerComponent 1", "\x40", "", "rg"},
+        {"inks, turned round", "/ColorSpace/DeviceCMYK/Decode[1 0 1 0 1 0 1 0]", "\xff\0\0\xff\0\0\xff\xff"s, "", "rb"},
+        {"a mask", "/ColorSpace/DeviceGray/BitsPerComponent 1/SMask 10 0 R", "\x01",
+         "10 0 obj<</Width 2/Height 1/ColorSpace/DeviceGray/BitsPerComponent 1>>stream\n\x40\nendstream endobj", ".k"},
+        {"colors that are left out", "/ColorSpace/DeviceGray/BitsPerComponent 1/Mask[1 1]", "\x40", "", "k."},
+        {"a stencil in the color of fills", "/ImageMask true", "\x40", "", "b."},
+    };
+    for (const auto& c : cases) {
+        const std::string object = fmt::format(
+            "9 0 obj<</Subtype/Image/Width 2/Height 1{}>>stream\n{}\nendstream endobj {}", c.about, c.samples, c.more);
+        const auto document = read_pdf(file_with("0 0 1 rg 2 0 0 1 0 791 cm /X Do", object), {});
+        EXPECT_EQ(first_row(*document, {0, 0, 2, 1}), c.expected) << c.name;
+    }
+}
+
+TEST(PdfReader, PicturesMayStandAmongTheOperations) {
+    const auto document =
+        read_pdf(file_with("2 0 0 1 0 791 cm BI /W 2 /H 1 /CS /G /BPC 1 /IM false ID \x40 \nEI 1 0 0 rg 1 0 0 1 1 0 cm "
+                           "BI /W 1 /H 1 /IM true ID  \nEI"),
+                 {});
+    EXPECT_EQ(first_row(*document, {0, 0, 5, 1}), "k?rr.");
+    EXPECT_TRUE(std::holds_alternative<PathObject>(children(*children(*document->layers[0])->front())->back()->kind));
 }
 
 TEST(PdfReader, PicturesHaveTheirSizeOnThePage) {

@@ -92,7 +92,7 @@ std::optional<SvgTextBlock> SvgConversion::text_on_path(const XmlElement& elemen
         start = 2 * start - 1;
         words.style.align = ParagraphAlign::center;
     } else if (anchor != 0) {
-        start -= anchor * svg_text_width(words) / length;
+        start -= anchor * line_width(words) / length;
     }
     block.text.frame = OnPathFrame{*path, std::clamp(start, 0.0, 1.0)};
     block.text.paragraphs.push_back(std::move(words));

@@ -245,9 +245,3 @@ double svg_text_anchor(const SvgStyle& style) {
 Paragraph svg_paragraph(const SvgLetters& letters, std::vector<const SvgStyle*>* looks) {
     return TextSetter(letters).paragraph(0, letters.all.size(), looks);
 }
-
-double svg_text_width(const Paragraph& paragraph) {
-    const TextLayout layout = layout_at_anchor(text_layout_context(), paragraphs_to_layout_text({&paragraph, 1}), {});
-    const std::vector<CaretSpan>& carets = layout.lines.front().carets;
-    return carets.back().x1 - carets.front().x0;
-}

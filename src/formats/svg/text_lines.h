@@ -16,4 +16,3 @@ double svg_text_anchor(const SvgStyle& style);  // 0 to 1, from the start of a l
 
 // All letters on one line, whatever their places.
 Paragraph svg_paragraph(const SvgLetters& letters, std::vector<const SvgStyle*>* looks);
-double svg_text_width(const Paragraph& paragraph);
