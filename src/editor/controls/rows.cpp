@@ -13,7 +13,7 @@ El panel_section(const Text& title) {
 }
 
 El labelled_row(const Text& label, El control) {
-    return row().min_h(32).items(Center).gap(8).add(
+    return row().min_h(28).items(Center).gap(8).add(
         text(label).w(88).shrink(0).font(13, 18).color(theme().muted_foreground), control);
 }
 

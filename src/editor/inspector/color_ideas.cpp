@@ -55,7 +55,7 @@ Color shifted(const Color& color, double hue, double saturation, double brightne
 
 El color_ideas_section(Editor& editor, const Inspected& inspected) {
     const Color color = inspected.fill()->paint.sample_color();
-    return panel_section(tr("Colour ideas")).add(col().each(ideas(), [&](const Idea& idea, std::size_t group) {
+    return panel_section(tr("Colour ideas")).add(col().gap(8).each(ideas(), [&](const Idea& idea, std::size_t group) {
         const El swatches = row().gap(6).each(idea.shifts, [&](const Shift& by, std::size_t i) {
             const bool same = by.hue == 0 && by.saturation == 0 && by.brightness == 0;
             return idea_swatch(editor, same ? color : shifted(color, by.hue, by.saturation, by.brightness),

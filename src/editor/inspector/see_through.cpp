@@ -27,15 +27,13 @@ El blending(Editor& editor, BlendMode now) {
 }
 
 El make_button(Editor& editor) {
-    return row()
-        .margin({.left = -12})
-        .add(Button{.id = "mask-make",
-                    .label = tr("Use Top Object as Mask"),
-                    .kind = ButtonKind::quiet,
-                    .on_click = on_edit(editor, tr("Use Top Object as Mask"), make_mask),
-                    .tooltip = tr("Use Top Object as Mask"),
-                    .tooltip_detail = tr("The top object's light parts show what is under it and its dark parts hide "
-                                         "it; a white to black gradient makes a fade. Pro term: Opacity Mask.")});
+    return row().add(
+        Button{.id = "mask-make",
+               .label = tr("Use Top Object as Mask"),
+               .on_click = on_edit(editor, tr("Use Top Object as Mask"), make_mask),
+               .tooltip = tr("Use Top Object as Mask"),
+               .tooltip_detail = tr("The top object's light parts show what is under it and its dark parts hide "
+                                    "it; a white to black gradient makes a fade. Pro term: Opacity Mask.")});
 }
 
 El mask_controls(Editor& editor, const OpacityMask& mask) {
@@ -48,12 +46,9 @@ El mask_controls(Editor& editor, const OpacityMask& mask) {
     return col().gap(8).items(Start).add(
         flag("mask-invert", tr("Invert mask"), &OpacityMask::invert),
         flag("mask-clip", tr("Hide outside the mask"), &OpacityMask::clip),
-        row()
-            .margin({.left = -12})
-            .add(Button{.id = "mask-release",
-                        .label = tr("Release Mask"),
-                        .kind = ButtonKind::quiet,
-                        .on_click = on_edit(editor, tr("Release Mask"), release_mask)}));
+        row().add(Button{.id = "mask-release",
+                         .label = tr("Release Mask"),
+                         .on_click = on_edit(editor, tr("Release Mask"), release_mask)}));
 }
 
 }  // namespace

@@ -215,7 +215,7 @@ void add_arrows(El rows, Editor& editor, const Stroke& stroke) {
 }
 
 El details(Editor& editor, const Stroke& stroke) {
-    El rows = col().gap(2);
+    El rows = col().gap(8);
     const bool fades = std::holds_alternative<Gradient>(stroke.paint);
     rows.add(choice<StrokePaint>(tr("Paint"), "stroke-paint",
                                  {{tr("Colour"), StrokePaint::color}, {tr("Fade"), StrokePaint::fade}},

@@ -127,7 +127,8 @@ struct TextTool final : CanvasTool {
     }
     void options(Editor& editor, ContextBar& bar) const override {
         const auto style = shown_text_style(editor);
-        bar.add(gui::MenuButton{.id = "ctx-font", .label = shown_family(editor), .menu = on(editor, fill_font_menu)});
+        bar.add(gui::col().w(150).shrink(0).add(
+            gui::MenuButton{.id = "ctx-font", .label = shown_family(editor), .menu = on(editor, fill_font_menu)}));
         bar.add(gui::NumField{.id = "ctx-font-size",
                               .value = style ? style->size : tool_options(editor).font_size,
                               .unit = "pt",
