@@ -5,6 +5,10 @@
 
 #include "document/bounds.h"
 #include "effects/apply.h"
+#include "geometry/combine.h"
+#include "geometry/curve.h"
+#include "geometry/path_bounds.h"
+#include "geometry/stroke_outline.h"
 
 namespace {
 
@@ -76,6 +80,23 @@ Color shaded(const Color& color, double shade) {
     return {darker(color.r), darker(color.g), darker(color.b), static_cast<float>(byte(color.a) / 255)};
 }
 
+// All that a clean outline passes over on a straight way. Each edge leaves a quadrangle, and the rest lies where the
+// way ends. All of them run around their areas in the same direction, so that none cuts into another.
+Path swept(const Path& area, Point by) {
+    if (area.empty()) return {};
+    const auto clockwise = [](Path path) { return signed_area(path) < 0 ? reversed(path) : path; };
+    Path all = transformed(translation(by), clockwise(area));
+    const Rect box = bounds(area);
+    for (const Polyline& line : flatten(area, std::max(box.width(), box.height()) / 5000))
+        for (std::size_t i = 0; i != line.points.size(); ++i) {
+            const Point from = line.points[i], to = line.points[(i + 1) % line.points.size()];
+            const Path edge =
+                clockwise({move_to(from), line_to(to), line_to(to + by), line_to(from + by), close_path()});
+            all.insert(all.end(), edge.begin(), edge.end());
+        }
+    return all;
+}
+
 }  // namespace
 
 std::uint64_t take_copies(std::uint64_t wanted, const Node& object, ExpandContext& context) {
@@ -103,8 +124,36 @@ void apply(const RepeatEffect& effect, EffectWork& work, ExpandContext& context)
     if (const auto box = own_bounds(context.source, work.object)) show_at(places(effect, *box), work, context);
 }
 
+// An object that is painted itself has sides without steps.
+static void add_sides(const ExtrudeEffect& effect, Point back, EffectWork& work, ExpandContext& context) {
+    const auto outline = node_local_path(work.object);
+    const auto to_own = inverse(work.object.transform);
+    if (!outline || !to_own) return;
+    const Point own_back = *to_own * back - *to_own * Point();
+    for (const PaintItem& item : appearance(work.object)->items) {
+        const auto* stroke = std::get_if<Stroke>(&item);
+        const auto* fill = std::get_if<Fill>(&item);
+        if (!(stroke ? stroke->visible : fill->visible)) continue;
+        constexpr std::uint64_t cost = 20;  // of a point
+        if (context.points_left < cost * outline->path.size()) return;
+        const Path area = stroke ? outline_stroke(outline->path, outline->rule, *stroke)
+                                 : resolve_path_fill(outline->path, outline->rule);
+        Fill side{.paint = Solid{shaded((stroke ? stroke->paint : fill->paint).sample_color(), effect.shade)}};
+        side.opacity = stroke ? stroke->opacity : fill->opacity;
+        Node sides{.id = ++context.last_id, .transform = work.object.transform};
+        Path way = swept(area, own_back);
+        context.points_left -= std::min<std::uint64_t>(context.points_left, cost * area.size() + way.size());
+        sides.kind = PathObject{std::move(way), FillRule::non_zero, {{std::move(side)}}};
+        work.below.push_back(std::move(sides));
+    }
+}
+
 void apply(const ExtrudeEffect& effect, EffectWork& work, ExpandContext& context) {
     if (!(effect.depth > 0)) return;
+    const Point back = rotation(effect.angle * std::numbers::pi / 180) * Point{effect.depth, 0};
+    if (std::holds_alternative<PathObject>(work.object.kind) || std::holds_alternative<ShapeObject>(work.object.kind))
+        return add_sides(effect, back, work, context);
+
     const auto wanted = static_cast<std::uint64_t>(std::clamp(std::ceil(effect.depth), 2.0, 80.0));
     const std::uint64_t layers = take_copies(wanted, work.object, context);
     Node side = copy_of(work.object, work.object.transform);
@@ -112,7 +161,6 @@ void apply(const ExtrudeEffect& effect, EffectWork& work, ExpandContext& context
         for (PaintItem& item : look->items)
             std::visit([&](auto& each) { each.paint = Solid{shaded(each.paint.sample_color(), effect.shade)}; },
                        static_cast<PaintItem::variant&>(item));
-    const Point back = rotation(effect.angle * std::numbers::pi / 180) * Point{effect.depth, 0};
     // The farthest one lies lowest.
     for (std::uint64_t layer = layers; layer != 0; --layer) {
         Node copy = side;

@@ -98,6 +98,21 @@ void transform_patterns(Node& node, const Transform& by) {
     }
 }
 
+// Fades are made in the coordinates of the outline, and so they move along.
+void transform_fades(Node& node, const Transform& by) {
+    const auto transform_paint = [&](Paint& paint) {
+        if (Gradient* gradient = std::get_if<Gradient>(&paint)) gradient->transform = by * gradient->transform;
+        if (FreeformGradient* freeform = std::get_if<FreeformGradient>(&paint))
+            for (FreeformPoint& point : freeform->points) point.position = by * point.position;
+    };
+    for (PaintItem& item : appearance(node)->items)
+        std::visit([&](auto& fill_or_stroke) { transform_paint(fill_or_stroke.paint); }, item);
+    if (TextObject* text = std::get_if<TextObject>(&node.kind))
+        for (Paragraph& paragraph : text->paragraphs)
+            for (TextRun& run : paragraph.runs)
+                if (run.style.fill) transform_paint(*run.style.fill);
+}
+
 struct Movement {
     Id id;
     Transform by;  // on the page
@@ -187,6 +202,7 @@ void transform_node(Node& node, const Transform& world, const Transform& by, Pat
     const bool reshaped = reshape(node, own);
     if (!reshaped) node.transform = node.transform * own;
     if (!appearance(node)) return;
+    if (reshaped) transform_fades(node, own);
     // A pattern moves with the object's transform, but not with its outline.
     if (reshaped && patterns == Patterns::follow) transform_patterns(node, own);
     if (reshaped || patterns == Patterns::follow) return;

@@ -100,6 +100,17 @@ TEST(Transform, PatternsFollowOrStay) {
     }
 }
 
+TEST(Transform, FadesMoveWithTheOutline) {
+    Gradient fade{.start = {0, 0}, .end = {10, 0}, .stops = {}};
+    Node path = box(2, {0, 0, 10, 10});
+    appearance(path)->items = {Fill{fade}, Fill{FreeformGradient{{{.position = {5, 5}, .color = {}}}}}};
+    Document document = drawing({layer(1, {path})});
+    transform_selection(document, std::vector<Id>{2}, translation({100, 0}), follow);
+    const auto& items = appearance(*find_node(document, 2)->node)->items;
+    EXPECT_EQ(std::get<Gradient>(std::get<Fill>(items[0]).paint).transform, translation({100, 0}));
+    EXPECT_EQ(std::get<FreeformGradient>(std::get<Fill>(items[1]).paint).points[0].position, (Point{105, 5}));
+}
+
 // Three objects side by side; gives where each begins afterwards.
 std::vector<double> left_edges(const std::function<void(Document&, std::span<const Id>)>& command,
                                std::initializer_list<std::pair<double, double>> ranges) {
