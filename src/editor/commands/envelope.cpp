@@ -1,0 +1,89 @@
+#include "editor/commands/envelope.h"
+
+#include "document/bounds.h"
+#include "document/commands/arrange.h"
+#include "document/commands/transform.h"
+#include "document/selection.h"
+#include "editor/actions.h"
+#include "effects/bend.h"
+
+// An outline with its look, seen from elsewhere.
+static EnvelopeEffect seen_from(const Transform& there, const FilledPath& outline, const Appearance& look) {
+    Node shape{.kind = PathObject{outline.path, outline.rule, look}};
+    transform_node(shape, {}, there, Patterns::follow);
+    PathObject& path = std::get<PathObject>(shape.kind);
+    return {.shape = std::move(path.path), .look = std::move(path.appearance)};
+}
+
+Result<void> bend_into_top_shape(Edit& e) {
+    const auto refused = [] { return fail(tr("Select the art and, on top of it, the shape to bend it into.")); };
+    std::vector<Id> art = top_level_selection(e.drawing(), e.selection);
+    if (art.size() < 2) return refused();
+    const Id top = art.back();
+    const Found shape = *find_node(e.drawing(), top);
+    const auto outline = node_local_path(*shape.node);
+    const Appearance* look = appearance(*shape.node);
+    if (!outline || !look) return refused();
+    const Transform to_page = shape.world;
+    const Appearance kept = *look;
+
+    art.pop_back();
+    art = group_selection(e.drawing(), art);
+    const auto from_page = art.size() == 1 ? inverse(find_node(e.drawing(), art[0])->world) : std::nullopt;
+    if (!from_page) return refused();
+    EnvelopeEffect bend = seen_from(*from_page * to_page, *outline, kept);
+    if (!envelope({0, 0, 1, 1}, bend.shape)) return refused();
+    find_node_mut(e.drawing(), art[0])->effects.push_back(std::move(bend));
+    remove_nodes(e.drawing(), {&top, 1});
+    e.selection = art;
+    return {};
+}
+
+static Id layer_of(const Document& drawing, Id id) {
+    for (const Shared<Node>& layer : drawing.layers) {
+        bool holds = false;
+        visit_all(*layer, [&](const Node& node) { holds |= node.id == id; });
+        if (holds) return layer->id;
+    }
+    return 0;
+}
+
+void release_bent_shape(Edit& e) {
+    const auto is_bend = [](const Effect& effect) { return std::holds_alternative<EnvelopeEffect>(effect); };
+    std::vector<Id> released;
+    for (const Id id : e.selection) {
+        const auto found = find_node(e.drawing(), id);
+        if (!found) continue;
+        const auto bend = std::ranges::find_if(found->node->effects, is_bend);
+        if (bend == found->node->effects.end()) continue;
+        const auto& [shape, look, unused] = std::get<EnvelopeEffect>(*bend);
+        EnvelopeEffect placed = seen_from(found->world, {shape}, look);
+        Node path{.id = e.drawing().next_id};
+        path.kind = PathObject{std::move(placed.shape), FillRule::non_zero, std::move(placed.look)};
+        // Without a layer that takes the shape, it would be lost.
+        const auto added = add_to_editable_layer(e.drawing(), layer_of(e.drawing(), id), std::move(path));
+        if (!added) continue;
+        e.drawing().next_id = std::max(e.drawing().next_id, *added + 1);
+        std::erase_if(find_node_mut(e.drawing(), id)->effects, is_bend);
+        released.insert(released.end(), {id, *added});
+    }
+    if (!released.empty()) e.selection = std::move(released);
+}
+
+std::span<const Action> envelope_actions() {
+    static constexpr Action rows[] = {
+        {"vector::EnvelopeTop",
+         tr("Bend into Top Shape"),
+         {},
+         {3, "Envelope Distort, Make with Top Object"},
+         edits<bend_into_top_shape>,
+         has_document},
+        {"vector::EnvelopeRelease",
+         tr("Release Bent Shape"),
+         {},
+         {4, "Release Envelope"},
+         edits<release_bent_shape>,
+         has_selection},
+    };
+    return rows;
+}
