@@ -33,10 +33,11 @@ bool Edges::begin(const Outline& outline, FillRule rule, Box visible) {
     all_ = common(pixels_around(shape), {visible.x0 - 1, visible.y0 - 1, visible.x1 + 1, visible.y1 + 1});
 
     band_.block_bits = 3;
-    while (all_.width() + 2 > 64 << band_.block_bits) ++band_.block_bits;
+    constexpr int spare = 8;  // pixels behind each row, which edges at its end may touch
+    while (all_.width() + spare > 64 << band_.block_bits) ++band_.block_bits;
     int block = 1 << band_.block_bits;
     band_.width = (all_.width() + block - 1) / block * block;
-    band_.stride = band_.width + 8;
+    band_.stride = band_.width + spare;
     box_ = all_;
     box_.y1 = all_.y0;
     return next();

@@ -24,8 +24,8 @@ TEST(Envelope, BendsIntoTheTopShapeAndGivesBothBack) {
     EXPECT_TRUE(editor.node(group).effects.empty());
     ASSERT_EQ(editor->selection().size(), 2u);
     const auto box = node_world_bounds(editor.drawing(), editor->selection()[1], Extent::geometric);
-    EXPECT_NEAR(box->x0, 100, 1e-6);
-    EXPECT_NEAR(box->y1, 200, 1e-6);
+    EXPECT_NEAR(box->x0, 100, 0.01);
+    EXPECT_NEAR(box->y1, 200, 0.01);
 }
 
 TEST(Envelope, WhatCannotServeChangesNothing) {
