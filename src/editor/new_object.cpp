@@ -40,12 +40,11 @@ Result<Id> add_object(Edit& e, Node object) {
     return *added;
 }
 
-std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind, std::optional<Id> replaced) {
+std::optional<Id> add_new_object(Editor& editor, const Text& step, Node object, std::optional<Id> replaced) {
     if (!editor.document() || !has_editable_layer(editor)) return {};
     std::optional<Id> added;
     edit(editor, step, [&](Edit& e) {
         Document& drawing = e.drawing();
-        Node object{.kind = std::move(kind)};
         if (Nodes* inside = children(object)) inside->edit_each([&](Node& child) { child.id = drawing.next_id++; });
         object.id = drawing.next_id++;
         added = *add_object(e, std::move(object));
@@ -53,4 +52,8 @@ std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind
         e.selection = {*added};
     });
     return added;
+}
+
+std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind, std::optional<Id> replaced) {
+    return add_new_object(editor, step, Node{.kind = std::move(kind)}, replaced);
 }

@@ -22,4 +22,5 @@ bool has_editable_layer(const Editor& editor);
 Result<Id> add_object(Edit& e, Node object);
 // The same as a step of its own, which selects the object.
 // Another object can give way to it.
+std::optional<Id> add_new_object(Editor& editor, const Text& step, Node object, std::optional<Id> replaced = {});
 std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind, std::optional<Id> replaced = {});

@@ -1,8 +1,8 @@
 #include "document/commands/path_commands.h"
 
+#include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
-#include "document/bounds.h"
 #include "document/selection.h"
 #include "geometry/anchors.h"
 #include "raster/color_code.h"
@@ -59,6 +59,26 @@ void remove_points(Outline& outline, std::vector<AnchorRef> points) {
     outline = anchors_from_path(remove_anchors(path_from_anchors(outline), std::move(points)));
 }
 
+std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces) {
+    if (without_clips(document, {id}).empty()) return {id};
+    const ParentLookup parent = *find_parent(document, id);
+    const Id holder = parent.node->id;
+    std::size_t at = *parent.child_index;
+    const Node whole = *find_node(document, id)->node;
+    remove_nodes(document, {&id, 1});
+    std::vector<Id> ids;
+    for (Path& path : pieces) {
+        Node piece = copy_with_new_ids(document, whole);
+        piece.name.clear();
+        piece.note.clear();
+        const Appearance* look = appearance(whole);
+        piece.kind = PathObject{std::move(path), FillRule::non_zero, look ? *look : Appearance()};
+        ids.push_back(piece.id);
+        insert_node(document, holder, at++, std::move(piece));
+    }
+    return ids;
+}
+
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids) {
     for (Node* node : edit_nodes(document, top_level_selection(document, ids))) {
         PathObject* object = path_object(*node);
@@ -113,28 +133,30 @@ std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids) {
     const std::vector<Id> unchanged(ids.begin(), ids.end()), objects = top_level_selection(document, ids);
     if (objects.size() == 1) return close_selected_paths(document, ids);
     if (objects.size() != 2 || without_clips(document, objects).size() != 2) return unchanged;
-    Path outlines[2];
-    AnchorPath open[2];
+    FilledPath outlines[2];
+    Outline parts[2];
+    std::vector<AnchorPath>::iterator open[2];
     for (int i = 0; i != 2; ++i) {
         const auto found = find_node(document, objects[i]);
         const auto own = node_local_path(*found->node);
         if (!own || own->path.empty()) return unchanged;
-        outlines[i] = transformed(found->world, own->path);
-        std::vector<AnchorPath> subpaths = anchors_from_path(outlines[i]);
-        const auto first_open = std::ranges::find(subpaths, false, &AnchorPath::closed);
-        if (first_open == subpaths.end()) return unchanged;
-        open[i] = std::move(*first_open);
+        outlines[i] = {transformed(found->world, own->path), own->rule};
+        parts[i] = anchors_from_path(outlines[i].path);
+        open[i] = std::ranges::find(parts[i], false, &AnchorPath::closed);
+        if (open[i] == parts[i].end()) return unchanged;
     }
-    const auto [a_start, a_end] = path_end_points(outlines[0]);
-    const auto [b_start, b_end] = path_end_points(outlines[1]);
+    const auto [a_start, a_end] = path_end_points(outlines[0].path);
+    const auto [b_start, b_end] = path_end_points(outlines[1].path);
     const double gap = std::min(
         {distance(a_start, b_start), distance(a_start, b_end), distance(a_end, b_start), distance(a_end, b_end)});
     const auto from_page = inverse(find_node(document, objects[0])->world);
     if (!from_page) return unchanged;
-    const AnchorPath path = joined(std::move(open[0]), std::move(open[1]), gap + 1e-6);
+    *open[0] = joined(std::move(*open[0]), std::move(*open[1]), gap + 1e-6);
+    parts[1].erase(open[1]);
+    std::ranges::move(parts[1], std::back_inserter(parts[0]));
 
     Node& lower = *find_node_mut(document, objects[0]);
-    PathObject object{transformed(*from_page, path_from_anchors({&path, 1})), FillRule::non_zero, {}};
+    PathObject object{transformed(*from_page, path_from_anchors(parts[0])), outlines[0].rule, {}};
     if (Appearance* look = appearance(lower)) object.appearance = std::move(*look);
     lower.kind = std::move(object);
     remove_nodes(document, std::span(objects).last(1));

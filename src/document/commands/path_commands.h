@@ -15,9 +15,13 @@ Outline editable_outline(const Node& node);
 void edit_outline(Node& node, const std::function<void(Outline&)>& change);
 void remove_points(Outline& outline, std::vector<AnchorRef> points);  // two of each subpath stay
 
+// Paths in the place of one object, lowest first. They look as it does and have no name.
+std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces);
+
 // Shapes become paths, and open outlines are closed.
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids);
-// Two open paths become one at their nearest ends, the lower of the two. A single path is closed.
+// Two open paths become one at their nearest ends, the lower of the two, with all other parts of both. A single path is
+// closed.
 std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids);
 // One path or a group of pieces takes the place of what is selected and can be edited.
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op);

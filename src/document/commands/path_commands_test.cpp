@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "document/commands/appearance.h"
 #include "document/bounds.h"
-#include "document/drawing_testing.h"
+#include "document/commands/appearance.h"
 #include "document/commands/trace.h"
+#include "document/drawing_testing.h"
 #include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
 
@@ -76,7 +76,8 @@ TEST(PathCommands, JoinAtTheNearestEnds) {
         {"start to end", "M0,0 L100,0", "M-50,0 L-10,0", "M100,0 L-5,0 L-50,0"},
         {"handles go along", "M0,0 C10,0 20,0 30,10", "M30,20 C40,30 50,30 60,30",
          "M0,0 C10,0 20,0 30,15 C40,25 50,30 60,30"},
-        {"open parts alone", "M0,0 L100,0", "M101,0 L102,0 L102,1 Z M200,0 L300,0", "M0,0 L100,0 L200,0 L300,0"},
+        {"other parts stay", "M0,0 L100,0", "M101,0 L102,0 L102,1 Z M200,0 L300,0",
+         "M0,0 L100,0 L200,0 L300,0 M101,0 L102,0 L102,1 Z"},
     };
     for (const auto& c : cases) {
         // The lower one is moved and keeps its place.

@@ -31,6 +31,13 @@ struct CanvasOverlay {
         Point at;
     };
 
+    // Drawn by hand and not yet in the drawing, but as it will look there
+    struct Ink {
+        Path area;
+        Color color;
+    };
+    std::optional<Ink> ink;
+
     // Around the objects
     struct Board {
         std::string label;

@@ -20,6 +20,8 @@ public:
         : view_(view), canvas_(canvas), painter_(painter) {}
 
     void paint(const CanvasOverlay& o) {
+        if (o.ink)
+            painter_.fill(transformed(translation(corner()) * view_.to_screen(), o.ink->area), gui::hsla(o.ink->color));
         if (o.grid) grid(*o.grid);
         for (const Rect& frame : o.bleed_frames) dashed(frame, ui_.danger.alpha(0.7f));
         for (const Rect& frame : o.safe_frames) dashed(frame, accent_.alpha(0.55f));

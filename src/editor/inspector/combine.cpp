@@ -5,7 +5,6 @@
 #include "editor/actions.h"
 #include "editor/commands/combine.h"
 #include "editor/controls/rows.h"
-#include "gui/kit/controls.h"
 
 using namespace gui;
 
@@ -59,22 +58,34 @@ void set_keep_editable(Editor& editor, bool keep) {
 
 }  // namespace
 
+Button effects_to_objects_button(ElementId id) {
+    return {.id = std::move(id),
+            .label = tr("Turn Effects into Objects"),
+            .action = action("vector::ExpandAppearance"),
+            .tooltip = tr("Turn Effects into Objects"),
+            .tooltip_detail = tr("What the effects show becomes plain shapes and pictures you can edit. Pro term: "
+                                 "Expand Appearance.")};
+}
+
 El combine_section(Editor& editor, const Inspected& inspected) {
     const std::span<const Command> shown =
         std::span(commands).first(inspected.advanced ? std::size(commands) : for_everyone);
     const Tip tip{tr("Keep shapes editable"),
                   tr("Combines the shapes only on screen: each one can still be moved and changed, and Turn Effects "
                      "into Objects makes it final. Pro term: compound shape. Alt-click a button does the same.")};
-    return panel_section(tr("Combine shapes"))
-        .add(grid(2).gap(6).each(shown, [&](const Command& command) { return button(editor, command); }),
-             row()
-                 .id("combine-live-tip")
-                 .items(Center)
-                 .gap(8)
-                 .tooltip(tip)
-                 .add(Switch{.id = "combine-live",
-                             .on = editor.own<CombineOptions>().keeps_editable || live_combination(editor),
-                             .on_change = on(editor, set_keep_editable),
-                             .name = tr("Keep shapes editable")},
-                      text(tr("Keep shapes editable")).font(13, 18)));
+    El section = panel_section(tr("Combine shapes"))
+                     .add(grid(2).gap(6).each(shown, [&](const Command& command) { return button(editor, command); }),
+                          row()
+                              .id("combine-live-tip")
+                              .items(Center)
+                              .gap(8)
+                              .tooltip(tip)
+                              .add(Switch{.id = "combine-live",
+                                          .on = editor.own<CombineOptions>().keeps_editable || live_combination(editor),
+                                          .on_change = on(editor, set_keep_editable),
+                                          .name = tr("Keep shapes editable")},
+                                   text(tr("Keep shapes editable")).font(13, 18)));
+    if (live_combination(editor))
+        section.add(text(tr("Combined, still editable")).font(13, 18), effects_to_objects_button("combine-expand"));
+    return section;
 }

@@ -7,6 +7,7 @@
 #include "editor/inspector/combine.h"
 #include "editor/inspector/fill.h"
 #include "editor/inspector/geometry.h"
+#include "editor/inspector/lines_and_points.h"
 #include "editor/inspector/note.h"
 #include "editor/inspector/nothing_selected.h"
 #include "editor/inspector/see_through.h"
@@ -30,6 +31,7 @@ bool can_have_holes(const Inspected& inspected) {
 bool has_object(const Inspected& inspected) { return inspected.node; }
 bool is_blend(const Inspected& inspected) { return blend_of(inspected).has_value(); }
 bool can_have_note(const Inspected& inspected) { return inspected.advanced && inspected.node; }
+bool can_edit_outlines(const Inspected& inspected) { return inspected.advanced && !inspected.selection.empty(); }
 bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && inspected.fill(); }
 
 // From top to bottom.
@@ -47,6 +49,7 @@ constexpr Section sections[] = {
     {can_have_note, note_section},
     {something_selected, combine_section},
     {is_blend, blend_section},
+    {can_edit_outlines, lines_and_points_section},
 };
 
 Inspected inspect(const Editor& editor) {

@@ -1,5 +1,122 @@
 // The brush: strokes that follow the pressure of a pen.
-#include "editor/tool.h"
+#include <algorithm>
+
+#include "document/tree.h"
+#include "editor/controls/context_bar.h"
+#include "editor/editor.h"
+#include "editor/new_object.h"
+#include "editor/tool_options.h"
+#include "editor/tools/freehand.h"
+#include "gui/kit/menu.h"
+
+namespace {
+
+struct Brush {
+    Tr name;
+    std::optional<BrushEffect> effect;  // none: a plain stroke
+};
+constexpr Brush brushes[] = {
+    {tr("Round"), {}},
+    {tr("Calligraphy"), BrushEffect{.angle = 45, .roundness = 25, .spacing = 110}},
+    {tr("Flat marker"), BrushEffect{.angle = 0, .roundness = 15, .spacing = 110}},
+    {tr("Ink stroke"), BrushEffect{BrushStyle::stretch, 0, 100, 110, 0, BrushShape::leaf}},
+    {tr("Dots"), BrushEffect{BrushStyle::scatter, 0, 100, 110, 30, BrushShape::dot}},
+    {tr("Stars"), BrushEffect{BrushStyle::scatter, 0, 100, 110, 30, BrushShape::star}},
+    {tr("Leaves"), BrushEffect{BrushStyle::scatter, 0, 100, 110, 30, BrushShape::leaf}},
+};
+
+struct ChosenBrush {
+    std::optional<BrushEffect> effect;
+    std::uint32_t document = 0;  // whose symbol it paints with
+};
+// Symbols of other drawings don't count.
+std::optional<BrushEffect> brush_effect(const Editor& editor) {
+    const ChosenBrush& chosen = editor.own<ChosenBrush>();
+    const bool is_of_another = chosen.effect && chosen.effect->symbol && chosen.document != editor.document()->number;
+    return is_of_another ? std::nullopt : chosen.effect;
+}
+
+BrushEffect symbol_brush(BrushStyle style, Id symbol) {
+    return {style, 0, 100, 110, style == BrushStyle::scatter ? 30.0 : 0.0, BrushShape::symbol, symbol};
+}
+Text symbol_brush_name(BrushStyle style, const std::string& symbol) {
+    return fill(style == BrushStyle::scatter ? tr("{name}, scattered") : tr("{name}, stretched"), {{"name", symbol}});
+}
+
+Text brush_name(const Editor& editor) {
+    const std::optional<BrushEffect> effect = brush_effect(editor);
+    const auto known = std::ranges::find(brushes, effect, &Brush::effect);
+    if (known != std::end(brushes)) return known->name;
+    const Symbol* symbol = find_symbol(editor.shown()->drawing, *effect->symbol);
+    return symbol_brush_name(effect->style, symbol ? symbol->name : "");
+}
+
+void fill_brush_menu(Editor& editor, gui::Menu& menu) {
+    menu.max_height = 420;
+    const auto add = [&](Text name, const std::optional<BrushEffect>& effect) {
+        const auto choose = [effect](Editor& editor) {
+            editor.own<ChosenBrush>() = {effect, editor.document()->number};
+            editor.notify();
+        };
+        menu.item(std::move(name), on(editor, choose)).checked(effect == brush_effect(editor));
+    };
+    for (const Brush& brush : brushes) add(brush.name, brush.effect);
+    for (const auto& symbol : editor.shown()->drawing.symbols)
+        for (const BrushStyle style : {BrushStyle::scatter, BrushStyle::stretch})
+            add(symbol_brush_name(style, symbol->name), symbol_brush(style, symbol->id));
+}
+
+// As wide as the pen was pressed, at some places along the line. None when it was pressed evenly.
+std::optional<WidthProfile> pressed_widths(const Scribble& drawn) {
+    constexpr std::size_t places = 24;
+    if (std::ranges::none_of(drawn.pressures, [](float pressure) { return std::abs(pressure - 1) >= 0.02f; }))
+        return {};
+    const std::vector<Point>& points = drawn.points;
+    std::vector<double> passed{0};
+    for (std::size_t i = 1; i != points.size(); ++i)
+        passed.push_back(passed.back() + distance(points[i - 1], points[i]));
+    WidthProfile profile;
+    const auto add = [&](std::size_t i) {
+        profile.points.push_back(
+            {passed[i] / std::max(passed.back(), 1e-9), std::clamp(drawn.pressures[i], 0.05f, 1.f)});
+    };
+    for (std::size_t i = 0; i < points.size(); i += std::max<std::size_t>(1, points.size() / places)) add(i);
+    add(points.size() - 1);
+    return profile;
+}
+
+Stroke brush_stroke(const Editor& editor, const Scribble& drawn) {
+    Stroke stroke = std::get<Stroke>(new_line_look(editor).items[0]);
+    stroke.width = tool_options(editor).brush_size;
+    stroke.profile = pressed_widths(drawn);
+    if (!stroke.profile && !brush_effect(editor)) stroke.profile = WidthProfile{{{0, 0}, {0.5, 1}, {1, 0}}};
+    return stroke;
+}
+
+void paint_line(Editor& editor, const Scribble& drawn) {
+    if (drawn.points.size() < 2) return;
+    Node line{.kind = PathObject{smooth_outline(drawn), FillRule::non_zero, {{brush_stroke(editor, drawn)}}}};
+    if (const auto effect = brush_effect(editor)) line.effects = {*effect};
+    add_new_object(editor, tr("Brush"), std::move(line));
+}
+
+struct BrushTool final : CanvasTool {
+    Drag press(Editor& editor, const Pointer& p) override {
+        return has_editable_layer(editor) ? freehand(p, 1.5, paint_line, brush_stroke) : nullptr;
+    }
+    void options(Editor& editor, ContextBar& bar) const override {
+        if (editor.document())
+            bar.add(gui::MenuButton{.id = "ctx-brush-kind",
+                                    .label = brush_name(editor),
+                                    .menu = on(editor, fill_brush_menu),
+                                    .tooltip = tr("Paints the line with a pen tip, scattered copies of a shape or one "
+                                                  "shape stretched along it. Pro terms: calligraphic, scatter and art "
+                                                  "brush.")});
+        add_brush_size(bar);
+    }
+};
+
+}  // namespace
 
 extern const ToolKind brush_tool{
     .id = "brush",
@@ -11,4 +128,5 @@ extern const ToolKind brush_tool{
     .name = tr("Brush"),
     .description = tr("Paint strokes that follow your pen pressure. Also called: Paintbrush."),
     .hint = tr("Drag to paint. With a pen, press harder for a thicker stroke."),
+    .make = new_tool<BrushTool>,
 };

@@ -1,5 +1,104 @@
 // The eraser for parts of filled shapes.
-#include "editor/tool.h"
+#include <algorithm>
+
+#include "base/parallel.h"
+#include "document/bounds.h"
+#include "document/commands/appearance.h"
+#include "document/hits.h"
+#include "editor/edit.h"
+#include "editor/editor.h"
+#include "editor/tool_options.h"
+#include "editor/tools/freehand.h"
+#include "geometry/path_bounds.h"
+#include "geometry/stroke_outline.h"
+
+namespace {
+
+// As wide on the screen however close one looks.
+Stroke rubber(const Editor& editor, const Scribble& drawn) {
+    const double zoom = drawn.press.zoom;
+    Stroke stroke{.paint = Solid{{1, 1, 1, 1}}, .opacity = 0.7f};
+    stroke.width = std::clamp(zoom, 0.25, 1.0) * 2 * std::max(tool_options(editor).brush_size, 1.0) / zoom;
+    stroke.cap = StrokeCap::round;
+    stroke.join = StrokeJoin::round;
+    return stroke;
+}
+
+// What the eraser passes, in stretches: each shape is cut with those alone that reach it.
+struct Stretch {
+    FilledPath area;
+    Rect box;
+};
+std::vector<Stretch> rubbed(const Scribble& drawn, const StrokeShape& rubber) {
+    constexpr std::size_t curves = 16;
+    const double tolerance = std::min(0.1, 0.1 / drawn.press.zoom);
+    const Path line = smooth_line(drawn);
+    std::vector<Stretch> stretches;
+    for (std::size_t i = 1; i < line.size(); i += curves) {
+        Path part{move_to(end_of(line[i - 1]))};
+        part.insert(part.end(), line.begin() + i, line.begin() + std::min(line.size(), i + curves));
+        Path band = stroke_parts(part, rubber, tolerance).band;
+        const Rect box = bounds(band);
+        stretches.push_back({{std::move(band)}, box});
+    }
+    return stretches;
+}
+
+// Open lines without a fill have no area that could be rubbed away.
+bool has_area(const Node& node) {
+    const Appearance* look = appearance(node);
+    if (std::holds_alternative<ShapeObject>(node.kind)) return true;
+    const PathObject* object = std::get_if<PathObject>(&node.kind);
+    return object && (first_visible_fill(*look) || std::ranges::any_of(split_subpaths(object->path), is_closed));
+}
+
+// What is left of an object in its own coordinates. None: the eraser did not touch it.
+std::optional<Path> left_of(const Document& drawing, Id id, std::span<const Stretch> stretches) {
+    const auto found = find_node(drawing, id);
+    const auto from_page = found && has_area(*found->node) ? inverse(found->world) : std::nullopt;
+    if (!from_page) return {};
+    std::vector<FilledPath> areas{*node_world_path(drawing, id)};
+    const Rect box = bounds(areas[0].path);
+    for (const Stretch& stretch : stretches) {
+        if (!overlap(box, stretch.box)) continue;
+        const FilledPath both[] = {areas[0], stretch.area};
+        if (areas.size() > 1 || !boolean_paths(CombineOp::intersect, both).empty()) areas.push_back(stretch.area);
+    }
+    if (areas.size() == 1) return {};
+    return transformed(*from_page, boolean_paths(CombineOp::minus_front, areas));
+}
+
+void rub(Editor& editor, const Scribble& drawn) {
+    const std::vector<Stretch> stretches = rubbed(drawn, rubber(editor, drawn));
+    Rect all = stretches[0].box;
+    for (const Stretch& stretch : stretches) all = united(all, stretch.box);
+    const std::vector<Hit> hits = editor.objects().query_rect(all);
+
+    edit(editor, tr("Erase"), [&](Edit& e) {
+        std::vector<std::optional<Path>> left(hits.size());
+        in_parallel(hits.size(), [&](Turns& turns) {
+            for (std::size_t i; turns.take(i);) left[i] = left_of(e.drawing(), hits[i].node, stretches);
+        });
+        std::vector<Id> gone, cut;
+        for (std::size_t i = 0; i != hits.size(); ++i)
+            if (left[i]) (left[i]->empty() ? gone : cut).push_back(hits[i].node);
+        std::erase_if(left, [](const std::optional<Path>& path) { return !path || path->empty(); });
+        const std::vector<Node*> nodes = edit_nodes(e.drawing(), cut);
+        for (std::size_t i = 0; i != nodes.size(); ++i) {
+            Appearance look = std::move(*appearance(*nodes[i]));
+            nodes[i]->kind = PathObject{std::move(*left[i]), FillRule::non_zero, std::move(look)};
+        }
+        remove_nodes(e.drawing(), gone);
+        e.selection.clear();
+    });
+}
+
+struct Eraser final : CanvasTool {
+    Drag press(Editor&, const Pointer& p) override { return freehand(p, 2, rub, rubber); }
+    void options(Editor&, ContextBar& bar) const override { add_brush_size(bar); }
+};
+
+}  // namespace
 
 extern const ToolKind eraser_tool{
     .id = "eraser",
@@ -11,4 +110,5 @@ extern const ToolKind eraser_tool{
     .name = tr("Eraser"),
     .description = tr("Drag over filled shapes to rub parts away."),
     .hint = tr("Drag over filled shapes to rub parts away."),
+    .make = new_tool<Eraser>,
 };

@@ -13,6 +13,7 @@
 #include "editor/tools/point_hits.h"
 #include "gui/kit/controls.h"
 #include "ui/tip.h"
+#include "ui/toast.h"
 
 extern const ToolKind pen_tool, add_point_tool, delete_point_tool, convert_point_tool;
 
@@ -203,6 +204,23 @@ extern const ToolKind pen_tool{
     .simple = true,
     .make = new_tool<Pen>,
 };
+
+void continue_line(Editor& editor) {
+    const std::vector<Id> selected = editor.selection();
+    const auto found = selected.size() == 1 ? find_node(editor.shown()->drawing, selected[0]) : std::nullopt;
+    if (found && std::holds_alternative<PathObject>(found->node->kind)) {
+        const Outline outline = page_outline(editor.shown()->drawing, selected[0]);
+        for (std::size_t i = 0; i != outline.size(); ++i) {
+            if (outline[i].closed || outline[i].anchors.size() < 2) continue;
+            set_tool(editor, &pen_tool);
+            Pen& pen = static_cast<Pen&>(*editor.canvas_tool());
+            pen.continues = {selected[0], i, outline[i]};
+            pen.path = outline[i];
+            return;
+        }
+    }
+    show_toast({.message = tr("Select one open line to continue it.")});
+}
 
 Point next_point(const Editor& editor, const Pointer& p, std::optional<Point> last) {
     return last && p.shift ? in_steps(*last, p.at, 45) : snap_point(editor, p.at);

@@ -1,5 +1,23 @@
 // The pencil: freehand lines become clean paths.
-#include "editor/tool.h"
+#include "editor/new_object.h"
+#include "editor/tools/freehand.h"
+
+namespace {
+
+void draw_line(Editor& editor, const Scribble& drawn) {
+    if (drawn.points.size() < 2) return;
+    add_new_object(editor, tr("Pencil"), PathObject{smooth_outline(drawn), FillRule::non_zero, new_line_look(editor)});
+}
+
+Stroke pencil_stroke(const Editor& editor, const Scribble&) { return std::get<Stroke>(new_line_look(editor).items[0]); }
+
+struct Pencil final : CanvasTool {
+    Drag press(Editor& editor, const Pointer& p) override {
+        return has_editable_layer(editor) ? freehand(p, 1.5, draw_line, pencil_stroke) : nullptr;
+    }
+};
+
+}  // namespace
 
 extern const ToolKind pencil_tool{
     .id = "pencil",
@@ -12,4 +30,5 @@ extern const ToolKind pencil_tool{
     .description = tr("Draw freely. The line is smoothed into a clean path."),
     .hint = tr("Drag to draw. End near the start to close the shape."),
     .simple = true,
+    .make = new_tool<Pencil>,
 };

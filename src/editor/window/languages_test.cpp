@@ -37,6 +37,8 @@ TEST(Languages, NoTextIsCut) {
          }},
         {"a new document", [&] { run(*editor, "vector::NewDocument"); }},
         {"exporting", [&] { run(*editor, "vector::Export"); }},
+        {"growing outlines", [&] { editor->select({2}), run(*editor, "vector::OffsetPath"); }},
+        {"smoothing lines", [&] { editor->select({2}), run(*editor, "vector::Simplify"); }},
     };
     for (const Tool tool : all_tools())
         if (!tool->button)
