@@ -41,7 +41,10 @@ TEST(Http, AnswersArriveWholeOrSayWhyNot) {
     EXPECT_EQ(get(server.url + "fine"), "fine");
     EXPECT_EQ(get(server.url + "moved"), "fine");
 
-    const struct { std::string url; const char* error; } failures[] = {
+    const struct {
+        std::string url;
+        const char* error;
+    } failures[] = {
         {server.url + "missing", "the server answered 404"},
         {server.url + "same", "the server answered 304"},
         {server.url + "long", "too large"},

@@ -9,9 +9,9 @@ namespace {
 
 std::string folded(std::string_view text) {
     constexpr std::pair<std::u32string_view, char> accented[] = {
-        {U"àáâãäåăą", 'a'}, {U"çćč", 'c'}, {U"ď", 'd'},       {U"èéêëęě", 'e'}, {U"ìíîï", 'i'},
-        {U"ĺľł", 'l'},      {U"ñńň", 'n'}, {U"òóôõöøő", 'o'}, {U"ř", 'r'},      {U"śşšș", 's'},
-        {U"ţťț", 't'},      {U"ùúûüůű", 'u'}, {U"ýÿ", 'y'},   {U"źżž", 'z'},
+        {U"àáâãäåăą", 'a'}, {U"çćč", 'c'},    {U"ď", 'd'},       {U"èéêëęě", 'e'}, {U"ìíîï", 'i'},
+        {U"ĺľł", 'l'},      {U"ñńň", 'n'},    {U"òóôõöøő", 'o'}, {U"ř", 'r'},      {U"śşšș", 's'},
+        {U"ţťț", 't'},      {U"ùúûüůű", 'u'}, {U"ýÿ", 'y'},      {U"źżž", 'z'},
     };
     const std::string lower = lower_case(text);
     std::string plain;

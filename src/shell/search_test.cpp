@@ -21,5 +21,6 @@ TEST(Search, TitlesCountMoreThanTheRest) {
         {" \t", "Anything", "", {}},
         {"a", "", "", {}},
     };
-    for (const auto& c : cases) EXPECT_EQ(match_score(c.query, c.title, c.rest), c.score) << c.query << " in " << c.title;
+    for (const auto& c : cases)
+        EXPECT_EQ(match_score(c.query, c.title, c.rest), c.score) << c.query << " in " << c.title;
 }

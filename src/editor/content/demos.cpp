@@ -160,12 +160,14 @@ struct DemoPlayer final : gui::View {
         if (!still && !next) next = gui::after(110, bind(&DemoPlayer::step));
         const int wanted = still ? demo_frames - 1 : frame;
         if (wanted != drawn) image = picture_of(demo, drawn = wanted, std::max(window.scale(), 1.5));
-        return gui::row()
-            .size(stage.width, stage.height)
-            .radius(8)
-            .clip()
-            .border(1, gui::theme().border)
-            .add(gui::picture(image).size(stage.width, stage.height));
+        const gui::El player = gui::row()
+                                   .w(gui::full)
+                                   .aspect(stage.width / stage.height)
+                                   .radius(8)
+                                   .clip()
+                                   .border(1, gui::theme().border)
+                                   .add(gui::picture(image).size(gui::full));
+        return gui::row().w(gui::full).max_w(stage.width).add(player);
     }
 
     const Demo& demo;

@@ -37,6 +37,12 @@ static void after_key(Editor& editor, const Key& key, Window& window) {
     if (editor.document() && window.focus_in_field() && !window.focus_in_modal()) window.focus(editor.canvas_focus);
 }
 
+// Beside whatever the person works on.
+static El help_column(const Editor& editor) {
+    if (!editor.help_open || !editor.help_panel) return {};
+    return col().w(340).shrink(0).h(full).border({.left = 1}, theme().border).bg(theme().sidebar).add(editor.help_panel);
+}
+
 El EditorWindow::render(Window& window) {
     const OpenDocument* document = editor->document();
     window.title(document ? std::string_view(document->title) : app_name);
@@ -44,7 +50,8 @@ El EditorWindow::render(Window& window) {
         editor->focus_canvas = false;
         window.focus(document ? editor->canvas_focus : focus);
     }
-    const El body = document ? workspace(*editor, window) : home(*editor);
+    const El shown = document ? workspace(*editor, window) : home(*editor);
+    const El body = row().fill().min_h(0).add(col().fill().min_w(0).h(full).add(shown), help_column(*editor));
     return col()
         .id("vector")
         .size(full)

@@ -26,8 +26,8 @@ std::unexpected<ModelError> failed(std::string reason) {
     return std::unexpected(ModelError{ModelError::Kind::failed, std::move(reason)});
 }
 std::unexpected<ModelError> damaged(const ModelFile& file) {
-    return std::unexpected(ModelError{
-        ModelError::Kind::damaged, fmt::format("the model file {} does not match its checksum", file.name)});
+    return std::unexpected(
+        ModelError{ModelError::Kind::damaged, fmt::format("the model file {} does not match its checksum", file.name)});
 }
 
 std::expected<void, ModelError> fetch_file(const ModelDownload& job, const Model& model, const ModelFile& file,
@@ -39,10 +39,9 @@ std::expected<void, ModelError> fetch_file(const ModelDownload& job, const Model
     auto target = FileReplacement::begin(place / file.name);
     if (!target) return failed("file: " + target.error().message);
 
-    const Request request{
-        .url = fmt::format("{}{}/{}/{}", job.manifest.base_url, model.name, model.version, file.name),
-        .agent = fmt::format("{}/{} models", app_key, app_version),
-        .allow_local = job.allow_local};
+    const Request request{.url = fmt::format("{}{}/{}/{}", job.manifest.base_url, model.name, model.version, file.name),
+                          .agent = fmt::format("{}/{} models", app_key, app_version),
+                          .allow_local = job.allow_local};
     Sha256 hash;
     std::uint64_t size = 0;
     const auto take = [&](std::string_view piece) -> Result<void> {

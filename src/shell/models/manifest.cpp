@@ -27,9 +27,7 @@ bool is_made_of(std::string_view characters, std::size_t longest, std::string_vi
 // They become names of folders and files.
 bool is_safe(std::string_view name) { return is_made_of(safe, 96, name) && name[0] != '.'; }
 
-std::unexpected<Error> damaged(std::string_view why) {
-    return fail(fmt::format("the model list is damaged: {}", why));
-}
+std::unexpected<Error> damaged(std::string_view why) { return fail(fmt::format("the model list is damaged: {}", why)); }
 
 bool is_fine(const ModelFile& file, const Model& model) {
     const auto is_same = [&](const ModelFile& other) {
@@ -67,8 +65,11 @@ Result<std::string> json_of(std::string_view toml) {
 }
 
 Tr language_name(std::string_view code) {
-    constexpr std::pair<std::string_view, Tr> all[] = {
-        {"hu", tr("Hungarian")}, {"ro", tr("Romanian")}, {"de", tr("German")}, {"fr", tr("French")}, {"es", tr("Spanish")}};
+    constexpr std::pair<std::string_view, Tr> all[] = {{"hu", tr("Hungarian")},
+                                                       {"ro", tr("Romanian")},
+                                                       {"de", tr("German")},
+                                                       {"fr", tr("French")},
+                                                       {"es", tr("Spanish")}};
     for (const auto& [known, name] : all)
         if (known == code) return name;
     return tr("English");
@@ -85,10 +86,14 @@ const json::Record& ModelFile::record() {
     using F = ModelFile;
     using json::always, json::required;
     static constexpr json::Member members[] = {
-        required<&F::name>("name"),       always<&F::platform>("platform"),
-        required<&F::size>("size"),       required<&F::sha256>("sha256"),
-        always<&F::upstream>("upstream"), always<&F::archive>("archive"),
-        always<&F::archive_sha256>("archive_sha256"), always<&F::member>("member"),
+        required<&F::name>("name"),
+        always<&F::platform>("platform"),
+        required<&F::size>("size"),
+        required<&F::sha256>("sha256"),
+        always<&F::upstream>("upstream"),
+        always<&F::archive>("archive"),
+        always<&F::archive_sha256>("archive_sha256"),
+        always<&F::member>("member"),
     };
     static constexpr json::Record record{.expected = "struct ModelFile", .members = members, .strict = true};
     return record;
@@ -110,8 +115,8 @@ const json::Record& Model::record() {
 const json::Record& ModelsManifest::record() {
     using M = ModelsManifest;
     using json::required;
-    static constexpr json::Member members[] = {
-        required<&M::format>("format"), required<&M::base_url>("base_url"), required<&M::models>("model")};
+    static constexpr json::Member members[] = {required<&M::format>("format"), required<&M::base_url>("base_url"),
+                                               required<&M::models>("model")};
     static constexpr json::Record record{.expected = "struct ModelsManifest", .members = members, .strict = true};
     return record;
 }

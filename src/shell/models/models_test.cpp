@@ -1,3 +1,5 @@
+#include "shell/models/models.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -9,7 +11,6 @@
 #include "base/temporary_folder.h"
 #include "base/test_server.h"
 #include "gui/test/stage.h"
-#include "shell/models/models.h"
 #include "ui/toast.h"
 
 namespace fs = std::filesystem;
@@ -98,7 +99,8 @@ struct ModelsTest : testing::Test {
         return {.name = "f", .size = content.size(), .sha256 = to_hex(sha256(content))};
     }
     void add(const std::string& id, std::optional<std::string> needs = {}) {
-        manifest.models.push_back({.id = id, .name = id, .version = "1", .needs = needs, .files = {file(id, "content of " + id)}});
+        manifest.models.push_back(
+            {.id = id, .name = id, .version = "1", .needs = needs, .files = {file(id, "content of " + id)}});
     }
     void begin() { models = gui::make<Models>(manifest, home.path, true); }
     void download(const Model& model) {
@@ -132,11 +134,13 @@ TEST_F(ModelsTest, OnlyWholeAndUnchangedFilesGetTheirPlace) {
     ModelFile& file = manifest.models[0].files[0];
     begin();
     const std::string good = "content of a", cut = "HTTP/1.1 200 OK\r\nContent-Length: 12\r\n\r\ncont";
-    for (const std::string& answer : {TestServer::found("content of b"), TestServer::found(good + "."), TestServer::found("short"), cut, std::string("HTTP/1.1 500 No\r\n\r\n")}) {
+    for (const std::string& answer : {TestServer::found("content of b"), TestServer::found(good + "."),
+                                      TestServer::found("short"), cut, std::string("HTTP/1.1 500 No\r\n\r\n")}) {
         answers["/a/1/f"] = answer;
         const auto done = ::download({manifest, manifest.models[0], home.path, true}, [](double) {});
         ASSERT_FALSE(done) << answer;
-        EXPECT_EQ(done.error().kind == ModelError::Kind::damaged, answer != cut && !answer.starts_with("HTTP/1.1 500")) << done.error().reason;
+        EXPECT_EQ(done.error().kind == ModelError::Kind::damaged, answer != cut && !answer.starts_with("HTTP/1.1 500"))
+            << done.error().reason;
         EXPECT_TRUE(fs::is_empty(home.path / "a" / "1")) << answer;
     }
     file.platform = "windows-x86_64";

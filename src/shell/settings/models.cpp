@@ -1,10 +1,11 @@
 // The settings' page of the models that run on this computer.
+#include "shell/models/models.h"
+
 #include <fmt/format.h>
 
 #include <algorithm>
 #include <cmath>
 
-#include "shell/models/models.h"
 #include "shell/settings/pages.h"
 #include "shell/settings/rows.h"
 
@@ -76,8 +77,10 @@ El acknowledgements() {
             if (same(other) && !std::ranges::count(licences, other.licence)) licences.push_back(other.licence);
         const std::string detail =
             fill(tr("{project}, {licence} licence"),
-                 {{"project", std::string_view(model.project).substr(model.project.starts_with(web) ? web.size() : 0)}, {"licence", fmt::format("{}", fmt::join(licences, ", "))}});
-        const Text title = model.kind == ModelKind::translate ? Text(tr("Translation models")) : model_label(model.id).title;
+                 {{"project", std::string_view(model.project).substr(model.project.starts_with(web) ? web.size() : 0)},
+                  {"licence", fmt::format("{}", fmt::join(licences, ", "))}});
+        const Text title =
+            model.kind == ModelKind::translate ? Text(tr("Translation models")) : model_label(model.id).title;
         rows.push_back(settings_row(title, detail,
                                     row().add(Button{.id = "ack-" + model.id,
                                                      .icon = {"external-link"},

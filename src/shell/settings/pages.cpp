@@ -14,7 +14,8 @@ using namespace gui;
 namespace {
 
 // Each in its own words, so that people find theirs.
-constexpr const char* language_names[] = {"English", "Deutsch", "Français", "Español", "Magyar", "Slovenčina", "Română"};
+constexpr const char* language_names[] = {"English", "Deutsch",    "Français", "Español",
+                                          "Magyar",  "Slovenčina", "Română"};
 
 Choices<std::optional<Language>> languages() {
     const auto system = static_cast<std::size_t>(spoken_language(platform::languages()));

@@ -36,7 +36,8 @@ TEST_F(SettingsTest, EachRowChangesItsPreference) {
         const char *page, *click, *then;
         Preferences expected;
     } cases[] = {
-        {"General", "on-launch", "on-launch/Open the last document", changed([](P& p) { p.on_launch = OnLaunch::last_document; })},
+        {"General", "on-launch", "on-launch/Open the last document",
+         changed([](P& p) { p.on_launch = OnLaunch::last_document; })},
         {"General", "recent-limit", "recent-limit/20", changed([](P& p) { p.recent_limit = 20; })},
         {"General", "advanced", nullptr, changed([](P& p) { p.advanced = true; })},
         {"General", "setting-mode/#1", nullptr, changed([](P& p) { p.advanced = true; })},

@@ -109,7 +109,8 @@ void open_settings(Editor& editor, std::string_view page) {
     if (!settings) {
         settings = make<Settings>(Weak<Editor>(editor));
         set_global(Weak<Settings>(settings));
-        settings->window = &open_window({.title = std::string(tr("Settings")), .size = {760, 540}, .min_size = {480, 400}}, settings);
+        settings->window =
+            &open_window({.title = std::string(tr("Settings")), .size = {760, 540}, .min_size = {480, 400}}, settings);
         settings->window->on_appearance(follow_system_appearance).detach();
     }
     const auto wanted = std::ranges::find(settings_pages(), page, &SettingsPage::id);

@@ -63,7 +63,7 @@ struct Manifest {
     static const json::Record& record() {
         using json::always, json::required;
         static constexpr json::Member members[] = {
-            required<&Manifest::format>("format"), required<&Manifest::product>("product"),
+            required<&Manifest::format>("format"),   required<&Manifest::product>("product"),
             required<&Manifest::version>("version"), always<&Manifest::notes>("notes"),
             required<&Manifest::files>("files"),
         };

@@ -27,7 +27,8 @@ struct Signer {
     std::string envelope(const std::string& manifest, std::string context = "context:") {
         std::string message = context + manifest, signature(crypto_sign_BYTES, '\0');
         crypto_sign_detached(bytes(signature), nullptr, bytes(message), message.size(), bytes(secret));
-        return R"({"manifest":")" + to_base64(manifest) + R"(","key":"ours","signature":")" + to_base64(signature) + R"("})";
+        return R"({"manifest":")" + to_base64(manifest) + R"(","key":"ours","signature":")" + to_base64(signature) +
+               R"("})";
     }
 
     std::string key = std::string(crypto_sign_PUBLICKEYBYTES, '\0');
@@ -67,16 +68,19 @@ TEST(SignedUpdates, OnlyWhatWasSignedAndFitsCounts) {
         {"no context", signer.envelope(newer, ""), forged},
         {"one byte changed", changed, forged},
         {"short signature", R"({"manifest":"","key":"ours","signature":"YWJj"})", forged},
-        {"unknown key", R"({"manifest":"","key":"theirs","signature":""})", "the update information is signed with a key"},
+        {"unknown key", R"({"manifest":"","key":"theirs","signature":""})",
+         "the update information is signed with a key"},
         {"a member more", signer.envelope(newer).replace(0, 1, R"({"more":1,)"), unreadable + "unknown field"},
         {"a member twice", signer.envelope(newer).replace(0, 1, R"({"key":"ours",)"), unreadable + "duplicate field"},
         {"a member less", R"({"manifest":"","key":"ours"})", unreadable + "missing field"},
         {"too large", std::string(65537, ' '), unreadable + "too large"},
-        {"other format", signer.envelope(manifest("1.3.0", "", R"("format":2,"product":"x")")), unreadable + "format 2"},
+        {"other format", signer.envelope(manifest("1.3.0", "", R"("format":2,"product":"x")")),
+         unreadable + "format 2"},
         {"other product", signer.envelope(manifest("1.3.0", "", R"("format":1,"product":"x")")),
          "the update information is for another product"},
         {"half a version", signer.envelope(manifest("1.3")), unreadable + "version 1.3"},
-        {"bad file of another platform", signer.envelope(manifest("1.3.0", file("linux-x64") + "," + file("mac", std::string(64, 'A')))),
+        {"bad file of another platform",
+         signer.envelope(manifest("1.3.0", file("linux-x64") + "," + file("mac", std::string(64, 'A')))),
          unreadable + "sha256"},
         {"empty file", signer.envelope(manifest("1.3.0", file("linux-x64", good_hash, "0"))), unreadable + "size"},
         {"plain HTTP", signer.envelope(manifest("1.3.0", file("linux-x64", good_hash, "5", "http://example.com/f"))),
@@ -92,7 +96,8 @@ TEST(SignedUpdates, OnlyWhatWasSignedAndFitsCounts) {
 
 TEST(SignedUpdates, VersionsAndKeysAreReadStrictly) {
     EXPECT_EQ(read_version("0.10.999999999"), (Version{0, 10, 999999999}));
-    for (const char* text : {"", "1.2", "1.2.3.4", "1.02.3", "1.2.3-beta", "v1.2.3", "1.2.3.", "1.2.1000000000", "1.-2.3"})
+    for (const char* text :
+         {"", "1.2", "1.2.3.4", "1.02.3", "1.2.3-beta", "v1.2.3", "1.2.3.", "1.2.1000000000", "1.-2.3"})
         EXPECT_FALSE(read_version(text)) << text;
 
     const std::string key = to_base64(Signer().key);
@@ -158,7 +163,8 @@ TEST_F(UpdatesTest, OnceADayItLooksByItself) {
 TEST(StaleUpdates, OnlyOldFoldersOfUpdatersGo) {
     const TemporaryFolder temp;
     const std::string start = "vorm-vector-update-", digits = "0123456789abCDEF";
-    for (const std::string& name : {start + digits, start + digits.substr(1), start + digits + "0", start + "fedcba9876543210"}) {
+    for (const std::string& name :
+         {start + digits, start + digits.substr(1), start + digits + "0", start + "fedcba9876543210"}) {
         fs::create_directory(temp.path / name);
         std::ofstream(temp.path / name / "file") << "x";
         fs::last_write_time(temp.path / name, fs::file_time_type::clock::now() - 601s);
