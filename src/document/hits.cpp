@@ -89,7 +89,7 @@ bool is_hit(const Target& target, Point point, double radius) {
            is_near(outline, world, point, target.reach + radius);
 }
 
-bool is_reachable(const Node& node) { return node.visible && !node.locked; }
+bool is_reachable(const Node& node) { return is_editable_layer(node); }
 
 const Node* clip_of(const Node& node) {
     const ClipGroup* group = std::get_if<ClipGroup>(&node.kind);

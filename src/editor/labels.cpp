@@ -5,6 +5,8 @@
 #include <numbers>
 
 #include "base/numbers.h"
+#include "base/overloaded.h"
+#include "document/node.h"
 
 std::string format_size(double width, double height, LengthUnit unit) {
     const double each = points_in(unit);
@@ -16,4 +18,18 @@ std::string format_distance(Point from, Point to, LengthUnit unit) {
     double angle = std::atan2(-way.y, way.x) * 180 / std::numbers::pi;
     if (angle < 0) angle += 360;
     return fmt::format("{} {}  {:.1f}°", format_decimal(length(way) / points_in(unit), 2), sign(unit), angle + 0.0);
+}
+
+Tr kind_name(const NodeKind& kind) {
+    return std::visit(overloaded{
+                          [](const Layer&) { return tr("Layer"); },
+                          [](const Group&) { return tr("Group", "object"); },
+                          [](const PathObject&) { return tr("Line"); },
+                          [](const ShapeObject&) { return tr("Shape"); },
+                          [](const TextObject&) { return tr("Text"); },
+                          [](const ImageObject&) { return tr("Picture"); },
+                          [](const ClipGroup&) { return tr("Masked group"); },
+                          [](const Instance&) { return tr("Symbol"); },
+                      },
+                      static_cast<const NodeKind::variant&>(kind));
 }

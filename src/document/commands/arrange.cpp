@@ -59,6 +59,30 @@ void move_selection_to_layer(Document& document, std::span<const Id> ids, Id id)
     for (const Shared<Node>& node : moved) objects_there.push_back(node);
 }
 
+// Where something goes that is dropped onto this object.
+static std::optional<InsertionPoint> place_on(const Document& document, Id onto) {
+    const Found target = *find_node(document, onto);
+    if (!std::holds_alternative<Layer>(target.node->kind)) return insertion_point_after(document, onto);
+    const auto from_page = inverse(target.world);
+    return from_page ? std::optional(InsertionPoint{onto, children(*target.node)->size(), *from_page}) : std::nullopt;
+}
+
+void drop_node(Document& document, Id dragged, Id onto) {
+    const auto from = find_parent(document, dragged), to = find_parent(document, onto);
+    if (dragged == onto || !from || !to || is_locked_or_hidden(document, dragged)) return;
+    if (!from->node) {
+        if (!to->node) document.layers.insert(*to->child_index, document.layers.take(*from->child_index));
+        return;
+    }
+    if (!from->child_index || contains_id(*find_node(document, dragged)->node, onto)) return;
+    const auto place = place_on(document, onto);
+    if (!place) return;
+    const Nodes moved = copy_nodes_into_space(document, {&dragged, 1}, place->parent_inverse);
+    remove_nodes(document, {&dragged, 1});
+    // Asked again: the object may have stood below in the same list.
+    insert_node(document, place->parent, place_on(document, onto)->index, moved.front());
+}
+
 std::optional<std::size_t> editable_layer(const Document& document, Id wanted) {
     const auto takes_objects = [&](std::size_t layer) {
         return is_editable_layer(*document.layers[layer]) && children(*document.layers[layer]);

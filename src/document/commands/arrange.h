@@ -15,6 +15,9 @@ std::vector<Id> duplicate_selection(Document& document, std::span<const Id> ids,
 void delete_selection(Document& document, std::span<const Id> ids);
 // To the top of a top-level layer, without moving on the page.
 void move_selection_to_layer(Document& document, std::span<const Id> ids, Id layer);
+// Onto the row of another object in a list of all: to the top of a layer, else just above the object, without moving on
+// the page. Top-level layers take each other's places. Locked and hidden objects stay.
+void drop_node(Document& document, Id dragged, Id onto);
 
 // The place of the layer that takes new objects: this one at the top level, or the topmost that can be edited when this
 // one cannot.

@@ -53,6 +53,37 @@ TEST(Arrange, CopiesLieAboveTheirObjects) {
     EXPECT_EQ(place_of(document, 103), (Rect{160, 0, 165, 5}));
 }
 
+TEST(Arrange, ADroppedRowGoesWhereItsTargetIs) {
+    const struct {
+        const char* name;
+        Id dragged, onto;
+        std::vector<Id> ids;
+    } cases[] = {
+        {"just above an object of another layer", 2, 10, {1, 3, 4, 5, 6, 7, 8, 9, 10, 2}},
+        {"above a sibling that stood above", 4, 5, {1, 2, 3, 5, 4, 6, 7, 8, 9, 10}},
+        {"above a sibling that stood below", 3, 2, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
+        {"to the top of a layer", 9, 1, {1, 2, 3, 4, 5, 9, 6, 7, 8, 10}},
+        {"out of a group, to the top of its own layer", 4, 1, {1, 2, 3, 5, 4, 6, 7, 8, 9, 10}},
+        {"a layer in the place of another", 1, 6, {6, 7, 8, 9, 10, 1, 2, 3, 4, 5}},
+        {"not into itself", 3, 4, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
+        {"no layer onto an object", 6, 2, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
+        {"no clip out of its group", 8, 2, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
+        {"onto what is gone", 2, 99, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
+    };
+    for (const auto& c : cases) {
+        Document document = sample();
+        const auto before = node_world_bounds(document, c.dragged, Extent::geometric);
+        drop_node(document, c.dragged, c.onto);
+        EXPECT_EQ(ids_in(document), c.ids) << c.name;
+        EXPECT_EQ(node_world_bounds(document, c.dragged, Extent::geometric), before) << c.name;
+    }
+    Document document = sample();
+    find_node_mut(document, 1)->locked = true;
+    const Document before = document;
+    drop_node(document, 2, 10);
+    EXPECT_EQ(document, before) << "what is locked stays";
+}
+
 TEST(Arrange, DeletingSparesWhatIsLockedOrHidden) {
     Document document = sample();
     find_node_mut(document, 3)->visible = false;

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr std::size_t most_guides = 10'000;
-
 bool on_ruler(const Pointer& p) { return p.screen.x < ruler_size || p.screen.y < ruler_size; }
 
 struct GuideDrag final : CanvasDrag {

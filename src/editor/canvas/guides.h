@@ -3,7 +3,8 @@
 
 #include "editor/tool.h"
 
-constexpr double ruler_size = 22;  // pixels
+constexpr double ruler_size = 22;            // pixels
+constexpr std::size_t most_guides = 10'000;  // in a drawing
 
 // None when the pointer is neither on a ruler nor, with the Select tool, on a guide.
 Drag guide_drag(Editor& editor, const Pointer& press);

@@ -16,16 +16,21 @@
 
 namespace {
 
-void move_in_history(Editor& editor, bool (History::*step)(Time)) {
-    OpenDocument* document = editor.document();
-    if (!document || editor.drag || !(document->history.*step)(std::chrono::steady_clock::now())) return;
+// What was begun belongs to the drawing as it was.
+void show_other_step(Editor& editor) {
     if (CanvasTool* tool = editor.canvas_tool()) tool->abandon(editor);
-    // A text without words can't be seen: only who writes in it stops there.
-    if (!editor.text_edit && awaits_words(document->history))
-        (document->history.*step)(std::chrono::steady_clock::now());
     editor.document()->selected_points.clear();
     editor.document()->preview.reset();
     editor.notify();
+}
+
+void move_in_history(Editor& editor, bool (History::*step)(Time)) {
+    OpenDocument* document = editor.document();
+    if (!document || editor.drag || !(document->history.*step)(std::chrono::steady_clock::now())) return;
+    show_other_step(editor);
+    // A text without words can't be seen: only who writes in it stops there.
+    if (!editor.text_edit && awaits_words(document->history))
+        (document->history.*step)(std::chrono::steady_clock::now());
 }
 
 void delete_points(Editor& editor) {
@@ -51,6 +56,19 @@ void undo(Editor& editor) {
 void redo(Editor& editor) {
     const CanvasTool* tool = editor.canvas_tool();
     if (!tool || !tool->has_begun()) move_in_history(editor, &History::redo);
+}
+
+void go_to_step(Editor& editor, std::size_t step) {
+    if (!editor.document() || editor.drag) return;
+    History& history = editor.document()->history;
+    const std::size_t before = history.current;
+    history.steps[before].selection_after = history.selection;  // for whoever only looks, and returns
+    const Time now = std::chrono::steady_clock::now();
+    while (history.current > step && history.undo(now)) {
+    }
+    while (history.current < step && history.redo(now)) {
+    }
+    if (history.current != before) show_other_step(editor);
 }
 
 void delete_selected(Editor& editor) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/controls/rows.h"
+
 using namespace gui;
 
 static NumField field(Object& owner, ElementId id, double& value, Limits limits, double factor) {
@@ -43,4 +45,12 @@ NumField length_field(Object& owner, ElementId id, double& points, Limits limits
     NumField length = field(owner, std::move(id), points, limits, points_in(unit));
     length.unit = sign(unit);
     return length;
+}
+
+El unit_choices(ElementId id, LengthUnit unit, Fn<void(LengthUnit)> on_change) {
+    constexpr LengthUnit units[] = {LengthUnit::pixels, LengthUnit::points, LengthUnit::millimetres,
+                                    LengthUnit::centimetres, LengthUnit::inches};
+    Choices<LengthUnit> choices{.id = std::move(id), .value = unit, .on_change = std::move(on_change)};
+    for (const LengthUnit each : units) choices.choices.emplace_back(sign(each), each);
+    return labelled_row(tr("Units"), std::move(choices));
 }

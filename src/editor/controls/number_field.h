@@ -13,3 +13,6 @@ gui::NumField number_field(gui::Object& owner, gui::ElementId id, double& value,
 gui::NumField count_field(gui::Object& owner, gui::ElementId id, std::uint32_t& value, Limits limits);
 gui::NumField percent_field(gui::Object& owner, gui::ElementId id, double& share, Limits limits);  // 0.5 is 50 %
 gui::NumField length_field(gui::Object& owner, gui::ElementId id, double& points, Limits limits, LengthUnit unit);
+
+// The unit in which a sheet shows lengths.
+gui::El unit_choices(gui::ElementId id, LengthUnit unit, gui::Fn<void(LengthUnit)> on_change);

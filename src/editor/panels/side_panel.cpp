@@ -1,6 +1,9 @@
 #include "editor/panels/side_panel.h"
 
 #include "editor/inspector/inspector.h"
+#include "editor/panels/artboards.h"
+#include "editor/panels/history.h"
+#include "editor/panels/layers.h"
 #include "gui/kit/theme.h"
 #include "text/characters.h"
 #include "ui/looks.h"
@@ -14,17 +17,18 @@ namespace {
 
 struct Panel {
     Tr name, help;
-    El (*render)(Editor& editor);  // none: it is not there yet
+    El (*render)(Editor& editor);
+    bool has_list = false;  // which scrolls by itself, so that all around it stays in sight
 };
 constexpr Panel panels[] = {
     // in the order of SideTab
     {tr("Design"), {}, inspector},
-    {tr("Layers"), tr("Drag rows to change the order or move objects to another layer."), {}},
-    {tr("Artboards", "tab"), {}, {}},
+    {tr("Layers"), tr("Drag rows to change the order or move objects to another layer."), layers_panel, true},
+    {tr("Artboards", "tab"), {}, artboards_panel},
     {tr("History"),
      tr("Every change since the file opened. Click a step to go back to it; later steps stay until you change "
         "something."),
-     {}},
+     history_panel, true},
 };
 
 El panel_tab(Editor& editor, SideTab own) {
@@ -43,7 +47,6 @@ El panel_tab(Editor& editor, SideTab own) {
                  .checked(active)
                  .add(text(panel.name).min_w(0).ellipsis());
     if (*panel.help.english) tab.tooltip(Tip{panel.name, panel.help});
-    if (!panel.render) return tab.color(t.muted_foreground).opacity(0.45);
     if (active)
         tab.bg(t.foreground.alpha(0.08f));
     else
@@ -63,13 +66,7 @@ El side_panel(Editor& editor) {
     El tabs = row().h(44).shrink(0).items(Center).pad_x(8).gap(2).border({.bottom = 1}, t.border).role(Role::tab_list);
     for (std::size_t i = 0; i != std::size(panels); ++i) tabs.add(panel_tab(editor, static_cast<SideTab>(i)));
     const Panel& shown = panels[static_cast<std::size_t>(editor.side_tab)];
-    return col()
-        .id("inspector")
-        .w(304)
-        .h(full)
-        .shrink(0)
-        .bg(t.sidebar)
-        .border({.left = 1}, t.border)
-        .add(tabs,
-             col().id("inspector-scroll").fill().min_h(0).scroll_y().add(shown.render ? shown.render(editor) : El()));
+    El room = col().id("inspector-scroll").fill().min_h(0).add(shown.render(editor));
+    if (!shown.has_list) room.scroll_y();
+    return col().id("inspector").w(304).h(full).shrink(0).bg(t.sidebar).border({.left = 1}, t.border).add(tabs, room);
 }

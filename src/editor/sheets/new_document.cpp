@@ -2,6 +2,7 @@
 
 #include "document/create.h"
 #include "editor/actions.h"
+#include "editor/commands/artboards.h"
 #include "editor/content/page_sizes.h"
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
@@ -15,8 +16,6 @@
 using namespace gui;
 
 namespace {
-
-constexpr double between_artboards = 60;
 
 struct NewSheet final : Sheet {
     NewDocument wanted;
@@ -71,14 +70,7 @@ El NewSheet::body(Window&) {
                             [&](const PageSize& preset, std::size_t i) { return preset_card(preset, i); }),
         row().gap(8).add(size_field("new-w", tr("W", "width"), wanted.width),
                          size_field("new-h", tr("H", "height"), wanted.height)),
-        labelled_row(tr("Units"), Choices<LengthUnit>{.id = "new-units",
-                                                      .choices = {{"px", LengthUnit::pixels},
-                                                                  {"pt", LengthUnit::points},
-                                                                  {"mm", LengthUnit::millimetres},
-                                                                  {"cm", LengthUnit::centimetres},
-                                                                  {"in", LengthUnit::inches}},
-                                                      .value = wanted.unit,
-                                                      .on_change = bind(&NewSheet::set_unit)}),
+        unit_choices("new-units", wanted.unit, bind(&NewSheet::set_unit)),
         labelled_row(tr("Artboards"), count_field(*this, "new-boards", wanted.artboards, {1, 100})));
 }
 
@@ -88,8 +80,6 @@ bool NewSheet::apply(Editor& editor) {
     add_document(editor, DocumentTab(make_document(wanted), std::move(title)));
     return true;
 }
-
-std::string artboard_name(std::uint32_t number) { return fill(tr("Artboard {n}"), {{"n", std::to_string(number)}}); }
 
 }  // namespace
 
@@ -109,7 +99,6 @@ void open_new_document_sheet(Editor& editor) { open_sheet(editor, make<NewSheet>
 std::span<const Action> new_document_actions() {
     static constexpr Action rows[] = {
         {"vector::NewDocument", tr("New Document…"), window("ctrl-n"), {1, "New"}, runs<open_new_document_sheet>},
-        {"vector::DocumentSetup", tr("Document Setup…"), window("ctrl-alt-p"), {22, "Document Setup"}},
     };
     return rows;
 }

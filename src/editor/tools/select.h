@@ -8,6 +8,7 @@
 
 struct Document;
 struct PointRef;
+enum class Handle : std::uint8_t;
 
 // Selects what lies under the pointer, enters groups, starts to move objects or to drag a box around them.
 Drag pick(Editor& editor, const Pointer& press);
@@ -19,3 +20,5 @@ void for_each_anchor(const Document& drawing, Id id, const std::function<void(co
 Drag move_drag(Editor& editor, const Pointer& press);
 // A box that selects the points in it.
 Drag point_marquee(Editor& editor, const Pointer& press);
+
+gui::Cursor resize_cursor(Handle handle);  // over a handle of a box

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "editor/commands/colors.h"
+#include "editor/commands/layers.h"
 #include "editor/controls/sheet.h"
 #include "editor/editor_testing.h"
 #include "editor/inspector/stroke.h"
@@ -25,6 +26,7 @@ TEST(Languages, NoTextIsCut) {
     choose_stroke(*editor, {0, 0, 0, 1});
     set_dashed(*editor, true);
     set_arrow_ends(*editor, ArrowEnds::end);
+    add_layer(*editor);
 
     std::vector<std::pair<std::string, std::function<void()>>> sights{
         {"nothing selected", [&] { editor->select({}); }},
@@ -35,6 +37,11 @@ TEST(Languages, NoTextIsCut) {
          [&] {
              editor->select({2, 4});
          }},
+        {"layers", [&] { editor->side_tab = SideTab::layers; }},
+        {"artboards", [&] { editor->side_tab = SideTab::artboards; }},
+        {"history", [&] { editor->side_tab = SideTab::history; }},
+        {"merging layers", [&] { run(*editor, "vector::MergeLayers"); }},
+        {"document setup", [&] { run(*editor, "vector::DocumentSetup"); }},
         {"a new document", [&] { run(*editor, "vector::NewDocument"); }},
         {"exporting", [&] { run(*editor, "vector::Export"); }},
         {"growing outlines", [&] { editor->select({2}), run(*editor, "vector::OffsetPath"); }},
@@ -54,6 +61,7 @@ TEST(Languages, NoTextIsCut) {
                 EXPECT_THAT(cut, testing::IsEmpty()) << name << " in language " << language;
                 if (stage.window().dialog_open()) close_sheet(*editor);
                 set_tool(*editor, tool_named("select"));
+                editor->side_tab = SideTab::design;
             }
         }
     use_preferences({});

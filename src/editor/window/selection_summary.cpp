@@ -1,22 +1,8 @@
 #include "editor/window/selection_summary.h"
 
-#include "base/overloaded.h"
 #include "document/tree.h"
 #include "editor/editor.h"
-
-static Tr kind_name(const NodeKind& kind) {
-    return std::visit(overloaded{
-                          [](const Layer&) { return tr("Layer"); },
-                          [](const Group&) { return tr("Group", "object"); },
-                          [](const PathObject&) { return tr("Line"); },
-                          [](const ShapeObject&) { return tr("Shape"); },
-                          [](const TextObject&) { return tr("Text"); },
-                          [](const ImageObject&) { return tr("Picture"); },
-                          [](const ClipGroup&) { return tr("Masked group"); },
-                          [](const Instance&) { return tr("Symbol"); },
-                      },
-                      static_cast<const NodeKind::variant&>(kind));
-}
+#include "editor/labels.h"
 
 static SelectionSummary summarize(const DocumentState& state, const std::vector<Id>& selection) {
     SelectionSummary summary;

@@ -1,6 +1,7 @@
 #include "gui/element/element.h"
 
 #include "gui/element/frame.h"
+#include "gui/element/list.h"
 #include "gui/element/node.h"
 
 namespace gui {
@@ -251,24 +252,36 @@ El El::role(Role role, std::string_view name, std::string_view description) {
 El El::checked(bool on) { return rare(element).accessible.checked = on, *this; }
 El El::value(std::string_view text) { return rare(element).accessible.value = frame_arena().copy(text), *this; }
 
-El list(std::size_t count, double row_height, Fn<El(std::size_t)> f) {
-    struct Rows {
-        std::size_t count;
-        double row_height;
-        Fn<El(std::size_t)> f;
+namespace {
 
-        El render(Window& window) {
-            const auto offset = window.state<double>("list-offset"), height = window.state<double>("list-height");
-            const auto first = std::min(count, std::size_t(std::max(0.0, *offset) / row_height));
-            const auto last = std::min(count, first + std::size_t(*height / row_height) + 2);
-            El rows = col().shrink(0).h(double(count) * row_height);
-            for (std::size_t i = first; i < last; ++i)
-                rows.add(col().at({.top = double(i) * row_height, .right = 0, .left = 0}).h(row_height).add(f(i)));
-            return col().fill().add(canvas([height](Rect at) { height.set(at.height()); }).cover(),
-                                    col().fill().scroll_y(offset).add(rows));
-        }
-    };
-    return col().add(Rows{count, row_height, std::move(f)});
+struct ListRows {
+    std::size_t count;
+    double row_height;
+    Fn<El(std::size_t)> f;
+    std::optional<State<double>> kept;
+
+    El render(Window& window) const {
+        const State<double> offset = kept ? *kept : window.state<double>("list-offset");
+        const auto height = window.state<double>("list-height");
+        // Rows may have gone since they were scrolled to.
+        const double most = std::max(0.0, double(count) * row_height - *height);
+        const auto first = std::size_t(std::clamp(*offset, 0.0, most) / row_height);
+        const auto last = std::min(count, first + std::size_t(*height / row_height) + 2);
+        El rows = col().shrink(0).h(double(count) * row_height);
+        for (std::size_t i = first; i < last; ++i)
+            rows.add(col().at({.top = double(i) * row_height, .right = 0, .left = 0}).h(row_height).add(f(i)));
+        return col().fill().add(canvas([height](Rect at) { height.set(at.height()); }).cover(),
+                                col().fill().scroll_y(offset).add(rows));
+    }
+};
+
+}  // namespace
+
+El list(std::size_t count, double row_height, Fn<El(std::size_t)> f) {
+    return col().add(ListRows{count, row_height, std::move(f), {}});
+}
+El list(std::size_t count, double row_height, Fn<El(std::size_t)> f, State<double> offset) {
+    return col().add(ListRows{count, row_height, std::move(f), std::move(offset)});
 }
 
 }  // namespace gui

@@ -69,6 +69,7 @@ private:
     void tell_window(Phase phase, Mouse& mouse);
     bool grab_scroll_bar(const Mouse& mouse, const std::vector<Element*>& elements);
     void drag_scroll_bar(const Mouse& mouse);
+    void scroll_at_edge();
     void looks_changed();
     void hide_tooltip();
 
@@ -84,13 +85,15 @@ private:
 
     detail::Dragged dragged_;  // from the element that was pressed, until the button goes up
     bool dragging_ = false;
+    double edge_time_ = 0;  // when an area was last scrolled because something is dragged along its edge
+    Subscription next_edge_step_;
 
     Area grabbed_ = Area::none;   // the part of the title bar that is pressed
     std::uint64_t scrolled_ = 0;  // the area whose scroll bar is held
     double scroll_grip_ = 0;
 
-    bool by_keyboard_ = false;  // the last input
-    bool focus_drawn_ = false;  // its element was in the last frame
+    bool by_keyboard_ = false;            // the last input
+    bool focus_drawn_ = false;            // its element was in the last frame
     std::vector<Focus> earlier_focuses_;  // the latest last
 
     std::uint64_t tip_ = 0;  // the element that the pointer rests on

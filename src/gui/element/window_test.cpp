@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "gui/element/list.h"
 #include "gui/test/stage.h"
 
 using namespace gui;
@@ -208,4 +209,32 @@ TEST(Window, ChoosersAnswerLater) {
     choose_save_path("/", "c", [&](std::optional<std::filesystem::path> file) { answers += file ? "yes" : "no"; });
     t.choose({});
     EXPECT_EQ(answers, "2no");
+}
+
+TEST(Window, DraggingAtAnEdgeBringsUpWhatLiesBeyond) {
+    Stage t({100, 200});
+    std::string dropped;
+    const State<double> offset;
+    t.open<Shown>([&](Window&) {
+        const auto row_at = [&](std::size_t i) {
+            return row().id({"row", i}).fill().on_drag(i).on_drop<std::size_t>([&dropped, i](std::size_t from) {
+                dropped += std::to_string(from) + " on " + std::to_string(i);
+            });
+        };
+        return col().size(full).add(list(1000, 20, row_at, offset).fill());
+    });
+    t.press({50, 50});
+    t.move({50, 100});
+    t.advance(1000);
+    EXPECT_EQ(*offset, 0) << "far from the edges";
+    t.move({50, 184});
+    t.advance(1000);
+    const double after_a_second = *offset;
+    EXPECT_GT(after_a_second, 200);
+    for (int i = 0; i != 10; ++i) t.move({50, 184.0 + i % 2}), t.move({50, 184});
+    EXPECT_EQ(*offset, after_a_second) << "it takes time, however often the pointer moves";
+    t.release();
+    EXPECT_EQ(dropped, "2 on " + std::to_string(std::size_t((after_a_second + 184) / 20)));
+    t.advance(1000);
+    EXPECT_EQ(*offset, after_a_second);
 }

@@ -1,0 +1,25 @@
+// Artboards: what new ones are called, and all that changes them.
+#pragma once
+
+#include <optional>
+#include <string>
+
+struct Editor;
+struct Rect;
+
+std::string artboard_name(std::size_t number);  // the first is 1
+constexpr double between_artboards = 60;
+
+// The artboard where new content goes and that most commands mean.
+void choose_artboard(Editor& editor, std::size_t index);
+void show_artboard(Editor& editor, std::size_t index);  // and fits it into the view
+
+void add_artboard(Editor& editor);                    // as large as the active one, beside all others
+void add_artboard(Editor& editor, const Rect& rect);  // and chooses it
+void duplicate_artboard(Editor& editor);              // with what lies on it
+void delete_artboard(Editor& editor);                 // what lies on it stays
+enum class Towards : std::uint8_t { start, end };
+void move_artboard(Editor& editor, Towards end);  // in the order of the document
+enum class FitTo : std::uint8_t { art, selection };
+void resize_artboard_to(Editor& editor, FitTo what);
+void resize_artboard(Editor& editor, std::optional<double> width, std::optional<double> height);  // points

@@ -1,0 +1,112 @@
+#include "editor/panels/artboards.h"
+
+#include <fmt/format.h>
+
+#include "editor/commands/artboards.h"
+#include "editor/content/page_sizes.h"
+#include "editor/controls/rows.h"
+#include "editor/editor.h"
+#include "editor/labels.h"
+#include "editor/panels/rename.h"
+#include "gui/kit/controls.h"
+#include "gui/kit/menu.h"
+#include "gui/kit/number_field.h"
+#include "gui/kit/theme.h"
+#include "ui/colors.h"
+#include "ui/looks.h"
+
+using namespace gui;
+
+namespace {
+
+void press_row(Editor& editor, std::size_t index, const Click& click) {
+    const std::vector<Artboard>& all = editor.document()->history.state().drawing.artboards;
+    if (click.clicks < 2 || click.keyboard || index >= all.size()) return show_artboard(editor, index);
+    start_rename(editor, {"board-row", index}, all[index].name, [index](Edit& e, const std::string& name) {
+        std::vector<Artboard>& all = e.drawing().artboards;
+        if (index < all.size() && !name.empty()) all[index].name = name;
+    });
+}
+
+El artboard_row(Editor& editor, const Artboard& artboard, std::size_t index) {
+    const Theme& t = theme();
+    const Rect rect = upright(artboard.rect);
+    const bool is_active = index == editor.document()->history.active_artboard;
+    El shown = row()
+                   .id({"board-row", index})
+                   .h(36)
+                   .shrink(0)
+                   .pad_x(8)
+                   .gap(8)
+                   .items(Center)
+                   .radius(6)
+                   .cursor(Cursor::hand)
+                   .focus_ring(keyboard_ring())
+                   .role(Role::list_item, artboard.name)
+                   .checked(is_active)
+                   .add(row().shrink(0).color(t.muted_foreground).add(icon("frame", 14)),
+                        name_in(editor, {"board-row", index}, artboard.name),
+                        text(format_size(rect.width(), rect.height(), editor.units()))
+                            .shrink(0)
+                            .font(12, 16)
+                            .color(t.muted_foreground));
+    if (is_active)
+        shown.bg(colors().accent_tint);
+    else
+        shown.hover(look().bg(t.foreground.alpha(0.05f)));
+    return on_press(shown, on(editor, press_row, index));
+}
+
+void fill_sizes(Editor& editor, Menu& menu) {
+    for (const PageSize& size : page_sizes())
+        menu.item(fmt::format("{}, {}", size.name.text(), size_text(size)),
+                  on(editor, resize_artboard, std::optional(size.width), std::optional(size.height)));
+}
+
+El size_section(Editor& editor) {
+    const OpenDocument& document = *editor.document();
+    const bool has_any = !document.history.state().drawing.artboards.empty();
+    const Rect rect = has_any ? document.active_artboard() : Rect();
+    const double each = points_in(editor.units());
+    const auto set_width = [each](Editor& editor, double typed) { resize_artboard(editor, typed * each, {}); };
+    const auto set_height = [each](Editor& editor, double typed) { resize_artboard(editor, {}, typed * each); };
+    const auto field = [&](const char* id, Tr label, double points, auto change) {
+        return NumField{.id = id,
+                        .value = points / each,
+                        .label = label,
+                        .unit = sign(editor.units()),
+                        .on_change = on(editor, change)};
+    };
+    return panel_section(tr("This artboard"))
+        .add(row().gap(6).add(field("board-w", tr("W", "width"), rect.width(), set_width),
+                              field("board-h", tr("H", "height"), rect.height(), set_height)),
+             row().add(MenuButton{.id = "board-preset", .label = tr("Common sizes"), .menu = on(editor, fill_sizes)}));
+}
+
+El buttons(Editor& editor) {
+    const auto button = [&](const char* id, Tr label, const char* icon, auto press, auto... how) {
+        return Button{
+            .id = id, .label = label, .icon = {icon}, .kind = ButtonKind::quiet, .on_click = on(editor, press, how...)};
+    };
+    const auto add = [](Editor& editor) { add_artboard(editor); };
+    return row()
+        .wrap()
+        .gap(4)
+        .pad({10, 8, 10, 8})
+        .add(button("board-add", tr("Add artboard"), "plus", add),
+             button("board-duplicate", tr("Duplicate"), "copy", duplicate_artboard),
+             button("board-delete", tr("Delete"), "trash", delete_artboard),
+             button("board-up", tr("Move up"), "arrow-up", move_artboard, Towards::start),
+             button("board-down", tr("Move down"), "arrow-down", move_artboard, Towards::end),
+             button("board-fit-art", tr("Fit to art"), "", resize_artboard_to, FitTo::art),
+             button("board-fit-sel", tr("Fit to selection"), "", resize_artboard_to, FitTo::selection));
+}
+
+}  // namespace
+
+El artboards_panel(Editor& editor) {
+    El rows = col().id("board-rows").pad({8, 4, 8, 4}).role(Role::list, tr("Artboards"));
+    rows.each(editor.document()->history.state().drawing.artboards,
+              [&](const Artboard& artboard, std::size_t index) { return artboard_row(editor, artboard, index); });
+    return col().add(rows.border({.bottom = 1}, theme().border), size_section(editor), buttons(editor));
+}

@@ -1,0 +1,120 @@
+#include <gtest/gtest.h>
+
+#include "document/bounds.h"
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+#include "editor/preferences.h"
+#include "editor/tool.h"
+#include "editor/window/window.h"
+
+namespace {
+
+struct ArtboardsTest : testing::Test {
+    TestEditor editor{{{.kind = ShapeObject{RectShape{{10, 20, 110, 70}, {}}, {}}}}};
+    gui::Stage& stage = editor.stage;
+
+    ArtboardsTest() {
+        use_preferences({});
+        use_actions(editor.entity);
+        editor->side_tab = SideTab::artboards;
+        stage.open(gui::make<EditorWindow>(editor.entity));
+        editor->window = &stage.window();
+    }
+    const std::vector<Artboard>& all() const { return editor.drawing().artboards; }
+    std::size_t active() const { return editor->document()->history.active_artboard; }
+    void type(const char* field, const char* text) {
+        stage.click(field);
+        stage.key("ctrl-a");
+        stage.type(text);
+        stage.key("enter");
+    }
+};
+
+TEST_F(ArtboardsTest, AreAddedBesideTheOthers) {
+    stage.click("board-add");
+    EXPECT_EQ(all().back(), (Artboard{.name = "Artboard 2", .rect = {672, 0, 1284, 792}, .background = {}}));
+    EXPECT_EQ(active(), 1u);
+
+    edit(*editor, tr("Artboard"), [](Edit& e) { e.drawing().artboards[0].background = Color{1, 0, 0, 1}; });
+    stage.click("board-row#0");
+    stage.click("board-duplicate");
+    EXPECT_EQ(all()[2].name, "1 copy");
+    EXPECT_EQ(all()[2].background, all()[0].background);
+    ASSERT_EQ(editor->selection().size(), 1u);
+    EXPECT_EQ(node_world_bounds(editor.drawing(), editor->selection()[0], Extent::geometric)->x0, 1344 + 10);
+
+    stage.click("board-up");
+    EXPECT_EQ(all()[1].name, "1 copy");
+    EXPECT_EQ(active(), 1u);
+    stage.click("board-delete");
+    stage.click("board-delete");
+    stage.click("board-delete");
+    EXPECT_EQ(all().size(), 1u) << "the last one stays";
+}
+
+TEST_F(ArtboardsTest, AreNamedAndResized) {
+    stage.double_click("board-row#0");
+    stage.type(" Cover");
+    stage.key("enter");
+    EXPECT_EQ(all()[0].name, "Cover");
+    stage.double_click("board-row#0");
+    stage.key("delete");
+    stage.key("enter");
+    EXPECT_EQ(all()[0].name, "Cover") << "an artboard always has a name";
+
+    type("board-w", "0");
+    EXPECT_EQ(all()[0].rect, (Rect{0, 0, 1, 792}));
+    stage.click("board-preset");
+    stage.click("board-preset/US Letter, 8.5 × 11 in");
+    EXPECT_EQ(all()[0].rect, (Rect{0, 0, 612, 792}));
+    stage.click("board-fit-art");
+    EXPECT_EQ(all()[0].rect, (Rect{10, 20, 110, 70}));
+    const std::size_t steps = editor->document()->history.steps.size();
+    stage.click("board-fit-sel");
+    EXPECT_EQ(editor->document()->history.steps.size(), steps) << "nothing is selected";
+}
+
+TEST_F(ArtboardsTest, StepsEndAtTheLast) {
+    stage.click("board-add");
+    run(*editor, "vector::PrevArtboard");
+    EXPECT_EQ(active(), 0u);
+    run(*editor, "vector::PrevArtboard");
+    run(*editor, "vector::NextArtboard");
+    run(*editor, "vector::NextArtboard");
+    EXPECT_EQ(active(), 1u);
+}
+
+TEST_F(ArtboardsTest, ShapesBecomeArtboards) {
+    editor->select({2});
+    run(*editor, "vector::ToArtboards");
+    EXPECT_EQ(all().back(), (Artboard{.name = "2", .rect = {10, 20, 110, 70}, .background = {}}));
+    EXPECT_FALSE(find_node(editor.drawing(), 2));
+}
+
+TEST(ArtboardTool, DrawsMovesAndResizes) {
+    TestEditor editor;
+    use_preferences({.snap_points = false, .smart_guides = false});
+    editor.open_canvas();
+    edit(*editor, tr("Artboard"), [](Edit& e) { e.drawing().artboards[0].rect = {100, 100, 300, 200}; });
+    set_tool(*editor, tool_named("artboards"));
+    EXPECT_EQ(editor->side_tab, SideTab::artboards);
+    const auto rect = [&](std::size_t i) { return editor.drawing().artboards[i].rect; };
+    editor.stage.drag({400, 400}, {500, 550});
+    EXPECT_EQ(rect(1), (Rect{400, 400, 500, 550}));
+    EXPECT_EQ(editor->document()->history.active_artboard, 1u);
+
+    editor.stage.drag({200, 150}, {230, 160});
+    EXPECT_EQ(rect(0), (Rect{130, 110, 330, 210}));
+    EXPECT_EQ(editor->document()->history.active_artboard, 0u);
+    editor.stage.drag({330, 210}, {350, 250});
+    EXPECT_EQ(rect(0), (Rect{130, 110, 350, 250}));
+
+    const std::size_t steps = editor->document()->history.steps.size();
+    editor.stage.drag({450, 450}, {450, 450});
+    editor.stage.drag({700, 700}, {701, 701});
+    EXPECT_EQ(editor->document()->history.steps.size(), steps);
+    EXPECT_EQ(editor->document()->history.active_artboard, 1u);
+    use_preferences({});
+}
+
+}  // namespace

@@ -1,0 +1,190 @@
+#include "editor/commands/layers.h"
+
+#include <gmock/gmock.h>
+
+#include "document/bounds.h"
+#include "document/hits.h"
+#include "editor/edit.h"
+#include "editor/editor_testing.h"
+#include "editor/preferences.h"
+#include "editor/window/window.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+Node square(double x, const char* name = "") {
+    return {.name = name, .kind = ShapeObject{RectShape{{x, 0, x + 10, 10}, {}}, {}}};
+}
+
+// The objects 2 and 3 in the layer 1; a layer 4 that is moved by 100, with the group 5 of 6 and 7.
+struct LayersTest : testing::Test {
+    TestEditor editor{{square(0, "Sun"), square(20)}};
+    gui::Stage& stage = editor.stage;
+
+    LayersTest() {
+        use_preferences({});
+        use_actions(editor.entity);
+        edit(*editor, tr("New layer"), [](Edit& e) {
+            Node six = square(40), seven = square(60);
+            six.id = 6, seven.id = 7;
+            Node group{.id = 5, .kind = Group{{six, seven}}};
+            e.drawing().layers.push_back(
+                Node{.id = 4, .name = "Sky", .transform = translation({100, 0}), .kind = Layer{{group}, {}}});
+            e.drawing().next_id = 8;
+        });
+        editor->side_tab = SideTab::layers;
+        stage.open(gui::make<EditorWindow>(editor.entity));
+        editor->window = &stage.window();
+        editor->notify();
+    }
+    Id layer() const { return editor->document()->history.active_layer; }
+    std::vector<Id> layers() const {
+        std::vector<Id> ids;
+        for (const auto& layer : editor.drawing().layers) ids.push_back(layer->id);
+        return ids;
+    }
+    std::string name(Id id) const { return editor.node(id).name; }
+    double left(Id id) const { return node_world_bounds(editor.drawing(), id, Extent::geometric)->x0; }
+};
+
+TEST_F(LayersTest, RowsStandAsTheDrawingIsStacked) {
+    double above = 0;
+    for (const Id id : {4, 5, 7, 6, 1, 3, 2}) {
+        const double top = stage.bounds("layer-row#" + std::to_string(id)).y0;
+        EXPECT_GT(top, above) << id;
+        above = top;
+    }
+    EXPECT_EQ(stage.text("layer-row#5"), "Group 2");
+    EXPECT_EQ(stage.text("layer-row#2"), "Sun");
+    EXPECT_EQ(stage.text("layer-row#3"), "Shape");
+}
+
+TEST_F(LayersTest, ClicksSelectObjectsAndChooseLayers) {
+    stage.click("layer-row#6");
+    EXPECT_THAT(editor->selection(), ElementsAre(6));
+    EXPECT_EQ(layer(), 4u);
+    stage.click("layer-row#2", {.shift = true});
+    EXPECT_THAT(editor->selection(), ElementsAre(6, 2));
+    EXPECT_EQ(layer(), 1u);
+    stage.click("layer-row#6", {.shift = true});
+    stage.click("layer-row#4");
+    EXPECT_THAT(editor->selection(), ElementsAre(2));
+    EXPECT_EQ(layer(), 4u);
+}
+
+TEST_F(LayersTest, ButtonsOfARowLeaveTheSelectionAlone) {
+    stage.click("eye#2");
+    EXPECT_FALSE(editor.node(2).visible);
+    EXPECT_EQ(editor.step(), "Hide");
+    stage.click("eye#2");
+    EXPECT_EQ(editor.step(), "Show");
+    stage.click("lock#4");
+    EXPECT_TRUE(editor.node(4).locked);
+    stage.click("layer-up#1");
+    EXPECT_THAT(layers(), ElementsAre(4, 1));
+    EXPECT_EQ(layer(), 1u) << "the layer stays active, wherever it stands";
+    const auto color = [&] { return std::get<Layer>(editor.node(1).kind).color; };
+    stage.click("layer-colour#1");
+    const Color first = color();
+    EXPECT_EQ(first, (Color{79 / 255.f, 143 / 255.f, 247 / 255.f, 1}));
+    for (int i = 0; i != 9; ++i) stage.click("layer-colour#1");
+    EXPECT_EQ(color(), first);
+    EXPECT_THAT(editor->selection(), IsEmpty());
+}
+
+TEST_F(LayersTest, NamesAreTypedInTheirRows) {
+    stage.double_click("layer-row#2");
+    stage.type("  Moon ");
+    stage.click("layer-row#3");
+    EXPECT_EQ(name(2), "Moon");
+    EXPECT_EQ(editor.step(), "Rename");
+    EXPECT_FALSE(stage.shows("new-name"));
+
+    stage.double_click("layer-row#2");
+    stage.type("Mars");
+    stage.key("escape");
+    EXPECT_EQ(name(2), "Moon");
+    EXPECT_FALSE(stage.shows("new-name"));
+
+    stage.double_click("layer-row#4");
+    stage.key("delete");
+    stage.key("enter");
+    EXPECT_EQ(name(4), "");
+    EXPECT_EQ(stage.text("layer-row#4"), "Layer");
+    EXPECT_EQ(editor->window->focused(), editor->canvas_focus);
+}
+
+TEST_F(LayersTest, DroppedRowsKeepTheirPlaceOnThePage) {
+    stage.drag("layer-row#2", "layer-row#6");
+    EXPECT_EQ(editor.step(), "Arrange");
+    EXPECT_EQ(find_parent(editor.drawing(), 2)->node->id, 5u);
+    EXPECT_EQ(find_parent(editor.drawing(), 2)->child_index, 1u);
+    EXPECT_EQ(left(2), 0);
+}
+
+TEST_F(LayersTest, LayersComeAndGo) {
+    stage.click("layer-row#1");
+    stage.click("layer-sublayer");
+    EXPECT_EQ(name(8), "Sublayer 1");
+    stage.click("layer-row#6");
+    stage.click("layer-collect");
+    EXPECT_EQ(name(layer()), "Layer 3");
+    EXPECT_THAT(layers(), ElementsAre(1, 4, 9));
+    EXPECT_EQ(left(6), 140);
+    stage.click("move-to-layer");
+    stage.click("move-to-layer/Sky");
+    EXPECT_EQ(find_parent(editor.drawing(), 6)->node->id, 4u);
+
+    stage.click("layer-delete");
+    EXPECT_THAT(layers(), ElementsAre(1, 4));
+    EXPECT_EQ(layer(), 4u);
+    stage.click("layer-delete");
+    const std::size_t steps = editor->document()->history.steps.size();
+    stage.click("layer-delete");
+    EXPECT_EQ(editor->document()->history.steps.size(), steps) << "the last layer stays";
+}
+
+TEST_F(LayersTest, TemplatesAreOutOfReach) {
+    stage.click("layer-row#1");
+    stage.click("layer-template");
+    EXPECT_TRUE(std::get<Layer>(editor.node(1).kind).is_template);
+    EXPECT_FALSE(editor->objects().query_point({5, 5}, 1));
+}
+
+TEST_F(LayersTest, MergedLayersKeepOrderAndPlaceOfTheirObjects) {
+    add_layer(*editor);
+    stage.click("layer-row#4");
+    stage.click("layer-merge");
+    stage.click("merge-layer#0");
+    stage.click("merge-layer#2");
+    stage.click("sheet-ok");
+    EXPECT_THAT(layers(), ElementsAre(4));
+    EXPECT_EQ(layer(), 4u);
+    std::vector<Id> inside;
+    for (const auto& node : *children(editor.node(4))) inside.push_back(node->id);
+    EXPECT_THAT(inside, ElementsAre(2, 3, 5));
+    EXPECT_EQ(left(3), 20);
+    EXPECT_EQ(left(6), 140);
+}
+
+TEST_F(LayersTest, WhatIsSelectedElsewhereComesIntoSight) {
+    edit(*editor, tr("Duplicate"), [](Edit& e) {
+        for (int i = 0; i != 1000; ++i) {
+            Node copy = square(0);
+            copy.id = e.drawing().next_id++;
+            add_to_layer(e.drawing(), 0, std::move(copy));
+        }
+    });
+    EXPECT_FALSE(stage.shows("layer-row#400"));
+    editor->select({400});
+    EXPECT_TRUE(stage.shows("layer-row#400"));
+    const double top = stage.bounds("layer-row#400").y0;
+    stage.click("layer-row#401");
+    EXPECT_EQ(stage.bounds("layer-row#400").y0, top);
+    stage.wheel("layer-tree", {0, 5000});
+    EXPECT_FALSE(stage.shows("layer-row#401")) << "people may look elsewhere";
+}
+
+}  // namespace

@@ -1,0 +1,44 @@
+#include "editor/panels/rename.h"
+
+#include "base/utf8.h"
+#include "editor/editor.h"
+#include "gui/kit/input.h"
+#include "text/characters.h"
+
+using namespace gui;
+
+namespace {
+
+struct Rename {
+    ElementId row;
+    std::uint32_t document = 0;
+    Entity<TextInput> input;  // none while no name is typed
+    Subscription events;
+};
+
+}  // namespace
+
+void start_rename(Editor& editor, ElementId row, std::string_view name, Fn<void(Edit&, const std::string&)> finish) {
+    const auto heard = [finish](Editor& editor, InputEvent event) {
+        if (event == InputEvent::changed || event == InputEvent::focused) return;
+        const Rename ended = std::exchange(editor.own<Rename>(), {});
+        editor.notify();
+        if (event == InputEvent::cancelled) return;
+        const std::string typed(trim_white_space(ended.input->text()));
+        edit(editor, ended.document, tr("Rename"), [&](Edit& e) { finish(e, typed); });
+    };
+    const Entity<TextInput> input = make<TextInput>();
+    input->set_text(name);
+    editor.own<Rename>() = {std::move(row), editor.document()->number, input,
+                            subscribe<InputEvent>(input, on(editor, heard))};
+    editor.window->focus(input->focus());
+    editor.notify();
+}
+
+El name_in(Editor& editor, const ElementId& row, std::string_view name) {
+    constexpr std::size_t most_shown = 200;  // characters: more never fit, and files may hold names of any length
+    const Rename& rename = editor.own<Rename>();
+    if (rename.input && rename.row == row && rename.document == editor.document()->number)
+        return gui::row().fill().add(TextField{.input = rename.input, .id = "new-name", .name = tr("Name")});
+    return text(first_chars(name, most_shown)).font(13, 18).fill().min_w(0).ellipsis();
+}
