@@ -6,19 +6,15 @@
 
 void LayerRows::follow(const OpenDocument& document) {
     const History& history = document.history;
-    if (content_ != history.content_revision) {
-        content_ = history.content_revision;
+    if (layers_ != history.state().drawing.layers) {
         layers_ = history.state().drawing.layers;
         rows_.clear();
         add(layers_, 0, 0);
     }
-    if (view_ != history.view_revision) {
-        view_ = history.view_revision;
-        if (selection_ != history.selection) {
-            selection_ = sorted_ = history.selection;
-            std::ranges::sort(sorted_);
-            looks_for_selected_ = true;
-        }
+    if (selection_ != history.selection) {
+        selection_ = sorted_ = history.selection;
+        std::ranges::sort(sorted_);
+        looks_for_selected_ = true;
     }
     if (looks_for_selected_ && *height > 0) show_selected();
 }

@@ -35,6 +35,5 @@ private:
     Nodes layers_;  // keeps the nodes alive
     std::vector<LayerRow> rows_;
     std::vector<Id> selection_, sorted_;
-    std::uint64_t content_ = 0, view_ = 0;
     bool looks_for_selected_ = false;
 };
