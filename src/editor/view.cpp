@@ -79,7 +79,7 @@ bool CanvasView::animate(double now) {
 }
 
 ViewPosition CanvasView::zoomed(double zoom, Point anchor) const {
-    zoom = std::isfinite(zoom) ? std::clamp(zoom, min_zoom, max_zoom) : at_.zoom;
+    zoom = std::isfinite(zoom) ? std::clamp(zoom, farthest_, max_zoom) : at_.zoom;
     return {pan_for(zoom, at_.rotation, to_document(anchor), anchor), zoom, at_.rotation};
 }
 
@@ -97,7 +97,8 @@ void CanvasView::fit(const Rect& rect, double margin, Now now) {
     const double across = std::max(size_.x - 2 * margin, 1.0) / std::max(turned.width(), 1e-9);
     const double down = std::max(size_.y - 2 * margin, 1.0) / std::max(turned.height(), 1e-9);
     double zoom = std::fmin(across, down);
-    zoom = std::isfinite(zoom) ? std::clamp(zoom, min_zoom, max_zoom) : at_.zoom;
+    if (zoom > 0) farthest_ = std::min(farthest_, zoom);
+    zoom = std::isfinite(zoom) ? std::clamp(zoom, farthest_, max_zoom) : at_.zoom;
     go_to({pan_for(zoom, at_.rotation, rect.center(), size_ / 2), zoom, at_.rotation}, {}, now);
 }
 
@@ -108,7 +109,7 @@ void CanvasView::zoom_step(int direction, Point anchor, Now now) {
         if (next != std::end(zoom_stops)) zoom_to(*next, anchor, now);
     } else {
         const auto next = std::ranges::find_if(zoom_stops, [&](double stop) { return stop >= from / 1.001; });
-        if (next != std::begin(zoom_stops)) zoom_to(*std::prev(next), anchor, now);
+        zoom_to(next == std::begin(zoom_stops) ? farthest_ : *std::prev(next), anchor, now);
     }
 }
 

@@ -61,6 +61,7 @@ private:
     ViewPosition at_;
     Point size_;
     double scale_ = 1;
+    double farthest_ = min_zoom;  // or less, once that was needed to show all of a drawing
     std::optional<Motion> motion_;
 };
 

@@ -69,8 +69,11 @@ Node place(Document& document, const Document& placed, const std::filesystem::pa
 }  // namespace
 
 Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime) {
+    const auto size = picture_size(bytes);
+    if (size && std::max(size->width, size->height) > longest_picture_side)
+        return fail(std::string(document_error::too_large.text()));
     const auto image = decode_image(bytes);
-    if (!image) return fail(image.error());
+    if (!image) return fail(import_refused(image.error()));
     return PlaceablePicture{std::move(bytes), std::move(mime), image->width, image->height};
 }
 

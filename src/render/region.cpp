@@ -31,6 +31,7 @@ struct Budget {
 
     struct Tile {
         Id pattern;
+        double x0, y0, x1, y1;  // the part of it
         int width, height;
         auto operator<=>(const Tile&) const = default;
     };
@@ -288,18 +289,41 @@ private:
         if (!(tile.width() > 1e-9) || !(tile.height() > 1e-9)) return {};
         const Transform to_pixels = world * paint.transform;
         const double scale = std::sqrt(std::abs(to_pixels.determinant()));
-        const int width = clamped(std::min(std::ceil(scale * tile.width()), 1e6), longest_pattern_side);
-        const int height = clamped(std::min(std::ceil(scale * tile.height()), 1e6), longest_pattern_side);
+        const SeenTile seen = seen_tile(tile, to_pixels);
+        const Rect& part = seen.part;
+        const auto side = [&](double length) {
+            return clamped(std::min(std::ceil(scale * length - 1e-6), 1e6), longest_pattern_side);
+        };
+        const int width = side(part.width()), height = side(part.height());
 
-        const auto picture = pattern_picture(pattern, width, height);
+        const auto picture = pattern_picture(pattern, part, width, height);
         if (!picture) return {};
-        raster::Paint made = raster::Paint::picture(picture, GradientExtend::repeat);
-        made.to_pixels = to_pixels * Transform{tile.width() / width, 0, 0, tile.height() / height, tile.x0, tile.y0};
+        const bool repeats = part == tile;
+        raster::Paint made = raster::Paint::picture(picture, repeats ? GradientExtend::repeat : GradientExtend::pad);
+        made.to_pixels = to_pixels * translation(seen.offset) *
+                         Transform{part.width() / width, 0, 0, part.height() / height, part.x0, part.y0};
         return made;
     }
 
-    std::shared_ptr<const raster::Picture> pattern_picture(const PatternDef& pattern, int width, int height) {
-        const Budget::Tile key{pattern.id, width, height};
+    struct SeenTile {
+        Rect part;     // of the tile
+        Point offset;  // of the tile that is seen, from the first one
+    };
+    // All of it, as a rule. Of a tile much larger than the picture, only what the picture shows.
+    SeenTile seen_tile(const Rect& tile, const Transform& to_pixels) const {
+        const auto back = inverse(to_pixels);
+        if (!back) return {tile, {}};
+        const Rect seen = transformed(*back, *view);
+        const Point offset{std::floor((seen.x0 - tile.x0) / tile.width()) * tile.width(),
+                           std::floor((seen.y0 - tile.y0) / tile.height()) * tile.height()};
+        const Rect part{seen.x0 - offset.x, seen.y0 - offset.y, seen.x1 - offset.x, seen.y1 - offset.y};
+        const bool is_small = 2 * part.width() * part.height() < tile.width() * tile.height();
+        return is_small && part.x1 <= tile.x1 && part.y1 <= tile.y1 ? SeenTile{part, offset} : SeenTile{tile, {}};
+    }
+
+    std::shared_ptr<const raster::Picture> pattern_picture(const PatternDef& pattern, const Rect& part, int width,
+                                                           int height) {
+        const Budget::Tile key{pattern.id, part.x0, part.y0, part.x1, part.y1, width, height};
         if (const auto known = budget_.tiles.find(key); known != budget_.tiles.end()) return known->second;
         const std::uint64_t size = std::uint64_t(width) * height;
         if (offscreens_ == most_offscreens || !budget_.repeats.take(pattern.children.size()) ||
@@ -309,12 +333,11 @@ private:
         RenderOptions options = options_;
         options.background.reset();
         options.lit.clear();
-        const Rect tile = pattern.tile;
-        const double across = width / tile.width(), down = height / tile.height();
+        const double across = width / part.width(), down = height / part.height();
         {
             Renderer inner(document_, {px.data(), width, height, width}, options, budget_, offscreens_ + 1,
                            level() + 1);
-            inner.draw_nodes(pattern.children, {across, 0, 0, down, -tile.x0 * across, -tile.y0 * down});
+            inner.draw_nodes(pattern.children, {across, 0, 0, down, -part.x0 * across, -part.y0 * down});
         }
         return budget_.tiles[key] = std::make_shared<raster::Picture>(width, height, std::move(px));
     }

@@ -72,6 +72,17 @@ TEST(Render, DrawsWhatShows) {
     for (const auto& c : cases) EXPECT_EQ(row(c.document), c.expected) << c.name;
 }
 
+TEST(Render, LargeTilesAreAsSharpAsTheRest) {
+    Document document = drawing({square({0, -5, 10, 5}, white)});
+    PatternDef pattern{1, {}, {0, 0, 1e5, 1e5}, {}};
+    pattern.children.push_back(square({13, 0, 15, 9}, red));
+    document.patterns.push_back(std::move(pattern));
+    Appearance look;
+    look.items.push_back(Fill{.paint = PatternPaint{1, translation({-9 - 1e5, -5})}});  // the second tile shows
+    add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{0, -5, 10, 5}, {}}, look}});
+    EXPECT_EQ(row(document), "wwwwrrwwww");
+}
+
 TEST(Render, TemplatesAreFaint) {
     Document document = drawing({square({0, -5, 10, 5}, black)});
     std::get<Layer>(document.layers.edit(0).edit().kind).is_template = true;

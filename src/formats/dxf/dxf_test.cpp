@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "document/bounds.h"
 #include "document/create.h"
 #include "formats/dxf/colors.h"
 #include "formats/dxf/read.h"
@@ -77,6 +78,16 @@ TEST(Dxf, EntitiesBecomeLines) {
     }
 }
 
+TEST(Dxf, LinesAreAsThinAsTheDrawingNeeds) {
+    const auto width = [](const char* entities) {
+        const auto document = read_dxf(dxf(entities), {});
+        return std::get<Stroke>(first<PathObject>(*document).appearance.items[0]).width;
+    };
+    EXPECT_EQ(width("0 LINE 10 0 20 0 11 297 21 210"), 1);
+    EXPECT_NEAR(width("0 LINE 10 0 20 0 11 25400 21 50"), 72, 0.01);
+    EXPECT_NEAR(width("0 LINE 10 0 20 0 11 25.4 21 1"), 0.072, 1e-5);
+}
+
 TEST(Dxf, TextsKeepTheirWordsNotTheirCodes) {
     const auto document =
         read_dxf(dxf("0 MTEXT 8 Notes 10 0 20 0 40 5 1 {\\fArial|b1;Door\\Pleft} 0 TEXT 10 0 20 0 40 5 1 Plan"), {});
@@ -86,6 +97,7 @@ TEST(Dxf, TextsKeepTheirWordsNotTheirCodes) {
     ASSERT_EQ(lines.size(), 2u);
     EXPECT_EQ(lines[0].runs[0].text + "/" + lines[1].runs[0].text, "Door/left");
     EXPECT_EQ(first<TextObject>(*document, 1).paragraphs[0].runs[0].text, "Plan");
+    EXPECT_EQ(document->artboards[0].rect, visible_bounds(*document, Extent::geometric)) << "a page around them";
 }
 
 TEST(Dxf, HostileFilesEndInTime) {

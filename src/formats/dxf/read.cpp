@@ -8,6 +8,7 @@
 
 #include "base/overloaded.h"
 #include "base/utf8.h"
+#include "document/bounds.h"
 #include "document/create.h"
 #include "formats/dxf/colors.h"
 #include "formats/dxf/entities.h"
@@ -19,8 +20,15 @@ constexpr std::size_t most_bytes = 64 << 20, most_objects = 1'000'000;
 constexpr int deepest_block = 8;
 constexpr double point_per_mm = 72 / 25.4, far_away = 1e9;
 
+// A point on drawings of the size of a page, and as thin beside the whole on others.
+double line_width(const Rect& drawing) {
+    constexpr double smallest_page = 400, largest_page = 2000;
+    const double side = std::max(drawing.width(), drawing.height());
+    return side == 0 || (side >= smallest_page && side <= largest_page) ? 1 : side / 1000;
+}
+
 constexpr Color layer_colors[] = {{0.31f, 0.5f, 1, 1},     {1, 0.31f, 0.31f, 1}, {0.31f, 0.78f, 0.39f, 1},
-                                   {0.6f, 0.39f, 0.95f, 1}, {1, 0.6f, 0.2f, 1},   {0.2f, 0.75f, 0.85f, 1}};
+                                  {0.6f, 0.39f, 0.95f, 1}, {1, 0.6f, 0.2f, 1},   {0.2f, 0.75f, 0.85f, 1}};
 
 double points_in_unit(long long code) {
     switch (code) {
@@ -191,6 +199,7 @@ private:
             transform(path, home);
             Stroke line;
             line.paint = Solid{placed->item->color};
+            line.width = line_width(all);
             layer(placed->item->layer)
                 .paths.push_back(
                     Node{.id = document.next_id++, .kind = PathObject{std::move(path), {}, {{std::move(line)}}}});
@@ -221,10 +230,11 @@ private:
             for (const Shared<Node>& text : texts) made.children.push_back(text);
             document.layers.push_back(Node{.id = document.next_id++, .name = name, .kind = std::move(made)});
         }
-        const bool has_size = all.width() > 0 && all.height() > 0;
-        document.artboards = {{.name = "1",
-                               .rect = has_size ? Rect{0, 0, all.width(), all.height()} : Rect{0, 0, 612, 792},
-                               .background = {}}};
+        // Texts alone get a page around them.
+        const auto shown =
+            box ? Rect{0, 0, all.width(), all.height()} : visible_bounds(document, Extent::geometric).value_or(Rect{});
+        const bool has_size = shown.width() > 0 && shown.height() > 0;
+        document.artboards = {{.name = "1", .rect = has_size ? shown : Rect{0, 0, 612, 792}, .background = {}}};
         return document;
     }
 
