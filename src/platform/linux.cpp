@@ -30,12 +30,6 @@ std::string variable(const char* name) {
     return value != nullptr ? value : "";
 }
 
-fs::path home() {
-    if (const fs::path folder = variable("HOME"); folder.is_absolute()) return folder;
-    const passwd* user = getpwuid(getuid());
-    return user != nullptr ? user->pw_dir : "";
-}
-
 fs::path base_folder(const char* name, const char* otherwise) {
     const fs::path folder = variable(name);
     return folder.is_absolute() ? folder : home() / otherwise;  // relative ones do not count
@@ -145,6 +139,12 @@ std::optional<Folders> folders(const std::string& app_id) {
     return folders;
 }
 
+fs::path home() {
+    if (const fs::path folder = variable("HOME"); folder.is_absolute()) return folder;
+    const passwd* user = getpwuid(getuid());
+    return user != nullptr ? user->pw_dir : "";
+}
+
 fs::path program() { return program_of("self").value_or(fs::path()); }
 
 fs::path documents() {
@@ -233,6 +233,8 @@ Result<void> Pipe::check_peer() const {
     if (peer.uid != getuid() || *theirs != program()) return fail("the connection comes from another program");
     return {};
 }
+
+void Pipe::stop_reading() { shutdown(*socket_, SHUT_RD); }
 
 void Pipe::cut() { shutdown(*socket_, SHUT_RDWR); }
 

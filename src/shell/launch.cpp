@@ -10,6 +10,7 @@
 #include "editor/window/window.h"
 #include "package/sessions.h"
 #include "shell/actions.h"
+#include "shell/ai/connect.h"
 #include "shell/hand_over.h"
 #include "shell/learn/panel.h"
 #include "shell/update/updates.h"
@@ -68,6 +69,7 @@ gui::Entity<Editor> launch(Launch& start) {
 
     const gui::Window& window = open_editor_window(editor, state.window);
     open_first_document(*editor, start.files, !unsaved.empty());
+    if (start.folders) use_ai_connect(gui::make<AiConnect>(editor, start.folders->session));
     offer_recovery(*editor, std::move(unsaved));
     start_autosave(*editor);
     start_updates(state.update_check);

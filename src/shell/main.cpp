@@ -1,25 +1,31 @@
-#include <fmt/format.h>
-
-#include <cstdio>
 #include <cstdlib>
+#include <iostream>
 
 #include "base/fatal.h"
 #include "base/file_url.h"
 #include "base/log.h"
 #include "base/version.h"
 #include "gui/platform/platform.h"
+#include "shell/ai/mcp.h"
 #include "shell/hand_over.h"
 #include "shell/launch.h"
 #include "text/fonts.h"
 
 using namespace std::chrono_literals;
 
+// Started by an assistant, which talks to us through the standard streams.
+static int serve_assistant() {
+    const auto folders = platform::folders(std::string(app_id));
+    if (!folders) return EXIT_FAILURE;
+    std::ios::sync_with_stdio(false);
+    const auto start_app = [] { platform::start(platform::program(), {}); };
+    serve_mcp(std::cin, std::cout, {folders->session, start_app});
+    return EXIT_SUCCESS;
+}
+
 int main(int argc, char** argv) {
     const std::vector<std::string> arguments(argv + 1, argv + argc);
-    if (!arguments.empty() && arguments[0] == "--mcp") {
-        fmt::print(stderr, "{} {} cannot serve AI assistants yet.\n", app_name, app_version);
-        return EXIT_FAILURE;
-    }
+    if (!arguments.empty() && arguments[0] == "--mcp") return serve_assistant();
 
     Launch start{.folders = platform::folders(std::string(app_id))};
     for (const std::string& file : arguments) start.files.push_back(file_of_url(file).value_or(file));

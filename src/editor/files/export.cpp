@@ -77,6 +77,7 @@ void start(Editor& editor, Job job, std::optional<fs::path> folder, ExportDone d
     const auto finish = [folder, done, document = editor.document()->number](
                             Editor& editor, const Result<std::vector<fs::path>>& written) {
         show_outcome(editor, document, written, folder);
+        if (done && !written) return done(fail("The export failed: " + written.error().message));
         if (done) done(written);
     };
     gui::background(std::move(job)).then(gui::Weak<Editor>(editor), finish);

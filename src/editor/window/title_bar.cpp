@@ -2,12 +2,14 @@
 
 #include "editor/actions.h"
 #include "editor/editor.h"
+#include "editor/hooks.h"
 #include "editor/preferences.h"
 #include "editor/tool.h"
 #include "gui/kit/controls.h"
 #include "ui/doc_title.h"
 #include "ui/icon_button.h"
 #include "ui/segmented_control.h"
+#include "ui/text_button.h"
 #include "ui/tour.h"
 
 using namespace gui;
@@ -57,6 +59,24 @@ El mode_switch() {
                                       .compact = true});
 }
 
+// While assistants can work in the drawing.
+std::optional<OverflowChild> ai_connect_chip() {
+    const AiStatus* status = gui::global<AiStatus>();
+    if (!status || !status->on || !find_action("shell::AiConnectSettings")) return {};
+    const bool is_connected = !status->assistant.empty();
+    const Text words = !is_connected ? Text(tr("AI Connect on"))
+                                     : fill(status->working ? tr("{client} is working") : tr("{client} connected"),
+                                            {{"client", status->assistant}});
+    const EditorAction settings = action("shell::AiConnectSettings");
+    const auto chip = TextButton{.id = "ai-connect-chip",
+                                 .label = words,
+                                 .on_click = dispatch(settings),
+                                 .variant = is_connected ? ButtonVariant::primary : ButtonVariant::secondary,
+                                 .tip = {words, tr("AI Connect is on for this session. Click to see who is connected "
+                                                   "or to turn it off.")}};
+    return OverflowChild{row().add(chip), MenuEntry{.label = words, .action = settings}};
+}
+
 void toggle_help(Editor& editor) {
     editor.help_open = !editor.help_open;
     editor.notify();
@@ -91,6 +111,7 @@ TitleBar title_bar(Editor& editor) {
                               .disabled = !editor.help_panel}),
          Entry{.label = tr("Help"), .run = on(editor, toggle_help), .symbol = {"circle-question-mark"}}},
     };
+    if (auto chip = ai_connect_chip()) bar.trailing.insert(bar.trailing.begin(), std::move(*chip));
     if (document)
         bar.trailing.push_back({tour_target(
             row().add(Button{

@@ -88,7 +88,7 @@ public:
 
     // Dialogs and prompts, one on top of the other.
     void open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss = {});
-    void close_dialog();
+    void close_dialog(const View* view = nullptr);  // the one in front, or the one with this view
     bool dialog_open() const;
     // f gets the index of the chosen answer; the first is the one most people want. Escape gives the last one.
     void prompt(std::string message, std::string detail, std::vector<std::string> answers, Fn<void(std::size_t)> f);

@@ -1,5 +1,7 @@
 #include "gui/kit/dialog.h"
 
+#include <algorithm>
+
 #include "gui/element/window_parts.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/popover.h"
@@ -133,12 +135,17 @@ void Window::open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss)
     refresh();
 }
 
-void Window::close_dialog() {
+void Window::close_dialog(const View* view) {
     std::vector<Dialog>& open = own<Dialogs>().open;
-    if (open.empty()) return;
-    const Dialog closed = std::move(open.back());
-    open.pop_back();
-    focus(closed.before);
+    const auto found = std::ranges::find_if(open.rbegin(), open.rend(),
+                                            [&](const Dialog& one) { return !view || one.view.get() == view; });
+    if (found == open.rend()) return;
+    const Dialog closed = std::move(*found);
+    const auto above = open.erase(std::next(found).base());
+    if (above == open.end())
+        focus(closed.before);
+    else
+        above->before = closed.before;
     refresh();
 }
 

@@ -5,6 +5,7 @@
 #include "editor/actions.h"
 #include "editor/files/recent.h"
 #include "platform/system.h"
+#include "shell/ai/connect.h"
 #include "shell/models/models.h"
 #include "shell/settings/rows.h"
 #include "ui/segmented_control.h"
@@ -123,6 +124,7 @@ constexpr SettingsPage pages[] = {
     {"General", "settings", tr("General"), general_page},
     {"Appearance", "sun", tr("Appearance"), appearance_page},
     {"Canvas", "frame", tr("Drawing"), drawing_page},
+    {"AiConnect", "plug", tr("AI Connect"), ai_connect_page, [] { return bool(ai_connect()); }},
     {"Models", "package", tr("On-device models"), models_page, [] { return bool(models()); }},
     {"About", "info", tr("About"), about_page},
 };

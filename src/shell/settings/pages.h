@@ -14,6 +14,7 @@ struct SettingsPage {
 };
 std::span<const SettingsPage> settings_pages();
 
+gui::El ai_connect_page();
 gui::El about_page();
 gui::El models_page();
 gui::El acknowledgements();  // to whoever made the models; empty without any

@@ -1,0 +1,14 @@
+// Tools that end later: others do the work, or the person has to choose something first.
+#pragma once
+
+#include "editor/ai/tool.h"
+
+struct ExportArgs {
+    std::string format;
+    std::optional<json::Size> artboard;
+    bool all_artboards = false;
+    std::optional<double> scale;
+
+    static const json::Record& record();
+};
+ToolOutcome export_drawing(Editor& editor, const ExportArgs& args);

@@ -1,0 +1,182 @@
+#include "editor/ai/reading.h"
+
+#include "base/utf8.h"
+#include "document/bounds.h"
+#include "document/commands/appearance.h"
+#include "document/commands/symbols.h"
+#include "document/text/text_edit.h"
+#include "editor/editor.h"
+#include "raster/color_code.h"
+
+using json::argument, json::Array, json::Object, json::Value;
+
+const json::Record& NoArgs::record() {
+    static constexpr json::Record record{"struct NoArgs", {}, true};
+    return record;
+}
+
+const json::Record& ListObjectsArgs::record() {
+    static constexpr json::Member members[] = {argument<&ListObjectsArgs::layer>(
+        "layer", "Only objects on this layer, numbered from 0 at the bottom. Leave out for every layer.")};
+    static constexpr json::Record record{"struct ListObjectsArgs", members, true};
+    return record;
+}
+
+const json::Record& SelectArgs::record() {
+    static constexpr json::Member members[] = {
+        argument<&SelectArgs::ids>("ids", "Object ids from list_objects. An empty list clears the selection.")};
+    static constexpr json::Record record{"struct SelectArgs", members, true};
+    return record;
+}
+
+namespace {
+
+// "3 layers.", with the list under the same name.
+ToolOutput listed(const char* what, Array all) {
+    const std::string count = std::to_string(all.size());
+    return {count + " " + what + ".", Object{{{what, std::move(all)}}}};
+}
+
+Value number_or_null(double number) { return std::isfinite(number) ? Value(number) : Value(); }
+
+Object box(const Rect& rect) {
+    return {{{"x", number_or_null(rect.x0)},
+             {"y", number_or_null(rect.y0)},
+             {"width", number_or_null(rect.width())},
+             {"height", number_or_null(rect.height())}}};
+}
+
+std::size_t count_objects(const Document& drawing) {
+    std::size_t count = 0;
+    walk_nodes(drawing.layers, {},
+               [&](const Node& node, const Transform&) { count += !std::holds_alternative<Layer>(node.kind); });
+    return count;
+}
+
+Value describe(const OpenDocument& document) {
+    const History& history = document.history;
+    const DocumentState& state = history.state();
+    Array selected;
+    for (const Id id : history.selection) selected.emplace_back(id);
+    return Object{{{"name", document.title},
+                   {"artboards", state.drawing.artboards.size()},
+                   {"active_artboard", history.active_artboard},
+                   {"layers", state.drawing.layers.size()},
+                   {"objects", count_objects(state.drawing)},
+                   {"selected", std::move(selected)},
+                   {"units", std::string(sign(state.settings->units))}}};
+}
+
+std::string_view kind_word(const NodeKind& kind) {
+    constexpr std::string_view words[] = {"layer", "group", "path",           "shape",
+                                          "text",  "image", "clipping group", "symbol"};  // in the variant's order
+    static_assert(std::size(words) == std::variant_size_v<NodeKind::variant>);
+    return words[kind.index()];
+}
+
+Value color_of(const Paint* paint) { return paint ? Value(color_to_hex(paint->sample_color())) : Value(); }
+
+Object describe(const Document& drawing, const Node& node, const Transform& parent, std::size_t layer) {
+    constexpr std::size_t longest_text = 500;
+    const auto bounds = node_bounds(drawing, node, parent, Extent::geometric);
+    const Appearance* look = appearance(node);
+    const Fill* fill = look ? first_visible_fill(*look) : nullptr;
+    const Stroke* stroke = look ? first_visible_stroke(*look) : nullptr;
+    const auto* text = std::get_if<TextObject>(&node.kind);
+    return {{{"id", node.id},
+             {"layer", layer},
+             {"kind", std::string(kind_word(node.kind))},
+             {"name", node.name},
+             {"bounds", bounds ? Value(box(*bounds)) : Value()},
+             {"fill", color_of(fill ? &fill->paint : nullptr)},
+             {"stroke", color_of(stroke ? &stroke->paint : nullptr)},
+             {"stroke_width", stroke ? number_or_null(stroke->width) : Value()},
+             {"text", text ? Value(first_chars(plain_text(*text), longest_text)) : Value()},
+             {"visible", node.visible},
+             {"locked", node.locked}}};
+}
+
+}  // namespace
+
+ToolOutcome app_status(Editor& editor, const NoArgs&) {
+    Array all;
+    for (const auto& tab : editor.tabs) all.emplace_back(Object{{{"name", tab->title}, {"unsaved", !tab->is_clean()}}});
+    const OpenDocument* shown = editor.document();
+    if (!shown)
+        return ToolOutput{"No document is open; the start screen is showing.",
+                          Object{{{"documents", std::move(all)}, {"current", Value()}}}};
+    const Value current = describe(*shown);
+    const auto count = [&](const char* of) { return json::print(*std::get<Object>(current).find(of)); };
+    const std::string text = fill(
+        "{open} open; the user is on \"{title}\" with {artboards} artboards, {layers} layers and {objects} objects.",
+        {{"open", std::to_string(all.size())},
+         {"title", shown->title},
+         {"artboards", count("artboards")},
+         {"layers", count("layers")},
+         {"objects", count("objects")}});
+    return ToolOutput{text, Object{{{"documents", std::move(all)}, {"current", current}}}};
+}
+
+ToolOutcome list_artboards(Editor& editor, const NoArgs&) {
+    const auto document = open_document(editor);
+    if (!document) return document.error();
+    Array all;
+    for (const Artboard& artboard : (*document)->history.state().drawing.artboards) {
+        Object one{{{"number", all.size()}, {"name", artboard.name}}};
+        for (auto& member : box(upright(artboard.rect)).members) one.members.push_back(std::move(member));
+        all.emplace_back(std::move(one));
+    }
+    return listed("artboards", std::move(all));
+}
+
+ToolOutcome list_layers(Editor& editor, const NoArgs&) {
+    const auto document = open_document(editor);
+    if (!document) return document.error();
+    Array all;
+    for (const Shared<Node>& layer : (*document)->history.state().drawing.layers) {
+        const Nodes* inside = children(*layer);
+        all.emplace_back(Object{{{"number", all.size()},
+                                 {"name", layer->name},
+                                 {"visible", layer->visible},
+                                 {"locked", layer->locked},
+                                 {"objects", inside ? inside->size() : 0}}});
+    }
+    return listed("layers", std::move(all));
+}
+
+ToolOutcome list_objects(Editor& editor, const ListObjectsArgs& args) {
+    constexpr std::size_t most = 2000;
+    const auto document = open_document(editor);
+    if (!document) return document.error();
+    const Document& drawing = (*document)->history.state().drawing;
+    Array all;
+    std::size_t number = 0;
+    for (const Shared<Node>& layer : drawing.layers) {
+        const std::size_t at = number++;
+        const Nodes* inside = children(*layer);
+        if (!inside || (args.layer && at != *args.layer)) continue;
+        for (const Shared<Node>& object : *inside) {
+            if (all.size() == most) break;
+            all.emplace_back(describe(drawing, *object, layer->transform, at));
+        }
+    }
+    return listed("objects", std::move(all));
+}
+
+ToolOutcome list_symbols(Editor& editor, const NoArgs&) {
+    const auto document = open_document(editor);
+    if (!document) return document.error();
+    const Document& drawing = (*document)->history.state().drawing;
+    auto copies = count_symbol_instances(drawing.layers);
+    Array all;
+    for (const Shared<Symbol>& symbol : drawing.symbols)
+        all.emplace_back(Object{{{"symbol", symbol->id}, {"name", symbol->name}, {"copies", copies[symbol->id]}}});
+    return listed("symbols", std::move(all));
+}
+
+ToolOutcome select_objects(Editor& editor, const SelectArgs& args) {
+    if (!args.ids.empty())
+        if (const auto found = targets(editor, args.ids); !found) return found.error();
+    if (editor.document()) editor.select(args.ids);
+    return ToolOutput{std::to_string(args.ids.size()) + " objects selected."};
+}

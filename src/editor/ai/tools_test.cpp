@@ -1,0 +1,221 @@
+#include <gmock/gmock.h>
+
+#include "document/commands/appearance.h"
+#include "document/effects/effects.h"
+#include "document/text/text_edit.h"
+#include "editor/ai/tool.h"
+#include "editor/editor_testing.h"
+
+using testing::ElementsAre, testing::HasSubstr, testing::StartsWith;
+
+namespace {
+
+Node square(Rect rect, Color color = {1, 0, 0, 1}) {
+    return {.kind = ShapeObject{RectShape{rect, {}}, plain_fill(color)}};
+}
+
+// Asks, and allows what is asked.
+struct Assistant : TestEditor {
+    using TestEditor::TestEditor;
+    std::string question;
+
+    ToolResult call(std::string_view tool, const std::string& args = "{}") {
+        question.clear();
+        ToolOutcome outcome = run_ai_tool(*entity, *find_ai_tool(tool), json::parse(args).value());
+        if (auto* error = std::get_if<ToolError>(&outcome)) return std::unexpected(*error);
+        if (auto* output = std::get_if<ToolOutput>(&outcome)) return *output;
+        const Proposal& proposal = std::get<Proposal>(outcome);
+        question = proposal.question;
+        ToolResult result = refuse(ErrorCode::busy, "no answer yet");
+        proposal.make(*entity, Answer([&](ToolResult given) { result = std::move(given); }));
+        return result;
+    }
+    // What the assistant hears.
+    std::string ask(std::string_view tool, const std::string& args = "{}") {
+        const ToolResult result = call(tool, args);
+        return result ? result->text : result.error().message;
+    }
+    std::string data(std::string_view tool, const std::string& args = "{}") {
+        return json::print(call(tool, args).value().data.value());
+    }
+};
+
+}  // namespace
+
+TEST(AiTools, TellWhatIsOpen) {
+    TextObject words{PointFrame{{10, 20}}, {}, false, plain_fill({0, 0, 0, 1})};
+    replace_range(words, 0, 0, "one\ntwo");
+    Node hidden = square({0, 0, 10, 10});
+    hidden.visible = false;
+    Assistant a(
+        {square({100, 50, 300, 150}, {1, 0, 0, 0.5f}), Node{.kind = Group{Nodes{hidden}}}, Node{.kind = words}});
+    a->select({2});
+    a->document()->title = "Logo";
+    EXPECT_EQ(a.ask("app_status"), "1 open; the user is on \"Logo\" with 1 artboards, 1 layers and 4 objects.");
+    EXPECT_THAT(a.data("app_status"), HasSubstr(R"("objects":4,"selected":[2],"units":"px"}})"));
+    EXPECT_EQ(a.data("list_artboards"),
+              R"({"artboards":[{"number":0,"name":"1","x":0.0,"y":0.0,"width":612.0,"height":792.0}]})");
+    EXPECT_THAT(a.data("list_layers"), HasSubstr(R"("visible":true,"locked":false,"objects":3}]})"));
+    const std::string objects = a.data("list_objects");
+    EXPECT_THAT(objects, StartsWith(R"({"objects":[{"id":2,"layer":0,"kind":"shape","name":"","bounds":{"x":100.0,)"
+                                    R"("y":50.0,"width":200.0,"height":100.0},"fill":"#ff000080","stroke":null,)"
+                                    R"("stroke_width":null,"text":null,"visible":true,"locked":false},)"));
+    EXPECT_THAT(objects, HasSubstr(R"("kind":"group","name":"","bounds":null)"));
+    EXPECT_THAT(objects, HasSubstr(R"("text":"one\ntwo")"));
+    EXPECT_EQ(a.ask("list_objects", R"({"layer":5})"), "0 objects.");
+    EXPECT_EQ(a.ask("select_objects", R"({"ids":[3,2]})"), "2 objects selected.");
+    EXPECT_THAT(a->selection(), ElementsAre(3, 2));
+
+    a->active_tab.reset();
+    EXPECT_EQ(a.ask("app_status"), "No document is open; the start screen is showing.");
+    EXPECT_EQ(a.ask("select_objects", R"({"ids":[]})"), "0 objects selected.");
+    for (const char* tool : {"list_layers", "list_objects", "remove_effects", "list_symbols"})
+        EXPECT_EQ(a.ask(tool), "No document is open. Ask the user to open or start one.") << tool;
+}
+
+TEST(AiTools, EachChangeIsOneStep) {
+    const struct {
+        const char *tool, *args, *question, *answer, *step;
+    } cases[] = {
+        {"create_shape", R"({"kind":"star","x":10,"y":20,"width":50,"height":50,"fill":"#F2711c"})",
+         "Add a shape: Star", "Added the Star as object 4.", "Star (AI)"},
+        {"create_text", R"({"text":"Hello\nyou","x":10,"y":40,"align":"center","width":0})",
+         "Add the text “Hello\nyou”", "Added the text as object 4.", "Text (AI)"},
+        {"set_style", R"({"ids":[2,3],"fill":" None ","stroke":"##0000ff","opacity":50})",
+         "Change the colours of 2 objects", "Changed 2 objects.", "Fill colour (AI)"},
+        {"align_objects", R"({"ids":[3],"edge":"left"})", "Align 1 objects", "Aligned.", "Align (AI)"},
+        {"combine_shapes", R"({"ids":[2,3],"operation":"unite"})", "Join Shapes: 2 shapes", "Combined into object 4.",
+         "Join Shapes (AI)"},
+        {"make_symbol", R"({"ids":[2]})", "Make a symbol from 1 objects", "Made symbol 1; its copy is object 4.",
+         "Turn into Symbol (AI)"},
+        {"add_effect", R"({"ids":[2],"effect":"shadow","color":"#00ff00"})", "Add Shadow to 1 objects", "Added Shadow.",
+         "Effects (AI)"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.tool);
+        Assistant a({square({100, 100, 200, 200}), square({150, 150, 300, 300})});
+        const Document before = a.drawing();
+        EXPECT_EQ(a.ask(c.tool, c.args), c.answer);
+        EXPECT_EQ(a.question, c.question);
+        EXPECT_EQ(a.step(), c.step);
+        run(*a, "vector::Undo");
+        EXPECT_EQ(a.drawing(), before);
+    }
+}
+
+TEST(AiTools, NewObjectsLieOnTheArtboardAndLookAsAsked) {
+    Assistant a;
+    edit(*a, "Move", [](Edit& e) { e.drawing().artboards[0].rect = {700, 842, 100, 50}; });
+    const auto shape = [&](const char* args) -> const ShapeObject& {
+        a.ask("create_shape", args);
+        return std::get<ShapeObject>(a.node(a->selection().at(0)).kind);
+    };
+    const auto& line = shape(R"({"kind":"line","x":10,"y":20,"width":0,"height":-30,"stroke_width":3})");
+    EXPECT_EQ(line.shape, (LiveShape{LineShape{{110, 70}, {110, 40}}}));
+    EXPECT_EQ(first_visible_stroke(line.appearance)->width, 3);
+    EXPECT_FALSE(first_visible_fill(line.appearance));
+    a->fill.reset();
+    EXPECT_TRUE(shape(R"({"kind":"ellipse","x":0,"y":0,"width":5,"height":5})").appearance.items.empty());
+
+    a.ask("create_text", R"({"text":"a\nb","x":1,"y":2,"align":"right","size":9000})");
+    const auto& text = std::get<TextObject>(a.node(a->selection().at(0)).kind);
+    ASSERT_EQ(text.paragraphs.size(), 2u);
+    EXPECT_EQ(text.paragraphs[1].style.align, ParagraphAlign::right);
+    EXPECT_EQ(text.paragraphs[1].runs.at(0).style.size, 5000);
+}
+
+TEST(AiTools, EffectsKeepToTheirLimits) {
+    const struct {
+        const char *args, *parameter;
+        double expected;
+    } cases[] = {
+        {R"("blur","amount":700)", "radius", 500},
+        {R"("repeat_copies","amount":7.9)", "copies", 7},
+        {R"("repeat","amount":0)", "count", 1},
+        {R"("bend","style":"arc_lower","amount":-7)", "bend", -7},
+        {R"("pinch_and_puff","amount":999)", "amount", 200},
+        {R"("brush","amount":-30)", "angle", -30},
+    };
+    for (const auto& c : cases) {
+        Assistant a({square({0, 0, 10, 10})});
+        ASSERT_TRUE(a.call("add_effect", R"({"ids":[2],"effect":)" + std::string(c.args) + "}")) << c.args;
+        const Effect effect = a.node(2).effects.at(0);
+        const auto parameters = kind_of(effect).parameters;
+        const auto parameter =
+            std::ranges::find_if(parameters, [&](const auto& one) { return one.member.name == c.parameter; });
+        EXPECT_EQ(get(effect, *parameter), c.expected) << c.args;
+    }
+
+    Assistant a({Node{.kind = Group{Nodes{square({0, 0, 10, 10})}}}});
+    edit(*a, "", [](Edit& e) { find_node_mut(e.drawing(), 2)->effects = {CompoundEffect{}, BlurEffect{}}; });
+    EXPECT_EQ(a.ask("remove_effects", R"({"ids":[2]})"), "Removed the effects.");
+    EXPECT_THAT(a.node(2).effects, ElementsAre(Effect(CompoundEffect{}))) << "what makes it a live shape stays";
+}
+
+TEST(AiTools, SymbolsArePlacedAndCounted) {
+    Assistant a({square({0, 0, 10, 10})});
+    a->select({2});
+    EXPECT_EQ(a.data("make_symbol", R"({"name":"Logo"})"), R"({"symbol":1,"copy":3})");
+    EXPECT_EQ(a.ask("place_symbol", R"({"symbol":1,"x":200,"y":100})"), "Placed as object 4.");
+    EXPECT_EQ(a.question, "Place symbol Logo");
+    EXPECT_EQ(a.node(4).transform, translation({200, 100}));
+    EXPECT_EQ(a.data("list_symbols"), R"({"symbols":[{"symbol":1,"name":"Logo","copies":2}]})");
+}
+
+TEST(AiTools, SayWhatIsWrong) {
+    Assistant a({square({0, 0, 10, 10}), square({5, 5, 20, 20})});
+    const std::string box = R"("x":0,"y":0,"width":5,"height":5)";
+    const std::pair<const char*, std::pair<std::string, const char*>> cases[] = {
+        {"list_layers", {R"({"a":1})", "Invalid arguments: unknown field `a`, there are no fields"}},
+        {"create_shape", {"{}", "Invalid arguments: missing field `kind`"}},
+        {"create_shape", {R"({"kind":"Star",)" + box + "}", "kind is one of"}},
+        {"create_shape",
+         {R"({"kind":"star","x":100000.5,"y":0,"width":0,"height":5})", "The x must be a number up to"}},
+        {"create_shape", {R"({"kind":"star","x":0,"y":0,"width":0,"height":5})", "must be more than 0"}},
+        {"create_shape", {R"({"kind":"star","fill":"red",)" + box + "}", "Colours are written as #rrggbb"}},
+        {"create_shape",
+         {R"({"kind":"star","artboard":3,)" + box + "}", "There is no artboard 3; call list_artboards."}},
+        {"create_text", {R"({"text":" \n","x":0,"y":0})", "The text must have 1 to 5000 characters."}},
+        {"set_style", {R"({"ids":[2]})", "Give at least one of"}},
+        {"set_style", {"{}", "Name the objects by id"}},
+        {"align_objects", {R"({"ids":[1],"edge":"left"})", "No object has id 1. Call list_objects"}},
+        {"align_objects", {R"({"ids":[2],"edge":"Left"})", "edge is left, center"}},
+        {"align_objects", {R"({"ids":[2],"edge":"left","to":"page"})", "to is selection or artboard."}},
+        {"combine_shapes", {R"({"ids":[2],"operation":"union"})", "Combining needs at least two objects."}},
+        {"combine_shapes", {R"({"ids":[2,2],"operation":"unite"})", "Nothing was combined"}},
+        {"place_symbol", {R"({"symbol":1,"x":0,"y":0})", "No such symbol; call list_symbols."}},
+        {"add_effect", {R"({"ids":[2],"effect":"Blur"})", "Unknown effect"}},
+        {"add_effect", {R"({"ids":[2],"effect":"bend","style":"wavy"})", "Unknown bend style"}},
+        {"export", {R"({"format":"PNG"})", "format is svg, png"}},
+        {"app_status", {"{\"a\":\"" + std::string(65'536, 'x') + "\"}", "The arguments are larger than 65536 bytes."}},
+    };
+    for (const auto& [tool, c] : cases) EXPECT_THAT(a.ask(tool, c.first), HasSubstr(c.second)) << tool << c.first;
+
+    edit(*a, "Lock", [](Edit& e) { find_node_mut(e.drawing(), 1)->locked = true; });
+    EXPECT_EQ(a.ask("create_shape", R"({"kind":"star",)" + box + "}"),
+              "Every layer is locked or hidden; nothing was added.");
+    EXPECT_EQ(a.ask("combine_shapes", R"({"ids":[2,3],"operation":"unite"})").substr(0, 20), "Nothing was combined");
+    EXPECT_EQ(a.step(), "Lock");
+
+    ToolOutcome outcome =
+        run_ai_tool(*a, *find_ai_tool("align_objects"), json::parse(R"({"ids":[2],"edge":"left"})").value());
+    a->document()->number = 7;  // another one is shown
+    std::get<Proposal>(outcome).make(*a, Answer([](const ToolResult& result) {
+        EXPECT_THAT(result.error().message, HasSubstr("no longer the one in view"));
+    }));
+}
+
+TEST(AiTools, AnExportWaitsForThePerson) {
+    Assistant a;
+    a.open_canvas();
+    a->window = &a.stage.window();
+    const ToolOutcome outcome = run_ai_tool(*a, *find_ai_tool("export"), json::parse(R"({"format":"jpg"})").value());
+    EXPECT_EQ(std::get<Proposal>(outcome).question, "Export as JPG");
+    std::optional<ToolResult> result;
+    std::get<Proposal>(outcome).make(*a, Answer([&](ToolResult given) { result = std::move(given); }));
+    a.stage.settle();
+    EXPECT_FALSE(result);
+    a.stage.choose({});
+    a.stage.settle();
+    EXPECT_EQ(result.value().error().message, "The user closed it without finishing.");
+}

@@ -1,0 +1,199 @@
+#include "shell/ai/connect.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/utf8.h"
+#include "editor/ai/tool.h"
+#include "editor/hooks.h"
+
+namespace {
+
+constexpr const char* module = "shell::ai";
+constexpr double patience = 120'000;
+
+std::string clipped(std::string text) {
+    constexpr std::size_t most = 200;
+    return count_chars(text) > most ? first_chars(text, most) + "…" : text;
+}
+
+std::vector<std::string> clipped(std::vector<std::string> lines, std::size_t most) {
+    lines.resize(std::min(lines.size(), most));
+    for (std::string& line : lines) line = clipped(std::move(line));
+    return lines;
+}
+
+ToolError turned_off() {
+    return {ErrorCode::off, "AI Connect was turned off in the app. Ask the user to turn it on again."};
+}
+
+struct Global {
+    gui::Entity<AiConnect> connect;
+};
+
+}  // namespace
+
+struct AiConnect::Running {
+    ai::ToolCall call;
+    const AiTool* tool = nullptr;
+    std::optional<Proposal> proposal;  // until the person has decided
+    gui::Entity<gui::View> question;
+    gui::Subscription deadline;
+};
+
+std::vector<std::string> AiConnect::clients() const {
+    std::vector<std::string> names;
+    if (server_)
+        for (std::string& name : server_->clients())
+            if (std::ranges::find(names, name) == names.end()) names.push_back(std::move(name));
+    return names;
+}
+
+void AiConnect::ask_every_time() {
+    allows_changes_ = false;
+    notify();
+}
+
+void AiConnect::turn(bool on) {
+    if (on && !server_) turn_on();
+    if (!on) turn_off();
+    publish();
+}
+
+void AiConnect::turn_on() {
+    // On threads of the server.
+    const gui::Weak<AiConnect> self(*this);
+    const auto on_call = [self](ai::ToolCall call) {
+        gui::post([self, call = std::move(call)]() mutable {
+            if (const auto alive = self.lock()) alive->take(std::move(call));
+        });
+    };
+    const auto on_clients = [self] {
+        gui::post([self] {
+            if (const auto alive = self.lock()) alive->publish();
+        });
+    };
+    auto server = ai::Server::start(folder_, {on_call, on_clients});
+    could_not_start_ = !server;
+    if (!server) return log_warn(module, "AI Connect could not start: {}", server.error().message);
+    server_ = std::move(*server);
+    log_info(module, "AI Connect: on");
+}
+
+void AiConnect::turn_off() {
+    allows_changes_ = false;
+    for (const ai::ToolCall& call : std::exchange(waiting_, {})) call.answer(std::unexpected(turned_off()));
+    if (running_ && running_->question) decide(Consent::no);
+    if (!server_) return;
+    server_.reset();
+    log_info(module, "AI Connect: off");
+}
+
+void AiConnect::take(ai::ToolCall call) {
+    if (!server_) return call.answer(std::unexpected(turned_off()));
+    waiting_.push_back(std::move(call));
+    start_next();
+}
+
+void AiConnect::start_next() {
+    if (running_ || waiting_.empty()) return;
+    running_ = std::make_shared<Running>();
+    running_->call = std::move(waiting_.front());
+    waiting_.pop_front();
+    handle(running_->call);
+}
+
+void AiConnect::handle(const ai::ToolCall& call) {
+    const auto editor = editor_.lock();
+    const AiTool* tool = running_->tool = find_ai_tool(call.tool);
+    if (!tool) return finish(refuse(ErrorCode::unknown_tool, "There is no tool of that name."));
+    if (!editor) return finish(refuse(ErrorCode::failed, "The app's window is not open."));
+    if (tool->kind != AiToolKind::reads)
+        if (auto error = busy()) return finish(std::unexpected(std::move(*error)));
+    publish();
+
+    ToolOutcome outcome = run_ai_tool(*editor, *tool, call.args);
+    if (auto* error = std::get_if<ToolError>(&outcome)) return finish(std::unexpected(std::move(*error)));
+    if (auto* output = std::get_if<ToolOutput>(&outcome)) return finish(std::move(*output));
+    running_->proposal = std::get<Proposal>(std::move(outcome));
+    if (tool->kind == AiToolKind::changes && allows_changes_) return make_change();
+    if (!editor->window) return finish(refuse(ErrorCode::busy, "The app has no window open to ask the user in."));
+
+    const Proposal& proposal = *running_->proposal;
+    const OpenDocument* document = editor->document();
+    running_->question = ask(*editor->window,
+                             {.client = call.client,
+                              .summary = clipped(proposal.question),
+                              .document = document ? std::optional(document->title) : std::nullopt,
+                              .can_undo = tool->kind == AiToolKind::changes,
+                              .details = clipped(proposal.details, 8),
+                              .preview = clipped(proposal.preview, proposal.preview.size())},
+                             bind(&AiConnect::decide));
+    running_->deadline = gui::after(patience, bind(&AiConnect::expire));
+}
+
+// Closes the question, which may have closed itself.
+void AiConnect::close_question() {
+    running_->deadline = {};
+    const auto question = std::exchange(running_->question, {});
+    const auto editor = editor_.lock();
+    if (question && editor && editor->window) editor->window->close_dialog(question.get());
+}
+
+void AiConnect::decide(Consent consent) {
+    if (!running_ || !running_->question) return;
+    close_question();
+    if (consent == Consent::no) return finish(refuse(ErrorCode::denied, "The user did not allow this."));
+    if (consent == Consent::session) allows_changes_ = running_->tool->kind == AiToolKind::changes;
+    make_change();
+}
+
+void AiConnect::expire() {
+    close_question();
+    finish(refuse(ErrorCode::expired, "Nobody answered in the app in time, so nothing was changed."));
+}
+
+void AiConnect::make_change() {
+    const auto editor = editor_.lock();
+    if (!editor || !server_) return finish(std::unexpected(turned_off()));
+    if (auto error = busy()) return finish(std::unexpected(std::move(*error)));
+    const Proposal proposal = *std::exchange(running_->proposal, {});
+    proposal.make(*editor, Answer(bind(&AiConnect::finish)));
+}
+
+void AiConnect::finish(ToolResult result) {
+    const std::shared_ptr<Running> done = std::exchange(running_, {});
+    if (result)
+        log_info(module, "AI Connect: {} ran {}", done->call.client, done->call.tool);
+    else
+        log_info(module, "AI Connect: {} asked for {}: {}", done->call.client, done->call.tool,
+                 names(ErrorCode{})[static_cast<std::size_t>(result.error().code)]);
+    done->call.answer(std::move(result));
+    publish();
+    start_next();
+}
+
+std::optional<ToolError> AiConnect::busy() const {
+    const auto editor = editor_.lock();
+    if (!editor || !editor->window || !editor->window->dialog_open()) return {};
+    return ToolError{ErrorCode::busy,
+                     "The app is waiting for the user in another window. Ask them to finish or close it, then try "
+                     "again."};
+}
+
+void AiConnect::publish() {
+    const std::vector<std::string> names = clients();
+    gui::set_global(AiStatus{is_on(), names.empty() ? "" : names[0], running_ && running_->tool});
+    if (const auto editor = editor_.lock()) editor->notify();
+    notify();
+}
+
+gui::Entity<AiConnect> ai_connect() {
+    const Global* global = gui::global<Global>();
+    return global ? global->connect : nullptr;
+}
+
+void use_ai_connect(const gui::Entity<AiConnect>& connect) {
+    gui::set_global(Global{connect});
+    gui::on_quit(gui::bind(gui::Weak(connect), &AiConnect::turn, false));
+}

@@ -1,0 +1,51 @@
+// AI Connect in the running application: takes the calls of assistants one at a time, and asks before each change.
+#pragma once
+
+#include <deque>
+
+#include "editor/editor.h"
+#include "shell/ai/approval.h"
+#include "shell/ai/server.h"
+
+class AiConnect : public gui::Object {
+public:
+    // Off at first. Assistants look for it in the folder.
+    AiConnect(gui::Weak<Editor> editor, std::filesystem::path folder) : editor_(editor), folder_(std::move(folder)) {}
+
+    void turn(bool on);
+    bool is_on() const { return server_ != nullptr; }
+    bool could_not_start() const { return could_not_start_; }
+    std::vector<std::string> clients() const;  // each name once
+
+    // Changes without a question, until it is turned off.
+    bool allows_changes() const { return allows_changes_; }
+    void ask_every_time();
+
+private:
+    void turn_on();
+    void turn_off();
+    void take(ai::ToolCall call);
+    void start_next();
+    void handle(const ai::ToolCall& call);
+    void close_question();
+    void decide(Consent consent);
+    void expire();
+    void make_change();
+    void finish(ToolResult result);
+    std::optional<ToolError> busy() const;
+    void publish();
+
+    // What an assistant waits for, from its tool to the answer.
+    struct Running;
+
+    gui::Weak<Editor> editor_;
+    std::filesystem::path folder_;
+    std::unique_ptr<ai::Server> server_;
+    bool could_not_start_ = false, allows_changes_ = false;
+    std::deque<ai::ToolCall> waiting_;
+    std::shared_ptr<Running> running_;
+};
+
+// The one of the application; null where it has no folder for it.
+gui::Entity<AiConnect> ai_connect();
+void use_ai_connect(const gui::Entity<AiConnect>& connect);  // it is turned off when the application quits
