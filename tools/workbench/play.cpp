@@ -65,12 +65,15 @@ struct Play {
         return way;
     }
     void press(const Way& way, gui::MouseButton button = gui::MouseButton::left) {
+        hold(way, button);
+        stage.release(way.held);
+    }
+    void hold(const Way& way, gui::MouseButton button = gui::MouseButton::left) {
         stage.press(way.places[0], button, way.held);
         for (std::size_t i = 1; i < way.places.size(); ++i) {
             stage.move(lerp(way.places[i - 1], way.places[i], 0.5), way.held);
             stage.move(way.places[i], way.held);
         }
-        stage.release(way.held);
     }
 
     void run_command(const std::string& words) {
@@ -113,10 +116,13 @@ struct Play {
             {"hover", [](Play& p, Words at) { p.way(at, 1); }},
             {"drag", [](Play& p, Words way) { p.press(p.way(way, 2)); }},
             {"draw", [](Play& p, Words way) { p.press(p.way(way, 1)); }},
+            {"hold", [](Play& p, Words way) { p.hold(p.way(way, 1)); }},
+            {"release", [](Play& p, Words) { p.stage.release(); }},
             {"key", [](Play& p, Words keys) { p.stage.key(keys); }},
             {"type", [](Play& p, Words text) { p.stage.type(text); }},
             {"wait", [](Play& p, Words time) { p.stage.advance(std::stod(time)); }},
-            {"sleep", [](Play&, Words time) { std::this_thread::sleep_for(std::chrono::milliseconds(std::stol(time))); }},
+            {"sleep",
+             [](Play&, Words time) { std::this_thread::sleep_for(std::chrono::milliseconds(std::stol(time))); }},
             {"answer", [](Play& p, Words button) { p.stage.answer(button); }},
             {"choose",
              [](Play& p, Words path) {

@@ -33,7 +33,8 @@ struct Melting {
     std::vector<Id> ids;
     std::vector<FilledPath> areas;
 };
-Melting melting_with(const Path& blob, const Fill& color, const Editor& editor, const Document& drawing, Id layer) {
+Melting melting_with(const Path& line, const Path& blob, const Fill& color, const Editor& editor,
+                     const Document& drawing, Id layer) {
     Melting melting;
     for (const Hit& hit : editor.objects().query_rect(bounds(blob))) {
         const auto found = find_node(drawing, hit.node);
@@ -42,7 +43,9 @@ Melting melting_with(const Path& blob, const Fill& color, const Editor& editor, 
         if (!parent || !parent->node || parent->node->id != layer) continue;
         const PathObject& object = std::get<PathObject>(found->node->kind);
         const FilledPath both[] = {{transformed(found->world, object.path), object.fill_rule}, {blob}};
-        if (boolean_paths(CombineOp::intersect, both).empty()) continue;
+        // Most strokes begin, turn or end in what they touch, which is soon found.
+        const auto is_inside = [&](const PathElement& to) { return contains(both[0].path, both[0].rule, end_of(to)); };
+        if (std::ranges::none_of(line, is_inside) && boolean_paths(CombineOp::intersect, both).empty()) continue;
         melting.ids.push_back(hit.node);
         melting.areas.push_back(both[0]);
     }
@@ -61,13 +64,13 @@ Stroke blob_stroke(const Editor& editor, const Scribble&) {
 void paint_blob(Editor& editor, const Scribble& drawn) {
     const Stroke stroke = blob_stroke(editor, drawn);
     const Fill color{stroke.paint};
-    const Path blob = outline_stroke(smooth_line(drawn), FillRule::non_zero, stroke);
+    const Path line = smooth_line(drawn), blob = outline_stroke(line, FillRule::non_zero, stroke);
     if (blob.empty()) return;
     edit(editor, tr("Blob brush"), [&](Edit& e) -> Result<void> {
         Document& drawing = e.drawing();
         const auto layer = editable_layer(drawing, e.active_layer);
         const Melting melting =
-            layer ? melting_with(blob, color, editor, drawing, drawing.layers[*layer]->id) : Melting{};
+            layer ? melting_with(line, blob, color, editor, drawing, drawing.layers[*layer]->id) : Melting{};
         Node shape{.id = drawing.next_id++,
                    .kind = PathObject{boolean_paths(CombineOp::unite, melting.areas), FillRule::non_zero, {{color}}}};
         const Result<Id> added = add_object(e, std::move(shape));

@@ -7,15 +7,14 @@
 #include "geometry/simplify.h"
 #include "geometry/stroke_outline.h"
 
-namespace {
-
-// As it was drawn. A click is a dot.
 Path line_of(const Scribble& drawn) {
     Path line{move_to(drawn.points[0])};
     for (std::size_t i = 1; i != drawn.points.size(); ++i) line.push_back(line_to(drawn.points[i]));
     if (line.size() == 1) line.push_back(line_to(drawn.points[0] + Point{0.01, 0}));
     return line;
 }
+
+namespace {
 
 struct Freehand final : CanvasDrag {
     Scribble drawn;

@@ -21,7 +21,8 @@ using Ink = Stroke (*)(const Editor& editor, const Scribble& drawn);
 Drag freehand(const Pointer& press, double pixels_apart, Finish finish, Ink ink = nullptr);
 Drag freehand_loop(const Pointer& press, double pixels_apart, Finish finish);
 
-// As few curves as the hand may have meant. A click is a dot.
+Path line_of(const Scribble& drawn);  // exactly as it was drawn; a click is a dot
+// As few curves as the hand may have meant.
 Path smooth_line(const Scribble& drawn);
 // The same, closed where it ends near its start.
 Path smooth_outline(const Scribble& drawn);

@@ -140,6 +140,18 @@ TEST(Scissors, OpenClosedLinesAndDivideOpenOnes) {
     EXPECT_EQ(hand->document()->history.steps.size(), 3u);
 }
 
+TEST(Knife, DividesWhatItCrosses) {
+    Hand hand({Node{.kind = PathObject{path_of("M0,0 L100,0 L100,100 L0,100 Z M40,40 L60,40 L60,60 L40,60 Z"),
+                                       FillRule::even_odd,
+                                       {{Fill{}}}}},
+               box(0, {45, 150, 150, 160})});
+    hand.draw("knife", {{50, -10}, {50, 155}});  // ends within the other one
+    EXPECT_THAT(hand.objects(), ElementsAre(4, 5, 3));
+    EXPECT_THAT(hand->selection(), ElementsAre(4, 5));
+    EXPECT_NEAR(hand.area(4), 4800, 1);
+    EXPECT_NEAR(hand.area(5), 4800, 1);
+}
+
 TEST(Bucket, FillsPaintRegions) {
     Hand hand({box(0, {0, 0, 100, 100}), group(0, {box(50, {200, 0, 300, 100})})});
     edit(*hand, "Change", [](Edit& e) { find_node_mut(e.drawing(), 3)->live_paint = true; });
