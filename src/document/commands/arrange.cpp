@@ -17,6 +17,20 @@ Id replace_with_node(Document& document, const InsertionPoint& place, std::span<
     return id;
 }
 
+std::vector<Id> replace_node(Document& document, Id id, std::vector<Shared<Node>> by) {
+    if (without_clips(document, {id}).empty()) return {id};
+    const ParentLookup parent = *find_parent(document, id);
+    const Id holder = parent.node->id;
+    std::size_t at = *parent.child_index;
+    remove_nodes(document, {&id, 1});
+    std::vector<Id> ids;
+    for (Shared<Node>& node : by) {
+        ids.push_back(node->id);
+        insert_node(document, holder, at++, std::move(node));
+    }
+    return ids;
+}
+
 std::vector<Id> group_selection(Document& document, std::span<const Id> ids) {
     const std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
     const auto place = objects.empty() ? std::nullopt : insertion_point_after(document, objects.back());

@@ -8,6 +8,10 @@
 // Puts one object in the place of several. They leave the tree.
 Id replace_with_node(Document& document, const InsertionPoint& place, std::span<const Id> replaced, NodeKind kind);
 
+// Others, which stand in the same coordinates, take the place of one object. Gives the ids of what stands there then: a
+// clip can't leave its place.
+std::vector<Id> replace_node(Document& document, Id id, std::vector<Shared<Node>> by);
+
 std::vector<Id> group_selection(Document& document, std::span<const Id> ids);
 // Each copy lies directly above its object, moved on the page.
 std::vector<Id> duplicate_selection(Document& document, std::span<const Id> ids, Point offset, Patterns patterns);

@@ -61,22 +61,17 @@ void remove_points(Outline& outline, std::vector<AnchorRef> points) {
 
 std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces) {
     if (without_clips(document, {id}).empty()) return {id};
-    const ParentLookup parent = *find_parent(document, id);
-    const Id holder = parent.node->id;
-    std::size_t at = *parent.child_index;
-    const Node whole = *find_node(document, id)->node;
-    remove_nodes(document, {&id, 1});
-    std::vector<Id> ids;
+    const Node& whole = *find_node(document, id)->node;
+    const Appearance* look = appearance(whole);
+    std::vector<Shared<Node>> nodes;
     for (Path& path : pieces) {
         Node piece = copy_with_new_ids(document, whole);
         piece.name.clear();
         piece.note.clear();
-        const Appearance* look = appearance(whole);
         piece.kind = PathObject{std::move(path), FillRule::non_zero, look ? *look : Appearance()};
-        ids.push_back(piece.id);
-        insert_node(document, holder, at++, std::move(piece));
+        nodes.push_back(std::move(piece));
     }
-    return ids;
+    return replace_node(document, id, std::move(nodes));
 }
 
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids) {

@@ -14,21 +14,15 @@ namespace {
 void release_group(Document& drawing, Id id, std::vector<Id>& released) {
     const auto found = find_node(drawing, id);
     if (!found) return;
-    if (!std::holds_alternative<Group>(found->node->kind)) return released.push_back(id);
-    const auto parent = find_parent(drawing, id);
-    if (!parent || !parent->node || !parent->child_index) return;
-
-    const Id holder = parent->node->id;
-    std::size_t at = *parent->child_index;
-    const Node group = *found->node;
-    remove_nodes(drawing, {&id, 1});
-    for (Shared<Node> child : std::get<Group>(group.kind).children) {
-        Node& node = child.edit();
-        node.transform = group.transform * node.transform;
-        if (group.opacity < 1) node.opacity *= group.opacity;
-        released.push_back(node.id);
-        insert_node(drawing, holder, at++, std::move(child));
+    const Node& node = *found->node;
+    const Group* group = std::get_if<Group>(&node.kind);
+    if (!group) return released.push_back(id);
+    std::vector<Shared<Node>> objects(group->children.begin(), group->children.end());
+    for (Shared<Node>& object : objects) {
+        object.edit().transform = node.transform * object->transform;
+        if (node.opacity < 1) object.edit().opacity *= node.opacity;
     }
+    std::ranges::copy(replace_node(drawing, id, std::move(objects)), std::back_inserter(released));
 }
 
 // Every object for which a switch is set the wrong way, put right.

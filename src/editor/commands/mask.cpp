@@ -58,23 +58,16 @@ static void make_clip(Edit& e) {
 static void release_clip(Edit& e) {
     std::vector<Id> released;
     for (const Id id : top_level_selection(e.drawing(), e.selection)) {
-        const Node node = *find_node(e.drawing(), id)->node;
+        const Node& node = *find_node(e.drawing(), id)->node;
         const ClipGroup* group = std::get_if<ClipGroup>(&node.kind);
-        if (!group || without_clips(e.drawing(), {id}).empty()) {
+        if (!group) {
             released.push_back(id);
             continue;
         }
-        const ParentLookup parent = *find_parent(e.drawing(), id);
-        const Id holder = parent.node->id;
-        std::size_t at = *parent.child_index;
-        remove_nodes(e.drawing(), {&id, 1});
-        Nodes objects = group->children;
+        std::vector<Shared<Node>> objects(group->children.begin(), group->children.end());
         objects.push_back(group->clip);
-        for (Shared<Node> object : objects) {
-            object.edit().transform = node.transform * object->transform;
-            released.push_back(object->id);
-            insert_node(e.drawing(), holder, at++, std::move(object));
-        }
+        for (Shared<Node>& object : objects) object.edit().transform = node.transform * object->transform;
+        std::ranges::copy(replace_node(e.drawing(), id, std::move(objects)), std::back_inserter(released));
     }
     e.selection = std::move(released);
 }
