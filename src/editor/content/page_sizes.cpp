@@ -1,10 +1,8 @@
 #include "editor/content/page_sizes.h"
 
-#include <fmt/format.h>
-
-#include "base/numbers.h"
 #include "document/create.h"
 #include "editor/files/documents.h"
+#include "editor/labels.h"
 
 std::span<const PageSize> page_sizes() {
     constexpr double mm = points_in(LengthUnit::millimetres), inch = points_in(LengthUnit::inches);
@@ -20,10 +18,7 @@ std::span<const PageSize> page_sizes() {
     return sizes;
 }
 
-std::string size_text(const PageSize& size) {
-    const auto shown = [&](double points) { return format_decimal(points / points_in(size.unit), 1); };
-    return fmt::format("{} × {} {}", shown(size.width), shown(size.height), sign(size.unit));
-}
+std::string size_text(const PageSize& size) { return format_size(size.width, size.height, size.unit); }
 
 void open_page(Editor& editor, const PageSize& size) {
     add_document(editor, DocumentTab(new_named_document(std::string(size.name), size.width, size.height, size.unit)));

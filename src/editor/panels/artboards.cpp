@@ -7,13 +7,12 @@
 #include "editor/controls/rows.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
+#include "editor/panels/list_row.h"
 #include "editor/panels/rename.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/number_field.h"
 #include "gui/kit/theme.h"
-#include "ui/colors.h"
-#include "ui/looks.h"
 
 using namespace gui;
 
@@ -29,32 +28,20 @@ void press_row(Editor& editor, std::size_t index, const Click& click) {
 }
 
 El artboard_row(Editor& editor, const Artboard& artboard, std::size_t index) {
-    const Theme& t = theme();
     const Rect rect = upright(artboard.rect);
-    const bool is_active = index == editor.document()->history.active_artboard;
-    El shown = row()
-                   .id({"board-row", index})
-                   .h(36)
-                   .shrink(0)
-                   .pad_x(8)
-                   .gap(8)
-                   .items(Center)
-                   .radius(6)
-                   .cursor(Cursor::hand)
-                   .focus_ring(keyboard_ring())
-                   .role(Role::list_item, artboard.name)
-                   .checked(is_active)
-                   .add(row().shrink(0).color(t.muted_foreground).add(icon("frame", 14)),
-                        name_in(editor, {"board-row", index}, artboard.name),
-                        text(format_size(rect.width(), rect.height(), editor.units()))
-                            .shrink(0)
-                            .font(12, 16)
-                            .color(t.muted_foreground));
-    if (is_active)
-        shown.bg(colors().accent_tint);
-    else
-        shown.hover(look().bg(t.foreground.alpha(0.05f)));
-    return on_press(shown, on(editor, press_row, index));
+    const Hsla soft = theme().muted_foreground;
+    const El shown =
+        row()
+            .id({"board-row", index})
+            .h(36)
+            .shrink(0)
+            .pad_x(8)
+            .gap(8)
+            .role(Role::list_item, artboard.name)
+            .add(row().shrink(0).color(soft).add(icon("frame", 14)),
+                 name_in(editor, {"board-row", index}, artboard.name),
+                 text(format_size(rect.width(), rect.height(), editor.units())).shrink(0).font(12, 16).color(soft));
+    return list_row(shown, index == editor.document()->history.active_artboard, on(editor, press_row, index));
 }
 
 void fill_sizes(Editor& editor, Menu& menu) {

@@ -9,6 +9,7 @@
 #include "editor/editor.h"
 #include "editor/labels.h"
 #include "editor/panels/layer_rows.h"
+#include "editor/panels/list_row.h"
 #include "editor/panels/rename.h"
 #include "gui/element/list.h"
 #include "gui/kit/controls.h"
@@ -16,7 +17,6 @@
 #include "gui/kit/theme.h"
 #include "ui/colors.h"
 #include "ui/icon_button.h"
-#include "ui/looks.h"
 
 using namespace gui;
 
@@ -108,27 +108,18 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
     const Id id = node.id, layer = all.layer_of(at).id;
     const bool is_top = at.depth == 0;
     const std::string name = caption(node);
-    const bool lit = is_top ? layer == editor.document()->history.active_layer : all.is_selected(id);
+    const bool is_chosen = is_top ? layer == editor.document()->history.active_layer : all.is_selected(id);
 
     El shown = row()
                    .id({"layer-row", id})
                    .h(LayerRows::row_height)
                    .pad({0, 4, 0, 8 + 16.0 * at.depth})
-                   .items(Center)
+                   .margin({.right = 8})  // room for the scroll bar
                    .gap(6)
-                   .radius(6)
-                   .cursor(Cursor::hand)
                    .role(Role::tree_item, name)
-                   .checked(lit)
-                   .focus_ring(keyboard_ring())
                    .drag_over<DraggedRow>(look().bg(colors().accent_tint))
                    .on_drag(DraggedRow{id, name})
                    .on_drop<DraggedRow>(on_edit(editor, tr("Arrange"), drop, id));
-    if (lit)
-        shown.bg(colors().accent_tint);
-    else
-        shown.hover(look().bg(theme().foreground.alpha(0.05f)));
-
     if (const auto* kind = std::get_if<Layer>(&node.kind)) shown.add(color_dot(editor, node, kind->color));
     shown.add(icon(icon_of(node.kind), 14), name_in(editor, {"layer-row", id}, name).weight(is_top ? 600 : 400));
     if (const Nodes* inside = children(node); inside && !is_top && !inside->empty())
@@ -150,7 +141,7 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
     } else {
         shown.add(row().w(28).shrink(0));  // the eyes and locks of all rows stand below each other
     }
-    return on_press(shown, on(editor, press_row, id, layer));
+    return list_row(shown, is_chosen, on(editor, press_row, id, layer));
 }
 
 void fill_layer_menu(Editor& editor, Menu& menu) {
@@ -213,19 +204,22 @@ El layers_panel(Editor& editor) {
     const std::shared_ptr<LayerRows> all = *kept;
     all->follow(document);
     const auto row_at = [&editor, all](std::size_t i) { return object_row(editor, *all, all->rows()[i]); };
-    return col().size(full).add(
-        row()
-            .shrink(0)
-            .pad({8, 8, 4, 8})
-            .add(MenuButton{.id = "move-to-layer",
-                            .label = tr("Move to layer"),
-                            .menu = on(editor, fill_layer_menu),
-                            .disabled = editor.selection().empty()}),
-        col().fill().min_h(0).pad_x(4).add(canvas([height = all->height](Rect at) { height.set(at.height()); }).cover(),
-                                           list(all->rows().size(), LayerRows::row_height, row_at, all->offset)
-                                               .id("layer-tree")
-                                               .role(Role::tree, tr("Layers"))
-                                               .fill()
-                                               .min_h(0)),
-        buttons(editor));
+    return col().size(full).add(row()
+                                    .shrink(0)
+                                    .pad({8, 8, 4, 8})
+                                    .add(MenuButton{.id = "move-to-layer",
+                                                    .label = tr("Move to layer"),
+                                                    .menu = on(editor, fill_layer_menu),
+                                                    .disabled = editor.selection().empty()}),
+                                col()
+                                    .fill()
+                                    .min_h(0)
+                                    .pad({0, 0, 0, 4})
+                                    .add(canvas([height = all->height](Rect at) { height.set(at.height()); }).cover(),
+                                         list(all->rows().size(), LayerRows::row_height, row_at, all->offset)
+                                             .id("layer-tree")
+                                             .role(Role::tree, tr("Layers"))
+                                             .fill()
+                                             .min_h(0)),
+                                buttons(editor));
 }

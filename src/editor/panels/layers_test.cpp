@@ -6,6 +6,7 @@
 #include "document/hits.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/files/documents.h"
 #include "editor/preferences.h"
 #include "editor/window/window.h"
 
@@ -108,6 +109,14 @@ TEST_F(LayersTest, NamesAreTypedInTheirRows) {
     EXPECT_EQ(name(2), "Moon");
     EXPECT_FALSE(stage.shows("new-name"));
 
+    stage.double_click("layer-row#2");
+    stage.double_click("new-name");
+    stage.type("Earth");
+    stage.drag("new-name", "layer-row#7");
+    EXPECT_EQ(editor.step(), "Rename") << "a drag in the field moves no row";
+    stage.key("enter");
+    EXPECT_EQ(name(2), "Earth");
+
     stage.double_click("layer-row#4");
     stage.key("delete");
     stage.key("enter");
@@ -185,6 +194,18 @@ TEST_F(LayersTest, WhatIsSelectedElsewhereComesIntoSight) {
     EXPECT_EQ(stage.bounds("layer-row#400").y0, top);
     stage.wheel("layer-tree", {0, 5000});
     EXPECT_FALSE(stage.shows("layer-row#401")) << "people may look elsewhere";
+}
+
+TEST_F(LayersTest, DamagedDrawingsOpenInEveryPanel) {
+    Node nested = square(0, "");
+    nested.id = 2;
+    for (int i = 0; i != 60; ++i) nested = {.id = 2, .name = std::string(1 << 17, 'x'), .kind = Group{{nested}}};
+    Document drawing = editor.drawing();
+    drawing.layers.push_back(nested);
+    drawing.artboards[0].name = nested.name;
+    add_document(*editor, DocumentTab(DocumentState(std::move(drawing))));
+    for (const char* panel : {"inspector-Artboards", "inspector-History", "inspector-Layers"}) stage.click(panel);
+    EXPECT_TRUE(stage.shows("layer-tree"));
 }
 
 }  // namespace

@@ -38,7 +38,19 @@ void start_rename(Editor& editor, ElementId row, std::string_view name, Fn<void(
 El name_in(Editor& editor, const ElementId& row, std::string_view name) {
     constexpr std::size_t most_shown = 200;  // characters: more never fit, and files may hold names of any length
     const Rename& rename = editor.own<Rename>();
-    if (rename.input && rename.row == row && rename.document == editor.document()->number)
-        return gui::row().fill().add(TextField{.input = rename.input, .id = "new-name", .name = tr("Name")});
-    return text(first_chars(name, most_shown)).font(13, 18).fill().min_w(0).ellipsis();
+    if (!rename.input || rename.row != row || rename.document != editor.document()->number)
+        return text(first_chars(name, most_shown)).font(13, 18).fill().min_w(0).ellipsis();
+
+    // What happens in the field is no press on the row around it.
+    const auto give_keys_back = [](Editor& editor, Key& key) {
+        if (key.key != "enter" && key.key != "escape") return;
+        key.stop();
+        editor.focus_canvas = true;
+    };
+    return gui::row()
+        .fill()
+        .on_mouse_down([](Mouse& mouse) { mouse.stop(); })
+        .on_click([](Click& click) { click.stop(); })
+        .on_key(on(editor, give_keys_back))
+        .add(TextField{.input = rename.input, .id = "new-name", .name = tr("Name")});
 }

@@ -1,0 +1,7 @@
+// How the rows of the panels look and feel.
+#pragma once
+
+#include "ui/looks.h"
+
+// Lit while it is the chosen one.
+gui::El list_row(gui::El row, bool is_chosen, Press press);
