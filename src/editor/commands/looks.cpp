@@ -1,7 +1,15 @@
 #include "editor/commands/looks.h"
 
 #include "document/commands/appearance.h"
+#include "editor/edit.h"
 #include "editor/editor.h"
+#include "ui/toast.h"
+
+namespace {
+struct LastEffect {
+    std::optional<Effect> effect;
+};
+}  // namespace
 
 void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&)>& change) {
     edit(editor, tr("Effects"), [&](Edit& e) {
@@ -10,6 +18,17 @@ void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&)>& cha
             if (node->effects.size() > most_effects) node->effects.resize(most_effects);
         }
     });
+}
+
+void add_effect(Editor& editor, const Effect& effect) {
+    editor.own<LastEffect>().effect = effect;
+    edit_effects(editor, [&](std::vector<Effect>& effects) { effects.push_back(effect); });
+}
+
+void add_last_effect(Editor& editor) {
+    const std::optional<Effect> last = editor.own<LastEffect>().effect;
+    if (!last) return show_toast({.message = tr("Add an effect in the Design panel first.")});
+    add_effect(editor, *last);
 }
 
 void edit_looks(Editor& editor, Text step, const gui::Fn<void(Appearance&)>& change) {

@@ -6,5 +6,8 @@
 
 // The list of each object that is selected itself, as the step "Effects". It holds `most_effects` at most.
 void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&)>& change);
+// A new effect at the end of each list.
+void add_effect(Editor& editor, const Effect& effect);
+void add_last_effect(Editor& editor);  // once more
 // Fills and strokes, also of all that selected groups hold.
 void edit_looks(Editor& editor, Text step, const gui::Fn<void(Appearance&)>& change);

@@ -1,0 +1,35 @@
+#include "editor/commands/crop_marks.h"
+
+#include "document/bounds.h"
+#include "document/commands/appearance.h"
+#include "editor/edit.h"
+#include "editor/new_object.h"
+
+static Rect marked_area(const Edit& e) {
+    const Document& drawing = e.state.drawing;
+    if (const auto selected = selection_bounds(drawing, e.selection, Extent::visual)) return *selected;
+    if (drawing.artboards.empty()) return {0, 0, 612, 792};
+    return upright(drawing.artboards[e.active_artboard < drawing.artboards.size() ? e.active_artboard : 0].rect);
+}
+
+Result<void> add_crop_marks(Edit& e) {
+    constexpr double gap = 9, length = 18, width = 0.3;
+    const Rect area = marked_area(e);
+    Appearance look = plain_stroke({0, 0, 0, 1});
+    std::get<Stroke>(look.items[0]).width = width;
+    Group marks;
+    const auto add_mark = [&](Point corner, Point away) {
+        Node mark{.id = e.drawing().next_id++};
+        mark.kind = PathObject{{move_to(corner + away * gap), line_to(corner + away * (gap + length))}, {}, look};
+        marks.children.push_back(std::move(mark));
+    };
+    for (const double y : {area.y0, area.y1})
+        for (const double x : {area.x0, area.x1}) {
+            add_mark({x, y}, {x == area.x0 ? -1.0 : 1.0, 0});
+            add_mark({x, y}, {0, y == area.y0 ? -1.0 : 1.0});
+        }
+    const auto added = add_object(e, Node{.id = e.drawing().next_id++, .kind = std::move(marks)});
+    if (!added) return std::unexpected(added.error());
+    e.selection = {*added};
+    return {};
+}
