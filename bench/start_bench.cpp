@@ -1,4 +1,5 @@
-// From the first line of the program to a window that shows a drawing of 100 objects, without a display.
+// From the first line of the program to a window that shows a drawing of 100 objects, or the start screen, without a
+// display.
 #include <benchmark/benchmark.h>
 
 #include "base/temporary_folder.h"
@@ -25,3 +26,15 @@ static void start(benchmark::State& state) {
     }
 }
 BENCHMARK(start)->Unit(benchmark::kMillisecond);
+
+static void start_screen(benchmark::State& state) {
+    const TemporaryFolder home;
+    for (auto _ : state) {
+        gui::Stage stage({1360, 860});
+        Launch start{.folders = platform::Folders{.data = home.path}};
+        start.state = std::async([&] { return load_app_state(home.path); });
+        const auto editor = launch(start);
+        stage.settle();
+    }
+}
+BENCHMARK(start_screen)->Unit(benchmark::kMillisecond);

@@ -194,5 +194,5 @@ Result<void> play(const Arguments& arguments) {
 }  // namespace
 
 const Command play_command{
-    "play", "STEPS [--file drawing] [--dark] [--advanced] [--language de] [--width N] [--height N] [--scale N]",
+    "play", "STEPS [--file drawing] [--welcome] [--dark] [--advanced] [--language de] [--width N] [--height N] [--scale N]",
     "does what a person does, a step a line: click, draw, type, run a command, look (see the README)", 1, play};

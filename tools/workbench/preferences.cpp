@@ -5,5 +5,6 @@ Preferences preferences_of(const Arguments& arguments) {
     chosen.appearance = arguments.option("--dark", 0) != 0 ? AppearanceMode::dark : AppearanceMode::light;
     chosen.advanced = arguments.option("--advanced", 0) != 0;
     chosen.language = language();
+    chosen.welcomed = arguments.option("--welcome", 0) == 0;
     return chosen;
 }

@@ -12,6 +12,7 @@
 #include "gui/test/stage.h"
 #include "preferences.h"
 #include "shell/actions.h"
+#include "shell/home/start_screen.h"
 
 static Result<void> draw_window(const Arguments& arguments) {
     gui::Stage stage({arguments.option("--width", 1360), arguments.option("--height", 860)},
@@ -22,16 +23,20 @@ static Result<void> draw_window(const Arguments& arguments) {
     gui::on_action<EditorAction>(on(*editor, run_action));
     use_menus(editor);
 
-    auto drawing = open_document_file(arguments.words[0]);
-    if (!drawing) return fail(drawing.error());
+    editor->start_screen = gui::make<StartScreen>(editor);
+
     stage.open(gui::make<EditorWindow>(editor));
     editor->window = &stage.window();
-    add_document(*editor, std::move(*drawing));
-    std::vector<Id> selected = selectable_ids_in_rect(editor->shown()->drawing);
-    const auto first = static_cast<std::size_t>(arguments.option("--from", 1)) - 1;
-    selected.erase(selected.begin(), selected.begin() + std::min(first, selected.size()));
-    selected.resize(std::min(selected.size(), static_cast<std::size_t>(arguments.option("--select", 0))));
-    editor->select(std::move(selected));
+    if (arguments.words[0] != "-") {
+        auto drawing = open_document_file(arguments.words[0]);
+        if (!drawing) return fail(drawing.error());
+        add_document(*editor, std::move(*drawing));
+        std::vector<Id> selected = selectable_ids_in_rect(editor->shown()->drawing);
+        const auto first = static_cast<std::size_t>(arguments.option("--from", 1)) - 1;
+        selected.erase(selected.begin(), selected.begin() + std::min(first, selected.size()));
+        selected.resize(std::min(selected.size(), static_cast<std::size_t>(arguments.option("--select", 0))));
+        editor->select(std::move(selected));
+    }
 
     const auto given = [&](const char* option) {
         const auto found = arguments.texts.find(option);
@@ -39,7 +44,8 @@ static Result<void> draw_window(const Arguments& arguments) {
     };
     if (const std::string name = given("--run"); !name.empty()) run(*editor, name);
     if (const gui::Size size = stage.window().size(); &stage.window() != editor->window)  // the settings, for example
-        stage.platform().active->resize({arguments.option("--width", size.width), arguments.option("--height", size.height)});
+        stage.platform().active->resize(
+            {arguments.option("--width", size.width), arguments.option("--height", size.height)});
     if (const std::string id = given("--click"); !id.empty()) stage.click(id);
     if (const std::string id = given("--hover"); !id.empty()) stage.hover(id);
     stage.advance(1000);
@@ -49,6 +55,7 @@ static Result<void> draw_window(const Arguments& arguments) {
 
 const Command window_command{
     "window",
-    "FILE OUT.png [--dark] [--advanced] [--select N] [--from N] [--run vector::Group] [--click id] "
+    "FILE OUT.png [--welcome] [--dark] [--advanced] [--select N] [--from N] [--run vector::Group] [--click id] "
     "[--hover id] [--width N] [--height N] [--scale N] [--language de]",
-    "draws the editor's window with a drawing, or the window that a command opens", 2, draw_window};
+    "draws the editor's window with a drawing, or with \"-\" the start screen, or the window that a command opens", 2,
+    draw_window};

@@ -41,6 +41,12 @@ void note_recent_file(const std::filesystem::path& path) {
     change(std::move(files));
 }
 
+void forget_recent_file(const std::filesystem::path& path) {
+    RecentFiles files = recent_files();
+    std::erase(files, path);
+    change(std::move(files));
+}
+
 void clear_recent_files() { change({}); }
 
 void shorten_recent_files(std::size_t most) {

@@ -40,7 +40,13 @@ static void after_key(Editor& editor, const Key& key, Window& window) {
 // Beside whatever the person works on.
 static El help_column(const Editor& editor) {
     if (!editor.help_open || !editor.help_panel) return {};
-    return col().w(340).shrink(0).h(full).border({.left = 1}, theme().border).bg(theme().sidebar).add(editor.help_panel);
+    return col()
+        .w(help_width)
+        .shrink(0)
+        .h(full)
+        .border({.left = 1}, theme().border)
+        .bg(theme().sidebar)
+        .add(editor.help_panel);
 }
 
 El EditorWindow::render(Window& window) {

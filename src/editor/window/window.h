@@ -14,6 +14,8 @@ struct EditorWindow final : gui::View {
     gui::Focus focus = gui::new_focus();
 };
 
+inline constexpr double help_width = 340;  // of the help beside what the window shows
+
 // Where it was last, or in the middle of the screen.
 gui::Window& open_editor_window(const gui::Entity<Editor>& editor, const std::optional<WindowState>& last);
 // As it is now, for the next start. A maximized window keeps the size that it had before, to go back to.

@@ -62,7 +62,7 @@ void replay_welcome(Click&, Window& window) {
 El general_page() {
     return col().gap(16).add(
         settings_group({
-            setting(tr("Language"), tr("Changes apply at once."), "language", &Preferences::language, languages()),
+            settings_row(tr("Language"), tr("Changes apply at once."), language_control("language")),
             setting(tr("When the app starts"), {}, "on-launch", &Preferences::on_launch,
                     {{tr("Show the start screen"), OnLaunch::start_screen},
                      {tr("Open the last document"), OnLaunch::last_document}}),
@@ -79,17 +79,8 @@ El general_page() {
 }
 
 El appearance_page() {
-    const Text title = tr("Colour scheme");
-    const auto change = [](std::size_t chosen) {
-        change_preferences([chosen](Preferences& p) { p.appearance = static_cast<AppearanceMode>(chosen); });
-    };
-    const SegmentedControl schemes{
-        .id = "appearance",
-        .segments = {{tr("System"), {"monitor"}}, {tr("Light"), {"sun"}}, {tr("Dark"), {"moon"}}},
-        .selected = static_cast<std::size_t>(preferences().appearance),
-        .on_change = change};
     return settings_group({
-        settings_row(title, {}, row().add(Named{schemes, Role::radio_group, title})),
+        settings_row(tr("Colour scheme"), {}, appearance_control("appearance")),
         setting(tr("Reduce motion"), tr("Follows your system setting unless you turn it on here."), "reduce-motion",
                 &Preferences::reduce_motion),
     });
@@ -132,3 +123,17 @@ constexpr SettingsPage pages[] = {
 }  // namespace
 
 std::span<const SettingsPage> settings_pages() { return pages; }
+
+El language_control(const char* id) { return drop_down(tr("Language"), id, &Preferences::language, languages()); }
+
+El appearance_control(const char* id) {
+    const auto change = [](std::size_t chosen) {
+        change_preferences([chosen](Preferences& p) { p.appearance = static_cast<AppearanceMode>(chosen); });
+    };
+    const SegmentedControl schemes{
+        .id = id,
+        .segments = {{tr("System"), {"monitor"}}, {tr("Light"), {"sun"}}, {tr("Dark"), {"moon"}}},
+        .selected = static_cast<std::size_t>(preferences().appearance),
+        .on_change = change};
+    return row().add(Named{schemes, Role::radio_group, tr("Colour scheme")});
+}

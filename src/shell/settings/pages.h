@@ -18,3 +18,7 @@ gui::El ai_connect_page();
 gui::El about_page();
 gui::El models_page();
 gui::El acknowledgements();  // to whoever made the models; empty without any
+
+// Also for the welcome.
+gui::El language_control(const char* id);
+gui::El appearance_control(const char* id);

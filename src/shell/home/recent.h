@@ -1,0 +1,35 @@
+// The files that were opened last, as the start screen shows them.
+#pragma once
+
+#include <ctime>
+#include <map>
+
+#include "editor/editor.h"
+#include "state/recent_files.h"
+
+struct SeenFile {
+    enum State : std::uint8_t { unseen, present, missing } state = unseen;
+    std::optional<std::filesystem::file_time_type> changed;
+    gui::Image picture;  // null: it has none
+};
+
+// What is known of them. Another thread looks at one after the other: a drive that is gone keeps waiting whoever asks.
+class SeenFiles final : public gui::Object {
+public:
+    // To be called by each frame: looks again after two seconds, and at once where a file is new.
+    void look(const RecentFiles& files);
+    const SeenFile& at(const std::filesystem::path& file) const { return seen_.at(file); }
+
+private:
+    bool has_unseen() const;
+    void look_at_next(std::vector<std::filesystem::path> files);
+
+    std::map<std::filesystem::path, SeenFile> seen_;
+    bool looking_ = false;
+    double last_look_ = 0;
+};
+
+std::string time_label(std::time_t changed, std::time_t now);  // "Today, 09:05", "3 Mar", "3 Mar 2025"
+
+gui::El recent_card(Editor& editor, std::size_t number, const std::filesystem::path& file, const SeenFile& seen,
+                    double width);
