@@ -68,7 +68,8 @@ El status_bar(Editor& editor) {
                  .font(12, 16)
                  .color(t.muted_foreground)
                  .add(MenuButton{.id = "zoom-menu",
-                                 .label = fmt::format("{:.0f}%", editor.view().zoom() * 100),
+                                 .label = fmt::format("{:.{}f}%", editor.view().zoom() * 100,
+                                                      editor.view().zoom() < 0.01 ? 2 : 0),
                                  .kind = ButtonKind::quiet,
                                  .menu = fill_zoom_menu},
                       artboard_steps(editor));

@@ -103,7 +103,7 @@ private:
     };
     std::optional<Paint> paint(std::string_view value, const PaintRequest& request);
     std::optional<Paint> gradient(const XmlElement& element, const PaintRequest& request);
-    std::vector<GradientStop> gradient_stops(const XmlElement& gradient) const;
+    const std::vector<GradientStop>& gradient_stops(const XmlElement& gradient);
     std::optional<Paint> pattern(const XmlElement& element, const PaintRequest& request);
     // An attribute that gradients and patterns take over from those that they refer to.
     std::string_view inherited_attribute(const XmlElement& element, std::string_view name) const;
@@ -121,7 +121,8 @@ private:
         auto operator<=>(const PatternKey&) const = default;
     };
     std::map<PatternKey, Id> patterns_;
-    const SvgConversion* main_ = nullptr;  // of a helper
+    std::unordered_map<const XmlElement*, std::vector<GradientStop>> stops_;  // of the elements that hold them
+    const SvgConversion* main_ = nullptr;                                     // of a helper
 };
 
 class SvgConversion::Reference {
