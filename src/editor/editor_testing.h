@@ -6,6 +6,7 @@
 #include "editor/actions.h"
 #include "editor/canvas/canvas.h"
 #include "editor/editor.h"
+#include "editor/window/window.h"
 #include "gui/test/stage.h"
 
 // A window with the canvas alone.
@@ -44,6 +45,12 @@ struct TestEditor {
         entity->view().pan_by(-entity->view().pan());
         entity->notify();
         stage.advance(200);
+    }
+
+    // Shows the whole window.
+    void open_window() {
+        stage.open(gui::make<EditorWindow>(entity));
+        entity->window = &stage.window();
     }
 
     Editor& operator*() const { return *entity; }

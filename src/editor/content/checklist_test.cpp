@@ -7,7 +7,6 @@
 #include "editor/editor_testing.h"
 #include "editor/preferences.h"
 #include "editor/tool.h"
-#include "editor/window/window.h"
 
 namespace {
 
@@ -18,8 +17,7 @@ struct TaskTest : testing::Test {
     TaskTest() {
         use_preferences({});
         use_actions(editor.entity);
-        stage.open(gui::make<EditorWindow>(editor.entity));
-        editor->window = &stage.window();
+        editor.open_window();
     }
     void begin(std::size_t task) {
         open_task(*editor, tasks()[task]);
@@ -60,6 +58,20 @@ TEST_F(TaskTest, LeadsFromACircleToAnExportedLogo) {
     editor->document()->exported = true;
     editor->notify();
     EXPECT_TRUE(card().starts_with("All done.")) << card();
+}
+
+TEST_F(TaskTest, HasRoomForItsStepsInEveryLanguage) {
+    for (std::size_t language = 0; language < names(Language()).size(); ++language) {
+        use_preferences({.language = static_cast<Language>(language)});
+        for (std::size_t task = 0; task < tasks().size(); ++task) {
+            begin(task);
+            const std::string title(tasks()[task].title);
+            EXPECT_TRUE(card().starts_with(title)) << card();
+            for (const std::string& cut : stage.cut_texts())
+                EXPECT_EQ(card().find(cut), std::string::npos) << title << ": " << cut;
+        }
+    }
+    use_preferences({});
 }
 
 TEST_F(TaskTest, ClosesItsCardUntilTheNextOne) {

@@ -5,7 +5,6 @@
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/sheets/code.h"
-#include "editor/window/window.h"
 #include "geometry/path_bounds.h"
 
 namespace {
@@ -67,8 +66,7 @@ TEST(Codes, RememberWhatTheySay) {
 TEST(Codes, CanBeChangedInTheirPlace) {
     TestEditor editor;
     gui::Stage& stage = editor.stage;
-    stage.open(gui::make<EditorWindow>(editor.entity));
-    editor->window = &stage.window();
+    editor.open_window();
 
     open_code_sheet(*editor);
     stage.click("code-ok");

@@ -47,4 +47,16 @@ TEST(Content, HasRoomForItsWordsInEveryLanguage) {
     set_language(Language::en);
 }
 
+// Else a white line shows where the paper is not cut quite at the edge.
+TEST(Content, GoesOnToWhereThePaperIsCut) {
+    const auto card = std::ranges::find(templates(), std::string_view("card-band"), &Template::id);
+    const DocumentState drawn = draw_template(*card);
+    const Rect page = drawn.drawing.artboards.front().rect;
+    const Rect band = *node_world_bounds(drawn.drawing, 2, Extent::geometric);
+    EXPECT_NEAR(band.x0, -3 * mm, 1e-9);
+    EXPECT_NEAR(band.y0, -3 * mm, 1e-9);
+    EXPECT_NEAR(band.x1, page.x1 + 3 * mm, 1e-9);
+    EXPECT_NEAR(band.y1, page.y1 / 2, 1e-9);
+}
+
 }  // namespace

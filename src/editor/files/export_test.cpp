@@ -10,7 +10,6 @@
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
-#include "editor/window/window.h"
 #include "pictures/decode.h"
 #include "ui/toast.h"
 
@@ -24,8 +23,7 @@ struct ExportFiles : testing::Test {
     gui::Stage& stage = editor.stage;
 
     ExportFiles() {
-        stage.open(gui::make<EditorWindow>(editor.entity));
-        editor->window = &stage.window();
+        editor.open_window();
         editor->document()->title = "Logo.v2.qvec";
         edit(*editor, "Artboards", [](Edit& e) {
             e.drawing().artboards = {{"Same", {0, 0, 10, 10}, {}}, {"Same", {20, 0, 30, 10}, {}}};

@@ -14,7 +14,6 @@
 #include "editor/files/recent.h"
 #include "editor/shown_document.h"
 #include "editor/tool.h"
-#include "editor/window/window.h"
 #include "gui/platform/headless.h"
 #include "package/sessions.h"
 #include "pictures/decode.h"
@@ -42,8 +41,7 @@ struct Files : testing::Test {
         editor->tabs.clear();
         editor->active_tab.reset();
         editor->own<Session>() = claim_session(folder.path / "recovery");
-        stage.open(gui::make<EditorWindow>(editor.entity));
-        editor->window = &stage.window();
+        editor.open_window();
     }
 
     OpenDocument& add(const std::string& title) {

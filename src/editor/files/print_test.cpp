@@ -7,7 +7,6 @@
 #include "base/read_file.h"
 #include "base/temporary_folder.h"
 #include "editor/editor_testing.h"
-#include "editor/window/window.h"
 
 namespace fs = std::filesystem;
 using testing::HasSubstr;
@@ -28,7 +27,7 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
     setenv("XDG_CACHE_HOME", folder.path.c_str(), 1);
     const std::string paths = getenv("PATH");
     TestEditor editor;
-    editor.stage.open(gui::make<EditorWindow>(editor.entity));
+    editor.open_window();
     editor->document()->title = "Plan: Q3 Été.qvec";
 
     setenv("PATH", (folder.path / "nothing").c_str(), 1);

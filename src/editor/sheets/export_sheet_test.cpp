@@ -5,7 +5,6 @@
 #include "base/temporary_folder.h"
 #include "editor/actions.h"
 #include "editor/editor_testing.h"
-#include "editor/window/window.h"
 
 namespace {
 
@@ -15,8 +14,7 @@ struct ExportSheetTest : testing::Test {
     gui::Stage& stage = editor.stage;
 
     ExportSheetTest() {
-        stage.open(gui::make<EditorWindow>(editor.entity));
-        editor->window = &stage.window();
+        editor.open_window();
         run(*editor, "vector::Export");
         stage.settle();
     }

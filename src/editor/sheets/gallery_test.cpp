@@ -3,13 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "editor/editor_testing.h"
-#include "editor/window/window.h"
 
 TEST(Gallery, OpensTheChosenTemplateInTheChosenColors) {
     TestEditor editor;
     gui::Stage& stage = editor.stage;
-    stage.open(gui::make<EditorWindow>(editor.entity));
-    editor->window = &stage.window();
+    editor.open_window();
 
     open_template_gallery(*editor);
     stage.click("tpl-category/#3");

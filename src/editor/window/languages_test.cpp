@@ -19,8 +19,7 @@ TEST(Languages, NoTextIsCut) {
     gui::Stage& stage = editor.stage;
     use_actions(editor.entity);
     use_menus(editor.entity);
-    stage.open(gui::make<EditorWindow>(editor.entity));
-    editor->window = &stage.window();
+    editor.open_window();
     editor->select({2});
     choose_fill(*editor, {1, 0, 0, 1});
     choose_stroke(*editor, {0, 0, 0, 1});
@@ -46,6 +45,8 @@ TEST(Languages, NoTextIsCut) {
         {"exporting", [&] { run(*editor, "vector::Export"); }},
         {"growing outlines", [&] { editor->select({2}), run(*editor, "vector::OffsetPath"); }},
         {"smoothing lines", [&] { editor->select({2}), run(*editor, "vector::Simplify"); }},
+        {"the templates", [&] { run(*editor, "vector::NewFromTemplate"); }},
+        {"a code", [&] { run(*editor, "vector::InsertCode"); }},
     };
     for (const Tool tool : all_tools())
         if (!tool->button)

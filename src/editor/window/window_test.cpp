@@ -25,8 +25,7 @@ struct WindowTest : testing::Test {
         use_preferences({});
         use_actions(editor.entity);
         use_menus(editor.entity);
-        stage.open(gui::make<EditorWindow>(editor.entity));
-        editor->window = &stage.window();
+        editor.open_window();
     }
     Id add_square(Rect at) {
         edit(*editor, tr("Move"), [&](Edit& e) {
