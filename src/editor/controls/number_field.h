@@ -15,4 +15,4 @@ gui::NumField percent_field(gui::Object& owner, gui::ElementId id, double& share
 gui::NumField length_field(gui::Object& owner, gui::ElementId id, double& points, Limits limits, LengthUnit unit);
 
 // The unit in which a sheet shows lengths.
-gui::El unit_choices(gui::ElementId id, LengthUnit unit, gui::Fn<void(LengthUnit)> on_change);
+gui::El unit_row(gui::ElementId id, LengthUnit unit, gui::Fn<void(LengthUnit)> on_change, double label_width);

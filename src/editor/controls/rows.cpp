@@ -12,9 +12,9 @@ El panel_section(const Text& title) {
         .add(text(title).font(12, 16, 600).role(Role::heading, title));
 }
 
-El labelled_row(const Text& label, El control) {
+El labelled_row(const Text& label, El control, double width) {
     return row().min_h(28).items(Center).gap(8).add(
-        text(label).w(88).shrink(0).font(13, 18).color(theme().muted_foreground), control);
+        text(label).w(width).shrink(0).font(13, 18).color(theme().muted_foreground), control);
 }
 
 El swatch(ElementId id, const std::optional<Color>& color, double size, bool selected) {

@@ -10,14 +10,15 @@
 gui::El panel_section(const Text& title);  // a column, to add rows to
 
 // A control behind its label, in the columns that all rows share.
-gui::El labelled_row(const Text& label, gui::El control);
+constexpr double label_width = 88;
+gui::El labelled_row(const Text& label, gui::El control, double width = label_width);
 template <gui::Component C>
-gui::El labelled_row(const Text& label, C control) {
-    return labelled_row(label, gui::row().fill().items(gui::Center).add(std::move(control)));
+gui::El labelled_row(const Text& label, C control, double width = label_width) {
+    return labelled_row(label, gui::row().fill().items(gui::Center).add(std::move(control)), width);
 }
 
-// One of a few values, side by side. None is chosen while the value is none of them. A click on the chosen one counts as
-// well: other selected objects may differ.
+// One of a few values, side by side. None is chosen while the value is none of them. A click on the chosen one counts
+// as well: other selected objects may differ.
 template <class T>
 struct Choices {
     gui::ElementId id;

@@ -99,7 +99,7 @@ El color_dot(Editor& editor, const Node& node, const Color& color) {
             .radius(9)
             .role(Role::button, tr("Layer colour"))
             .tooltip(Tip{tr("Layer colour"), tr("Click to change the colour this layer's selections are outlined in.")})
-            .add(row().size(10).radius(5).bg(hsla(color)));
+            .add(row().size(10).radius(5).bg(hsla(color)).border(1, theme().foreground.alpha(0.15f)));
     return on_press(dot, inside_row(on_edit(editor, tr("Layer colour"), take_next_color, node.id)));
 }
 

@@ -70,7 +70,7 @@ El NewSheet::body(Window&) {
                             [&](const PageSize& preset, std::size_t i) { return preset_card(preset, i); }),
         row().gap(8).add(size_field("new-w", tr("W", "width"), wanted.width),
                          size_field("new-h", tr("H", "height"), wanted.height)),
-        unit_choices("new-units", wanted.unit, bind(&NewSheet::set_unit)),
+        unit_row("new-units", wanted.unit, bind(&NewSheet::set_unit), label_width),
         labelled_row(tr("Artboards"), count_field(*this, "new-boards", wanted.artboards, {1, 100})));
 }
 
