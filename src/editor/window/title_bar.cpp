@@ -6,11 +6,13 @@
 #include "editor/preferences.h"
 #include "editor/tool.h"
 #include "gui/kit/controls.h"
+#include "ui/colors.h"
 #include "ui/doc_title.h"
 #include "ui/icon_button.h"
+#include "ui/looks.h"
 #include "ui/segmented_control.h"
-#include "ui/text_button.h"
 #include "ui/tour.h"
+#include "ui/type_scale.h"
 
 using namespace gui;
 
@@ -68,13 +70,23 @@ std::optional<OverflowChild> ai_connect_chip() {
                                      : fill(status->working ? tr("{client} is working") : tr("{client} connected"),
                                             {{"client", status->assistant}});
     const EditorAction settings = action("shell::AiConnectSettings");
-    const auto chip = TextButton{.id = "ai-connect-chip",
-                                 .label = words,
-                                 .on_click = dispatch(settings),
-                                 .variant = is_connected ? ButtonVariant::primary : ButtonVariant::secondary,
-                                 .tip = {words, tr("AI Connect is on for this session. Click to see who is connected "
-                                                   "or to turn it off.")}};
-    return OverflowChild{row().add(chip), MenuEntry{.label = words, .action = settings}};
+    const UiColors& c = colors();
+    const Tooltip tip{words, tr("AI Connect is on for this session. Click to see who is connected or to turn it off.")};
+    const El dot = row().size(6).radius(3).shrink(0).bg(is_connected ? c.success : c.text_faint);
+    const El chip = on_press(row().id("ai-connect-chip"), [settings](Window& window) { window.dispatch(settings); })
+                        .h(24)
+                        .shrink(0)
+                        .items(Center)
+                        .gap(6)
+                        .pad_x(10)
+                        .radius(12)
+                        .bg(is_connected ? c.success_tint : c.inset)
+                        .cursor(Cursor::hand)
+                        .focus_ring(keyboard_ring())
+                        .role(Role::button, words)
+                        .tooltip(tip)
+                        .add(dot, text_in(type::small, words).color(c.text));
+    return OverflowChild{chip, MenuEntry{.label = words, .action = settings}};
 }
 
 void toggle_help(Editor& editor) {

@@ -37,7 +37,7 @@ El Approval::details() const {
     El all = col().gap(6).pad(Edges{.left = indent});
     for (const std::string& detail : question.details)
         all.add(row().gap(8).add(
-            col().pad(Edges{.top = 7}).add(El().size(4).radius(2).bg(theme().muted_foreground).shrink(0)),
+            col().pad(Edges{.top = 7}).add(row().size(4).radius(2).bg(theme().muted_foreground).shrink(0)),
             text_in(type::body, detail)));
     return all;
 }

@@ -122,6 +122,18 @@ TEST(AiConnect, DrawsWhatThePersonAllows) {
     EXPECT_FALSE(find_node(c.drawing(), 3));
 }
 
+TEST(AiConnect, LongQuestionsKeepTheirButtonsInView) {
+    gui::Stage stage({600, 500});
+    stage.open(gui::make<CanvasWindow>(gui::make<Editor>()));
+    const std::vector<std::string> lines(112, "A line that says in many words what is about to be added to the drawing");
+    ask(stage.window(), {.client = "Claude", .summary = "Add text", .details = {lines[0], lines[1]}, .preview = lines}, [](Consent) {});
+    stage.settle();
+    EXPECT_THAT(stage.text("ai-approval-preview"), HasSubstr("and 100 more"));
+    EXPECT_EQ(stage.bounds("ai-approval-preview").height(), 180);
+    stage.click("ai-deny");
+    EXPECT_FALSE(stage.window().dialog_open());
+}
+
 TEST(AiConnect, ChangesNothingWithoutConsent) {
     Connected c;
     for (const char* key : {"enter", "space", "escape"}) {
