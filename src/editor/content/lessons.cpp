@@ -30,7 +30,7 @@ constexpr Lesson rows[] = {
                tr("Press {key:secondary-s} to save. Layers, artboards and effects all stay editable in the file.")},
      .note = tr("Samples open as a copy, so you can change them freely. Press {key:secondary-shift-h} to come back to "
                 "the start screen at any time."),
-     .picture = {"card", {-30, -62.5, 544, 296}, rgb_color(0xe4e1dc)},
+     .picture = {"card", {-30, -101.5, 544, 257.25}, rgb_color(0xe4e1dc)},
      .show_me = ShowMe{.sample = "card", .tool = &select_tool}},
     {.id = "workspace",
      .title = tr("Find your way around"),
@@ -157,7 +157,7 @@ constexpr Lesson rows[] = {
                   "menu.")},
      .note = tr("[Repeat] makes live copies around a circle, in a grid or mirrored, which suits flowers, badges and "
                 "patterns."),
-     .picture = {"poster", {20, 230, 822, 731}},
+     .picture = {"poster", {20, 216, 822, 717}},
      .show_me = ShowMe{.sample = "poster", .target = "tab: design", .title = design, .body = design_help}},
     {.id = "trace",
      .title = tr("Turn a picture into shapes"),
