@@ -200,10 +200,13 @@ DesktopWindow::DesktopWindow(const WindowOptions& options, WindowEvents& events)
     setSurfaceType(RasterSurface);
     if (options.own_title_bar) setFlag(Qt::FramelessWindowHint);
     setTitle(qt(options.title));
-    setMinimumSize(QSize(static_cast<int>(options.min_size.width), static_cast<int>(options.min_size.height)));
+    // On a small screen, or a large scale, even the least size may not fit.
     const QRect room = screen() ? screen()->availableGeometry() : QRect(0, 0, 1920, 1080);
-    const QSize wanted(static_cast<int>(options.size.width), static_cast<int>(options.size.height));
-    resize(wanted.boundedTo(room.size()));
+    const auto fitting = [&](Size size) {
+        return QSize(static_cast<int>(size.width), static_cast<int>(size.height)).boundedTo(room.size());
+    };
+    setMinimumSize(fitting(options.min_size));
+    resize(fitting(options.size));
     // A place from another day may lie on a screen that is gone.
     if (options.at &&
         QGuiApplication::screenAt({static_cast<int>(options.at->x) + 40, static_cast<int>(options.at->y) + 20}))
