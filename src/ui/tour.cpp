@@ -20,13 +20,24 @@ constexpr double gap = 16, edge = 8, around_target = 4, corner = 12;
 
 // Where the targets of a window lay when they were last laid out.
 struct TourTargets {
-    std::map<std::string, Rect, std::less<>> bounds;
+    struct Target {
+        Rect at;
+        std::optional<State<double>> scrolled;
+    };
+    std::map<std::string, Target, std::less<>> all;
 };
 
 std::optional<Rect> bounds_of(std::string_view target, Window& window) {
-    const auto& bounds = window.own<TourTargets>().bounds;
-    const auto found = bounds.find(target);
-    return found == bounds.end() ? std::nullopt : std::optional(found->second);
+    const auto& all = window.own<TourTargets>().all;
+    const auto found = all.find(target);
+    return found == all.end() ? std::nullopt : std::optional(found->second.at);
+}
+
+void bring_into_sight(const TourTargets::Target& target, Window& window) {
+    if (!target.scrolled) return;
+    constexpr double room_above = 120, room_below = 24;
+    const double above = target.at.y0 - room_above, below = target.at.y1 + room_below - window.size().height;
+    if (above < 0 || below > 0) target.scrolled->set(std::max(0.0, **target.scrolled + std::min(above, below)));
 }
 
 // Beside the target where there is room, else below or above it.
@@ -47,9 +58,9 @@ Point place_bubble(Rect target, Size window) {
 
 }  // namespace
 
-El tour_target(El element, std::string name) {
-    return element.add(canvas([name = std::move(name)](Rect at, Window& window) {
-                           window.own<TourTargets>().bounds[name] = at;
+El tour_target(El element, std::string name, std::optional<State<double>> scrolled) {
+    return element.add(canvas([name = std::move(name), scrolled](Rect at, Window& window) {
+                           window.own<TourTargets>().all[name] = {at, scrolled};
                        }).cover());
 }
 
@@ -72,6 +83,7 @@ void Tour::finish(bool skipped, Window& window) {
 void Tour::go_to(std::size_t step) {
     current_ = step;
     misses_ = 0;
+    in_sight_ = false;
     notify();
 }
 
@@ -142,8 +154,9 @@ El Tour::render(Window& window) {
     if (!current_) return {};
     const std::string& name = steps_[*current_].target;
     const std::optional<Rect> target = bounds_of(name, window);
+    if (target && !std::exchange(in_sight_, true)) bring_into_sight(window.own<TourTargets>().all[name], window);
     // Those that are still there tell again while this frame is laid out.
-    window.own<TourTargets>().bounds.clear();
+    window.own<TourTargets>().all.clear();
     if (!target) {
         constexpr int enough = 4;
         if (++misses_ < enough) {

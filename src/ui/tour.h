@@ -7,8 +7,8 @@
 #include "base/texts.h"
 #include "gui/element/window.h"
 
-// Lets tours find the element.
-gui::El tour_target(gui::El element, std::string name);
+// Lets tours find the element, and bring it into sight where it lies in an area that scrolls.
+gui::El tour_target(gui::El element, std::string name, std::optional<gui::State<double>> scrolled = {});
 
 struct TourStep {
     std::string target;
@@ -38,6 +38,7 @@ private:
     std::vector<TourStep> steps_;
     std::optional<std::size_t> current_;
     int misses_ = 0;  // frames without the target of this step
+    bool in_sight_ = false;
     gui::Focus focus_ = gui::new_focus(), before_;
 };
 

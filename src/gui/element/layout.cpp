@@ -115,7 +115,7 @@ Extent Layout::lay_out_grid(Element& element, float width, float height, bool pl
     while (child) {
         Element* const row_start = child;
         float row_height = 0;
-        for (int in_row = 0; child && in_row < element.columns; child = child->next) {
+        for (int in_row = 0; child && (in_row < element.columns || child->absolute); child = child->next) {
             if (child->absolute) continue;
             const float own = resolved(child->height, unknown);
             row_height = std::max(

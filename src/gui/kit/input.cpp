@@ -22,6 +22,17 @@ std::string on_one_line(std::string_view text) {
     return line;
 }
 
+// Where there is too little room, it ends with an ellipsis.
+std::string fitting(std::string_view text, const FontStyle& font, double room) {
+    if (text_width(text, font) <= room) return std::string(text);
+    const std::vector<float> places = caret_places(text, font);
+    const double left = room - text_width("…", font);
+    std::size_t end = 0;
+    for (const std::size_t at : grapheme_boundaries(text))
+        if (places[at] <= left) end = at;
+    return std::string(text.substr(0, end)) + "…";
+}
+
 }  // namespace
 
 TextInput::TextInput(Text placeholder) : placeholder(std::move(placeholder)) {}
@@ -255,7 +266,7 @@ void TextInput::paint(Rect at, Painter& painter) const {
     };
     if (has_focus_ && anchor_ != caret_) box(x(anchor_), x(caret_), top, bottom, t.selection);
     if (text_.empty())
-        painter.text(placeholder, {at.x0, top}, font_, t.muted_foreground.alpha(0.8f));
+        painter.text(fitting(placeholder, font_, at.width()), {at.x0, top}, font_, t.muted_foreground.alpha(0.8f));
     else
         painter.text(text_, {at.x0 - scrolled_, top}, font_, t.foreground);
     if (marked_.end > marked_.start) box(x(marked_.start), x(marked_.end), bottom - 2, bottom - 1, t.foreground);

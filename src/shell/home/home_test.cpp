@@ -7,6 +7,7 @@
 #include "editor/files/recent.h"
 #include "editor/preferences.h"
 #include "editor/shown_document.h"
+#include "gui/platform/headless.h"
 #include "gui/test/stage.h"
 #include "package/package.h"
 #include "shell/home/recent.h"
@@ -70,6 +71,25 @@ TEST_F(HomeTest, TheWelcomeCanBeSkipped) {
     EXPECT_FALSE(preferences().advanced);
     EXPECT_FALSE(stage.shows("welcome"));
     EXPECT_FALSE(stage.shows("coach"));
+}
+
+TEST_F(HomeTest, EveryLanguageHasRoomForItsWords) {
+    start(false);
+    for (int language = 0; language <= static_cast<int>(Language::ro); ++language)
+        for (const double width : {900, 1360}) {
+            stage.platform().active->resize({width, 860});
+            const auto check = [&](const char* place) {
+                stage.advance(20);
+                EXPECT_THAT(stage.cut_texts(), testing::IsEmpty()) << place << " in " << language << " at " << width;
+            };
+            use_preferences({.language = static_cast<Language>(language)});
+            check("welcome");
+            use_preferences({.language = static_cast<Language>(language), .welcomed = true});
+            check("home");
+            stage.click("nav-1");
+            check("templates");
+            stage.click("nav-0");
+        }
 }
 
 TEST_F(HomeTest, WordsFindWhatToDo) {

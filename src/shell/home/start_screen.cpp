@@ -35,7 +35,7 @@ struct StartScreen::Page {
 
 std::span<const StartScreen::Page> StartScreen::pages() {
     static const Page all[] = {
-        {"house", tr("Home"), tr("What would you like to do?"),
+        {"house", tr("Home", "page"), tr("What would you like to do?"),
          tr("Pick a task and {app} guides you through it, or start from scratch."), &StartScreen::home},
         {"layout-template", tr("Templates"), tr("Start from a template"),
          tr("Ready-made starting points. Each one opens as a new file."), &StartScreen::templates},
@@ -173,7 +173,7 @@ El StartScreen::sidebar(Editor& editor) {
     const auto open = [](Editor& editor) { open_settings(editor); };
     const El settings = sidebar_row("nav-settings", on(editor, open), tr("Settings"))
                             .hover(look().bg(c.hover))
-                            .add(icon("settings"), text_in(type::body_medium, tr("Settings")));
+                            .add(icon("settings").color(c.text_muted), text_in(type::body_medium, tr("Settings")));
     El all = col()
                  .shrink(0)
                  .h(full)
@@ -182,6 +182,7 @@ El StartScreen::sidebar(Editor& editor) {
                  .gap(2)
                  .bg(c.background_sunken)
                  .border({.right = 1}, c.border)
+                 .role(Role::tab_list, app_name)
                  .add(brand);
     for (std::size_t page = 0; page != pages().size(); ++page) all.add(page_button(page));
     return all.add(col().fill(), settings);
@@ -215,10 +216,11 @@ El StartScreen::search_field(Window& window) {
     TextField field{.input = searches_lessons ? lessons_->search : search_,
                     .id = searches_lessons ? "learn-search" : "start-search",
                     .leading = icon("search").color(colors().text_muted)};
-    if (!searches_lessons && search_->text().empty()) field.trailing = row().add(Kbd{shortcut_label("ctrl-k")});
+    if (!searches_lessons && search_->text().empty() && room_ >= 760)
+        field.trailing = row().add(Kbd{shortcut_label("ctrl-k")});
     El box =
         row().w(searches_lessons ? 300 : 340).max_w(full).add(field.render(window).h(32).min_h(32).max_h(32).pad_x(10));
-    return searches_lessons ? box : tour_target(box, "start-search");
+    return searches_lessons ? box : tour_target(box, "start-search", scrolled_);
 }
 
 El StartScreen::header(Window& window) {
@@ -269,11 +271,12 @@ El StartScreen::home(Editor& editor) {
     std::vector<Card> sizes = size_cards(editor);
     sizes.push_back({"preset-custom", tr("Custom"), tr("Any size"), "plus",
                      [](Window& window) { window.dispatch(action("vector::NewDocument")); }});
-    return col().add(section(tr("Start with a task"), more),
-                     tour_target(grid(columns(4)).id("start-tasks").gap(16).each(tasks, task_card), "start-tasks"),
-                     section(tr("New")),
-                     tour_target(grid(columns(5)).id("start-new").gap(12).each(sizes, preset_card), "start-new"),
-                     recent(editor));
+    return col().add(
+        section(tr("Start with a task"), more),
+        tour_target(grid(columns(4)).id("start-tasks").gap(16).each(tasks, task_card), "start-tasks", scrolled_),
+        section(tr("New")),
+        tour_target(grid(columns(5)).id("start-new").gap(12).each(sizes, preset_card), "start-new", scrolled_),
+        recent(editor));
 }
 
 El StartScreen::recent(Editor& editor) {
@@ -297,14 +300,14 @@ El StartScreen::recent(Editor& editor) {
         const std::string how = fill(tr("Files you open appear here. Drag a file here or press {keys}."),
                                      {{"keys", shortcut_label("ctrl-o")}});
         const EmptyState none{.id = "recent-empty", .icon = {"inbox"}, .title = tr("No recent files yet"), .body = how};
-        return all.add(
-            tour_target(col().id("start-recent").radius(12).border(1, colors().border).add(none), "start-recent"));
+        return all.add(tour_target(col().id("start-recent").radius(12).border(1, colors().border).add(none),
+                                   "start-recent", scrolled_));
     }
     const double width = (room_ - gap * (across - 1)) / across;
     El cards = grid(across).id("start-recent").gap(gap);
     for (std::size_t i = 0; i != recent_.size() && (all_recent_ || i < two_rows); ++i)
         cards.add(recent_card(editor, i, recent_[i], seen_->at(recent_[i]), width));
-    return all.add(tour_target(cards, "start-recent"));
+    return all.add(tour_target(cards, "start-recent", scrolled_));
 }
 
 El StartScreen::templates(Editor& editor) { return grid(columns(4)).gap(12).each(template_cards(editor), preset_card); }

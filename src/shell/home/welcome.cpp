@@ -73,13 +73,14 @@ El Welcome::render(Window& window) const {
                          .gap(16)
                          .margin({.top = 18})
                          .add(question(tr("Language"), language_control("welcome-language")),
-                              question(tr("Appearance"), appearance_control("welcome-appearance")));
-    const El footer =
-        row()
-            .justify(End)
-            .margin({.top = 24})
-            .add(TextButton{
-                .id = "welcome-start", .label = tr("Start"), .on_click = end(true), .size = ButtonSize::large});
+                              question(tr("Appearance"), appearance_control("welcome-appearance", false)));
+    const El footer = row()
+                          .justify(End)
+                          .margin({.top = 24})
+                          .add(TextButton{.id = "welcome-start",
+                                          .label = tr("Start", "button"),
+                                          .on_click = end(true),
+                                          .size = ButtonSize::large});
 
     const Focus focus = window.focus_handle("welcome-sheet");
     const auto arrived = window.state<bool>("welcome-sheet");

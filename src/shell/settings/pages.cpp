@@ -80,7 +80,7 @@ El general_page() {
 
 El appearance_page() {
     return settings_group({
-        settings_row(tr("Colour scheme"), {}, appearance_control("appearance")),
+        settings_row(tr("Colour scheme"), {}, appearance_control("appearance", true)),
         setting(tr("Reduce motion"), tr("Follows your system setting unless you turn it on here."), "reduce-motion",
                 &Preferences::reduce_motion),
     });
@@ -126,14 +126,15 @@ std::span<const SettingsPage> settings_pages() { return pages; }
 
 El language_control(const char* id) { return drop_down(tr("Language"), id, &Preferences::language, languages()); }
 
-El appearance_control(const char* id) {
+El appearance_control(const char* id, bool with_icons) {
     const auto change = [](std::size_t chosen) {
         change_preferences([chosen](Preferences& p) { p.appearance = static_cast<AppearanceMode>(chosen); });
     };
-    const SegmentedControl schemes{
-        .id = id,
-        .segments = {{tr("System"), {"monitor"}}, {tr("Light"), {"sun"}}, {tr("Dark"), {"moon"}}},
-        .selected = static_cast<std::size_t>(preferences().appearance),
-        .on_change = change};
+    SegmentedControl schemes{.id = id,
+                             .segments = {{tr("System"), {"monitor"}}, {tr("Light"), {"sun"}}, {tr("Dark"), {"moon"}}},
+                             .selected = static_cast<std::size_t>(preferences().appearance),
+                             .on_change = change};
+    if (!with_icons)
+        for (auto& segment : schemes.segments) segment.icon = {};
     return row().add(Named{schemes, Role::radio_group, tr("Colour scheme")});
 }

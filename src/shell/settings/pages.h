@@ -21,4 +21,4 @@ gui::El acknowledgements();  // to whoever made the models; empty without any
 
 // Also for the welcome.
 gui::El language_control(const char* id);
-gui::El appearance_control(const char* id);
+gui::El appearance_control(const char* id, bool with_icons);
