@@ -33,6 +33,22 @@ TEST(Tour, PlacesItsBubbleBesideTheTarget) {
     }
 }
 
+TEST(Tour, BringsItsTargetIntoSight) {
+    Stage t({800, 300});
+    const auto tour = make<Tour>();
+    const State<double> scrolled;
+    t.open<Described>([&] {
+        const El target = tour_target(row().id("pen").size(40).shrink(0), "pen", scrolled);
+        const El page =
+            col().size(full).scroll_y(scrolled).add(row().h(1000).shrink(0), target, row().h(500).shrink(0));
+        return row().size(full).add(page, tour);
+    });
+    tour->start({{"pen", "Pen", "Draws paths."}}, t.window());
+    t.advance(200);
+    EXPECT_GT(t.bounds("pen").y0, 0);
+    EXPECT_LT(t.bounds("pen").y1, 300);
+}
+
 TEST(Tour, LeadsOnPastWhatIsMissingAndGivesTheFocusBack) {
     Stage t({800, 500});
     const auto tour = make<Tour>();

@@ -73,6 +73,14 @@ TEST_F(HomeTest, TheWelcomeCanBeSkipped) {
     EXPECT_FALSE(stage.shows("coach"));
 }
 
+TEST_F(HomeTest, TheSettingsPlayTheWelcomeAgain) {
+    start();
+    stage.click("preset-size-1");
+    stage.key("ctrl-,");
+    stage.click("replay-tour");
+    EXPECT_TRUE(stage.shows("welcome-sheet"));
+}
+
 TEST_F(HomeTest, EveryLanguageHasRoomForItsWords) {
     start(false);
     for (int language = 0; language <= static_cast<int>(Language::ro); ++language)

@@ -336,7 +336,10 @@ El StartScreen::samples(Editor& editor) {
     });
 }
 
-El StartScreen::lessons(Editor&) { return col().add(lessons_); }
+El StartScreen::lessons(Editor&) {
+    if (std::exchange(lesson_, lessons_->shown) != lesson_) scrolled_.quietly() = 0;
+    return col().add(lessons_);
+}
 
 El StartScreen::results(Editor& editor) {
     std::vector<Card> files;

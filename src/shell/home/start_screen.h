@@ -45,6 +45,7 @@ private:
     const gui::Entity<gui::TextInput> search_ = gui::make<gui::TextInput>(tr("Search tasks, templates and files"));
     const gui::Entity<SeenFiles> seen_ = gui::make<SeenFiles>();
     const gui::Entity<LearnPanel> lessons_;
+    const Lesson* lesson_ = nullptr;  // that was shown last
     gui::Focus focus_ = gui::new_focus();
     gui::State<double> scrolled_;
     gui::LazyPictures pictures_;

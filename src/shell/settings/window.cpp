@@ -38,10 +38,12 @@ void Settings::show(const SettingsPage& page) {
 
 // What belongs to this window happens here, all else in the editor's.
 void Settings::act(const EditorAction& action, Window& window) {
-    if (std::string_view(action.row->name) == "shell::CloseDocument")
-        window.close();
-    else if (const auto alive = editor.lock())
-        run_action(*alive, action);
+    const std::string_view name = action.row->name;
+    if (name == "shell::CloseDocument") return window.close();
+    const auto alive = editor.lock();
+    if (!alive) return;
+    run_action(*alive, action);
+    if (name == "vector::ShowStart") alive->window->activate();  // it shows there
 }
 
 El Settings::page_button(const SettingsPage& page, bool compact) {
