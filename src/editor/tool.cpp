@@ -114,3 +114,7 @@ void set_tool(Editor& editor, Tool tool) {
     editor.focus_canvas = true;
     editor.notify();
 }
+
+void keep_begun(Editor& editor) {
+    if (CanvasTool* tool = editor.canvas_tool()) tool->keep_begun(editor);
+}

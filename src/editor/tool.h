@@ -61,6 +61,7 @@ struct CanvasTool {
     // What has been begun with one press and waits for others, such as a path: keep it, or drop it.
     virtual bool has_begun() const { return false; }
     virtual void add_begun(const Editor&, Document&) const {}  // as if it ended now, for copies of unsaved work
+    virtual void keep_begun(Editor&) {}
     virtual void finish(Editor&) {}
     virtual void abandon(Editor&) {}
     virtual bool step_back(Editor&) { return false; }  // undoes the last press; false when there is none
@@ -98,6 +99,9 @@ Tool tool_named(std::string_view id);
 inline Tool button_of(Tool tool) { return tool->button ? tool->button : tool; }
 
 void set_tool(Editor& editor, Tool tool);  // ends what the former one has begun
+// A path that is still being drawn joins the drawing as far as it is, and the pen goes on with it. People see it, so it
+// counts when they save, export, print or copy.
+void keep_begun(Editor& editor);
 
 // Says for a while what a tool does that is chosen for the first time.
 struct ToolHint {

@@ -81,6 +81,7 @@ Result<std::string> picture_of(const Document& page, double scale) {
 }
 
 void copy_for_others(Editor& editor, const char* mime, Result<std::string> (*write)(const Document& page)) {
+    keep_begun(editor);
     if (editor.selection().empty()) return;
     const Document& drawing = editor.document()->history.state().drawing;
     const auto bounds = selection_bounds(drawing, editor.selection(), Extent::visual);
@@ -193,6 +194,7 @@ void paste_picture(Editor& editor) {
 
 void copy_selection(Editor& editor, bool cut) {
     if (edit_characters(editor, cut ? "x" : "c")) return;
+    keep_begun(editor);
     if (editor.selection().empty()) return;
     const Document& drawing = editor.document()->history.state().drawing;
     const Clip clip = clip_of(drawing, editor.selection());
@@ -206,6 +208,7 @@ void copy_selection(Editor& editor, bool cut) {
     forms.push_back({own_form, payload});
     if (!gui::clipboard().write(std::move(forms))) gui::clipboard().set_text(payload);
     if (!cut) return;
+    if (CanvasTool* tool = editor.canvas_tool()) tool->finish(editor);
     edit(editor, tr("Cut"), [](Edit& e) {
         delete_selection(e.drawing(), e.selection);
         e.selection.clear();

@@ -146,6 +146,7 @@ std::vector<PlannedFile> plan_folder_export(const Editor& editor, const fs::path
 }  // namespace
 
 void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
+    keep_begun(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
     set_bleed(options, *tab);
@@ -169,6 +170,7 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
 
 void prompt_folder_export(Editor& editor, const ExportOptions& options, const std::vector<ExportKind>& kinds,
                           const std::string& name_template) {
+    keep_begun(editor);
     const auto chosen = [=](Editor& editor, const std::vector<fs::path>& folders) {
         if (folders.empty() || !editor.document()) return;
         std::vector<PlannedFile> files = plan_folder_export(editor, folders[0], options, kinds, name_template);

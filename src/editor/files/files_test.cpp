@@ -12,6 +12,7 @@
 #include "editor/files/documents.h"
 #include "editor/files/open.h"
 #include "editor/files/recent.h"
+#include "editor/new_object.h"
 #include "editor/shown_document.h"
 #include "editor/tool.h"
 #include "gui/platform/headless.h"
@@ -331,6 +332,34 @@ TEST_F(Files, APathThatThePenHasNotEndedIsKept) {
     const auto kept = read_journal(scan_document_journal(editor->own<Session>().folder).at(0).copy);
     ASSERT_TRUE(kept);
     EXPECT_EQ(children(*kept->document.drawing.layers[0])->size(), 1u);
+}
+
+TEST_F(Files, APathBeingDrawnIsSavedAsFarAsItIsAndGoesOn) {
+    const fs::path file = folder.path / "a.qvec";
+    for (const char* tool : {"pen", "curvature"}) {
+        add("a").path = file;
+        set_tool(*editor, tool_named(tool));
+        const auto press = [&](Point at) { editor->canvas_tool()->press(*editor, {.at = at}); };
+        const auto saved = [&] {
+            fs::remove(file);
+            stage.key("ctrl-s");
+            EXPECT_THAT(titles(), ElementsAre("a.qvec"));
+            const auto read = open_package(file);
+            EXPECT_EQ(read->history.state(), editor->document()->history.state());
+            const Nodes& objects = *children(*read->history.state().drawing.layers[0]);
+            return objects.size() == 1 ? std::get<PathObject>(objects[0]->kind) : PathObject();
+        };
+        press({10, 10});
+        press({200, 10});
+        EXPECT_EQ(saved().path.size(), 2u);
+        press({200, 300});
+        EXPECT_EQ(saved().path.size(), 3u);
+        press({10, 10});
+        EXPECT_EQ(saved().path.size(), tool == std::string_view("pen") ? 4u : 5u);
+        EXPECT_EQ(saved().appearance, new_object_look(*editor)) << "a shape that was closed";
+        EXPECT_FALSE(editor->canvas_tool()->has_begun());
+        close_document(*editor, editor->document()->number);
+    }
 }
 
 TEST_F(Files, UnsavedWorkIsOfferedAtTheNextStart) {

@@ -71,6 +71,7 @@ Result<void> print_copy(const Document& drawing, const std::string& title) {
 }  // namespace
 
 void print(Editor& editor) {
+    keep_begun(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
     const auto finish = [](Editor&, const Result<void>& printed) {

@@ -174,6 +174,7 @@ void ask_about_next(Editor& editor, const std::shared_ptr<Closing>& closing) {
 }  // namespace
 
 void save_document(Editor& editor, std::uint32_t number, bool as_new, Continue then) {
+    keep_begun(editor);
     const OpenDocument* tab = editor.document(number);
     if (!tab) return;
     if (tab->path && !tab->needs_save_as && !as_new)
@@ -202,6 +203,7 @@ void save_as(Editor& editor) {
 }
 
 void save_copy(Editor& editor) {
+    keep_begun(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
     const std::string name = fill(tr("{name} copy"), {{"name", name_of(*tab)}});

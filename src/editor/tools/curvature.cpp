@@ -6,6 +6,7 @@
 #include "editor/canvas/snap.h"
 #include "editor/editor.h"
 #include "editor/new_object.h"
+#include "editor/tools/growing_path.h"
 #include "editor/tools/pen.h"
 #include "geometry/smooth_path.h"
 
@@ -15,6 +16,7 @@ struct CurvePen final : CanvasTool {
     std::vector<PointOnCurve> points;  // on the page; none: nothing has been begun
     bool just_added = false;           // the last one, by the press before this
     std::optional<Point> next;         // where a press sets a point
+    GrowingPath line;
 
     // Shift doesn't keep anyone from the points that are there.
     Point place(const Editor& editor, const Pointer& p) const {
@@ -52,10 +54,11 @@ struct CurvePen final : CanvasTool {
     }
 
     bool has_begun() const override { return !points.empty(); }
-    void abandon(Editor&) override { points.clear(); }
+    void abandon(Editor&) override { points.clear(), line = {}; }
     bool step_back(Editor& editor) override {
         if (points.empty()) return false;
         points.pop_back();
+        if (points.empty()) abandon(editor);
         just_added = false;
         editor.notify();
         return true;
@@ -63,19 +66,15 @@ struct CurvePen final : CanvasTool {
     void finish(Editor& editor) override { end(editor, false); }
 
     void end(Editor& editor, bool closed) {
-        const std::vector<PointOnCurve> drawn = std::exchange(points, {});
-        if (drawn.size() > 1) add_new_object(editor, tr("Draw line"), object_of(editor, drawn, closed));
+        if (points.size() > 1) line.keep(editor, smooth_path(points, closed), closed);
+        abandon(editor);
         editor.notify();
     }
-    void add_begun(const Editor& editor, Document& drawing) const override {
-        if (points.size() < 2) return;
-        add_to_editable_layer(drawing, editor.document()->history.active_layer,
-                              {.id = drawing.next_id++, .kind = object_of(editor, points, false)});
+    void keep_begun(Editor& editor) override {
+        if (points.size() > 1) line.keep(editor, smooth_path(points, false), false);
     }
-
-    static PathObject object_of(const Editor& editor, const std::vector<PointOnCurve>& drawn, bool closed) {
-        return {smooth_path(drawn, closed), FillRule::non_zero,
-                closed ? new_object_look(editor) : new_line_look(editor)};
+    void add_begun(const Editor& editor, Document& drawing) const override {
+        if (points.size() > 1) line.put(editor, drawing, smooth_path(points, false), false);
     }
 
     Tr hint(const Editor&) const override {

@@ -10,6 +10,7 @@
 #include "editor/edit.h"
 #include "editor/new_object.h"
 #include "editor/tools/drawn_shape.h"
+#include "editor/tools/growing_path.h"
 #include "editor/tools/point_hits.h"
 #include "gui/kit/controls.h"
 #include "ui/tip.h"
@@ -74,6 +75,7 @@ struct PullHandles final : CanvasDrag {
 struct Pen final : CanvasTool {
     AnchorPath path;                   // on the page; empty: nothing has been begun
     std::optional<OpenEnd> continues;  // the path as it was
+    GrowingPath own;                   // when it continues none
     std::optional<Point> next;         // where a press sets a point
 
     Drag press(Editor& editor, const Pointer& pointer) override {
@@ -114,47 +116,47 @@ struct Pen final : CanvasTool {
     bool closes_at(const Pointer& p) const { return path.anchors.size() > 1 && is_near(path.anchors.front(), p); }
 
     bool has_begun() const override { return !path.anchors.empty(); }
-    void abandon(Editor&) override { path = {}, continues = {}; }
+    void abandon(Editor&) override { path = {}, continues = {}, own = {}; }
     bool step_back(Editor& editor) override {
         if (!has_begun()) return false;
         if (continues && path.anchors.size() == continues->path.anchors.size())
             abandon(editor);
-        else
-            path.anchors.pop_back();
+        else if (path.anchors.pop_back(); path.anchors.empty())
+            abandon(editor);
         editor.notify();
         return true;
     }
+    void keep_begun(Editor& editor) override {
+        if (path.anchors.size() < 2 || (continues && path == continues->path)) return;
+        // What it continues may have been deleted meanwhile.
+        if (!continues || !find_node(editor.document()->history.state().drawing, continues->node))
+            return own.keep(editor, path_from_anchors({&path, 1}), path.closed);
+        edit(editor, tr("Draw line"), [&](Edit& e) {
+            replace_subpath(e.drawing(), *continues, path);
+            e.selection = {continues->node};
+        });
+        continues->path = path;
+    }
     void finish(Editor& editor) override {
-        const AnchorPath drawn = std::exchange(path, {});
-        const std::optional<OpenEnd> before = std::exchange(continues, {});
-        if (before && drawn != before->path)
-            replace_subpath(editor, *before, drawn);
-        else if (!before && drawn.anchors.size() > 1)
-            add_new_object(editor, tr("Draw line"), object_of(editor, drawn));
+        keep_begun(editor);
+        abandon(editor);
         editor.notify();
     }
     void add_begun(const Editor& editor, Document& drawing) const override {
-        if (path.anchors.size() < 2 || (continues && path == continues->path)) return;
-        add_to_editable_layer(drawing, editor.document()->history.active_layer,
-                              {.id = drawing.next_id++, .kind = object_of(editor, path)});
+        if (path.anchors.size() < 2) return;
+        if (continues && find_node(drawing, continues->node))
+            replace_subpath(drawing, *continues, path);
+        else
+            own.put(editor, drawing, path_from_anchors({&path, 1}), path.closed);
     }
 
-    static PathObject object_of(const Editor& editor, const AnchorPath& drawn) {
-        return {path_from_anchors({&drawn, 1}), FillRule::non_zero,
-                drawn.closed ? new_object_look(editor) : new_line_look(editor)};
-    }
-
-    static void replace_subpath(Editor& editor, const OpenEnd& before, const AnchorPath& drawn) {
-        edit(editor, tr("Draw line"), [&](Edit& e) {
-            const auto found = find_node(e.drawing(), before.node);
-            const auto from_page = found ? inverse(found->world) : std::nullopt;
-            if (!from_page) return;
-            edit_outline(*find_node_mut(e.drawing(), before.node), [&](Outline& outline) {
-                if (before.subpath >= outline.size()) return;
-                outline[before.subpath] = drawn;
-                transform(outline[before.subpath], *from_page);
-            });
-            e.selection = {before.node};
+    static void replace_subpath(Document& drawing, const OpenEnd& before, const AnchorPath& drawn) {
+        const auto from_page = inverse(find_node(drawing, before.node)->world);
+        if (!from_page) return;
+        edit_outline(*find_node_mut(drawing, before.node), [&](Outline& outline) {
+            if (before.subpath >= outline.size()) return;
+            outline[before.subpath] = drawn;
+            transform(outline[before.subpath], *from_page);
         });
     }
 
