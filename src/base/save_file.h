@@ -1,4 +1,5 @@
-// Files replaced whole: a save that fails, or is killed half way, leaves the old file as it was.
+// Files replaced whole: a save that fails, or is killed half way, leaves the old file as it was. Only where a folder
+// takes no new files, the old one is written into, with a copy of it elsewhere meanwhile.
 #pragma once
 
 #include <filesystem>
@@ -23,7 +24,10 @@ public:
 private:
     FileReplacement() = default;
 
+    Result<void> write_into_target();
+
     std::filesystem::path target_, temporary_;
     int file_ = -1;
     bool replaces_ = false;
+    bool in_place_ = false;  // its folder takes no new files
 };

@@ -57,6 +57,19 @@ TEST_F(SaveFile, ALinkStaysAndItsFileIsReplaced) {
     EXPECT_EQ(content(target), "new");
 }
 
+TEST_F(SaveFile, AFolderThatTakesNoNewFilesKeepsItsFile) {
+    save("a longer old text");
+    fs::permissions(file, fs::perms(0666));
+    fs::permissions(folder.path, fs::perms(0555));
+    const uid_t us = geteuid();
+    ASSERT_EQ(seteuid(us == 0 ? 65534 : us), 0);  // root may write everywhere
+    EXPECT_EQ(save("new"), "");
+    ASSERT_EQ(seteuid(us), 0);
+    fs::permissions(folder.path, fs::perms(0700));
+    EXPECT_EQ(content(file), "new");
+    EXPECT_EQ(files_in(folder.path), 1);
+}
+
 TEST_F(SaveFile, RefusesWhatItMustNotReplace) {
     save("old");
     fs::permissions(file, fs::perms(0444));
@@ -76,6 +89,23 @@ TEST_F(SaveFile, KeepsABackupWhenAsked) {
     EXPECT_EQ(content(file), "three");
     EXPECT_EQ(content(folder.path / "drawing.bak.qvec"), "two");
     EXPECT_EQ(files_in(folder.path), 2);
+}
+
+TEST_F(SaveFile, LongNamesLeaveRoomForTheirBackup) {
+    const auto times = [](int count, const char* text) {
+        std::string all;
+        while (count-- != 0) all += text;
+        return all;
+    };
+    for (const std::string& name : {times(250, "a") + ".qvec", times(125, "é") + ".qvec", "a." + times(253, "b")}) {
+        file = folder.path / name;
+        ASSERT_EQ(save("old"), "") << name;
+        auto replacement = FileReplacement::begin(file);
+        ASSERT_TRUE(replacement && replacement->write("new"));
+        EXPECT_TRUE(replacement->finish(true)) << name;
+    }
+    EXPECT_EQ(files_in(folder.path), 6);
+    EXPECT_EQ(content(folder.path / (times(123, "é") + ".bak.qvec")), "old");
 }
 
 TEST_F(SaveFile, AFullDiskLeavesTheOldFileWhole) {

@@ -2,6 +2,7 @@
 
 #include "base/overloaded.h"
 #include "base/utf8.h"
+#include "document/area.h"
 #include "document/text/text_layout.h"
 #include "geometry/path_bounds.h"
 
@@ -119,23 +120,30 @@ std::optional<FilledPath> node_local_path(const Node& node) {
                        line_to({rect.x0, rect.y1}), close_path()}};
 }
 
+static std::optional<FilledPath> outline_of(const Node& node, const Transform& world) {
+    FilledPath outline;
+    if (const PathObject* object = std::get_if<PathObject>(&node.kind)) outline.rule = object->fill_rule;
+    append_outlines(node, world, outline.path);
+    return outline.path.empty() ? std::nullopt : std::optional(std::move(outline));
+}
+
 std::optional<FilledPath> node_world_path(const Document& document, Id id) {
     const auto found = find_node(document, id);
-    if (!found) return {};
-    FilledPath outline;
-    if (const PathObject* object = std::get_if<PathObject>(&found->node->kind)) outline.rule = object->fill_rule;
-    append_outlines(*found->node, found->world, outline.path);
-    return outline.path.empty() ? std::nullopt : std::optional(std::move(outline));
+    return found ? outline_of(*found->node, found->world) : std::nullopt;
 }
 
 std::optional<FilledPath> node_world_area(const Document& document, Id id) {
     const auto found = find_node(document, id);
-    if (!found ||
-        (!std::holds_alternative<Group>(found->node->kind) && !std::holds_alternative<ClipGroup>(found->node->kind)))
-        return node_world_path(document, id);
+    return found ? node_area(*found->node, found->parent) : std::nullopt;
+}
+
+std::optional<FilledPath> node_area(const Node& node, const Transform& parent) {
+    const Transform world = parent * node.transform;
+    if (!std::holds_alternative<Group>(node.kind) && !std::holds_alternative<ClipGroup>(node.kind))
+        return outline_of(node, world);
     std::vector<FilledPath> areas;
-    for (const Shared<Node>& child : *children(*found->node))
-        if (auto area = node_world_area(document, child->id)) {
+    for (const Shared<Node>& child : *children(node))
+        if (auto area = node_area(*child, world)) {
             areas.push_back(std::move(*area));
             if (areas.size() == most_combined_shapes) areas = {{boolean_paths(CombineOp::unite, areas)}};
         }
@@ -165,9 +173,20 @@ std::optional<Rect> visible_bounds(const Document& document, Extent extent) {
     return box;
 }
 
+// People take hold of a text box by its frame, however much of it the words fill.
+static std::optional<Rect> text_box(const Document& document, Id id) {
+    const auto found = find_node(document, id);
+    const auto* text = found ? std::get_if<TextObject>(&found->node->kind) : nullptr;
+    const auto* area = text ? std::get_if<AreaFrame>(&text->frame) : nullptr;
+    return area ? std::optional(transformed(found->world, upright(area->rect))) : std::nullopt;
+}
+
 std::optional<Rect> selection_bounds(const Document& document, std::span<const Id> ids, Extent extent) {
     std::optional<Rect> box;
-    for (const Id id : ids) include(box, node_world_bounds(document, id, extent));
+    for (const Id id : ids) {
+        const auto frame = extent == Extent::geometric ? text_box(document, id) : std::nullopt;
+        include(box, frame ? frame : node_world_bounds(document, id, extent));
+    }
     return box;
 }
 

@@ -1,5 +1,8 @@
 #include "document/normalize.h"
 
+#include <algorithm>
+
+#include "base/overloaded.h"
 #include "document/assets.h"
 #include "document/bounds.h"
 #include "document/create.h"
@@ -25,16 +28,52 @@ void rekey(Document& document) {
     edit_definitions(document.patterns, rename);
 }
 
-void drop_long_links(Document& document) {
-    const auto drop = [](Node& node) {
-        edit_all(node, [](Node& inner) {
-            ImageObject* image = std::get_if<ImageObject>(&inner.kind);
-            LinkedSource* link = image ? std::get_if<LinkedSource>(&image->source) : nullptr;
-            if (link && link->path.size() > longest_link) link->path.clear();
-        });
+// Larger numbers than path data can have overflow in what is worked out from them.
+void hold_in_range(LiveShape& shape) {
+    const auto hold = [](auto&... numbers) {
+        ((numbers = std::clamp(numbers, -largest_coordinate, largest_coordinate)), ...);
     };
-    document.layers.edit_each(drop);
-    edit_definitions(document.symbols, drop);
+    const auto hold_points = [&](auto&... points) { (hold(points.x, points.y), ...); };
+    const auto hold_rect = [&](Rect& rect) { hold(rect.x0, rect.y0, rect.x1, rect.y1); };
+    std::visit(overloaded{
+                   [&](RectShape& rect) {
+                       hold_rect(rect.rect);
+                       for (Corner& corner : rect.corners) hold(corner.radius);
+                   },
+                   [&](EllipseShape& ellipse) { hold_rect(ellipse.rect); },
+                   [&](PolygonShape& polygon) {
+                       hold_points(polygon.center);
+                       hold(polygon.radius, polygon.corner_radius);
+                   },
+                   [&](StarShape& star) {
+                       hold_points(star.center);
+                       hold(star.outer, star.inner);
+                   },
+                   [&](LineShape& line) { hold_points(line.from, line.to); },
+                   [&](ArcShape& arc) { hold_points(arc.from, arc.to); },
+                   [&](SpiralShape& spiral) {
+                       hold_points(spiral.center);
+                       hold(spiral.radius);
+                   },
+               },
+               static_cast<LiveShape::variant&>(shape));
+}
+
+void mend(Node& node) {
+    ImageObject* image = std::get_if<ImageObject>(&node.kind);
+    LinkedSource* link = image ? std::get_if<LinkedSource>(&image->source) : nullptr;
+    if (link && link->path.size() > longest_link) link->path.clear();
+    if (ShapeObject* shape = std::get_if<ShapeObject>(&node.kind)) hold_in_range(shape->shape);
+    Transform& t = node.transform;
+    for (double* number : {&t.a, &t.b, &t.c, &t.d, &t.e, &t.f})
+        *number = std::clamp(*number, -largest_coordinate, largest_coordinate);
+}
+
+void mend_nodes(Document& document) {
+    const auto mend_all = [](Node& node) { edit_all(node, mend); };
+    document.layers.edit_each(mend_all);
+    edit_definitions(document.symbols, mend_all);
+    edit_definitions(document.patterns, mend_all);
 }
 
 bool is_usable(const Rect& rect) {
@@ -63,7 +102,7 @@ void free_next_id(Document& document) {
 
 void normalize(Document& document) {
     rekey(document);
-    drop_long_links(document);
+    mend_nodes(document);
     merge_deep_groups(document);
     mend_artboards(document);
     free_next_id(document);

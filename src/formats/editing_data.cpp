@@ -6,7 +6,8 @@
 
 namespace {
 constexpr std::size_t most_bytes = 64 << 20;
-}
+constexpr const char* settings_member = "settings";
+}  // namespace
 
 Result<std::string> write_editing_data(const Document& document) {
     std::string text = json::write(document);
@@ -26,4 +27,23 @@ Result<Document> read_editing_data(std::string_view text) {
     walk_nodes(document->layers, {}, [&](const Node& node, const Transform&) { largest = std::max(largest, node.id); });
     document->next_id = std::max({document->next_id, largest, largest + 1});  // the largest of all stays
     return std::move(*document);
+}
+
+Document with_settings(const DocumentState& state) {
+    DocumentState rest = state;
+    rest.drawing = {};
+    const std::string text = json::write(write_document_json(rest, {}).document);
+    Document drawing = state.drawing;
+    drawing.extra[settings_member] = *json::read<json::Value>(text);
+    return drawing;
+}
+
+DocumentTab tab_with_settings(Document drawing, const std::string& title) {
+    if (const auto settings = drawing.extra.extract(settings_member)) {
+        if (auto rest = json::read<DocumentJson>(json::write(settings.mapped()))) {
+            rest->drawing = drawing;
+            if (auto tab = document_from_package({.document = std::move(*rest)}, title)) return std::move(*tab);
+        }
+    }
+    return DocumentTab(DocumentState(std::move(drawing)), title);
 }

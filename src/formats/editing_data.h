@@ -1,10 +1,14 @@
 // The drawing itself as a text, for files of other formats that carry it along, so that they open as they were made.
 #pragma once
 
-#include "base/result.h"
-#include "document/node.h"
+#include "package/document_tab.h"
 
 // Fails when the text would not open again.
 Result<std::string> write_editing_data(const Document& document);
 Error would_not_open(const Error& why);
 Result<Document> read_editing_data(std::string_view text);
+
+// Guides, swatches and styles are no part of the drawing itself. They travel as one more member of it, which programs
+// that don't know it keep.
+Document with_settings(const DocumentState& state);
+DocumentTab tab_with_settings(Document drawing, const std::string& title);

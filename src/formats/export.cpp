@@ -49,7 +49,7 @@ void replace_all(std::string& text, std::string_view word, std::string_view by) 
 }  // namespace
 
 Result<std::vector<fs::path>> export_document(const Document& document, const ExportSelection* selection,
-                                              const ExportOptions& wanted, const fs::path& target) {
+                                              const ExportOptions& wanted, const fs::path& target, Progress* progress) {
     ExportOptions options = wanted;
     options.scale = std::clamp(options.scale, 0.05, 16.0);
     options.editable |= options.kind == ExportKind::ai;
@@ -69,6 +69,8 @@ Result<std::vector<fs::path>> export_document(const Document& document, const Ex
 
     std::vector<fs::path> written;
     for (std::size_t i = 0; i != regions.size(); ++i) {
+        if (progress && progress->stopped()) break;
+        if (progress && regions.size() > 1) progress->at(double(i) / regions.size());
         std::optional<Document> cut, plain;
         if (!whole) {
             cut = document_for_export_region(document, regions[i],

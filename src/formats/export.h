@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/progress.h"
 #include "formats/formats.h"
 
 enum class ExportScope : std::uint8_t { artboard, all_artboards, selection };
@@ -30,7 +31,8 @@ struct ExportSelection {
 // Gives what was written, or says why nothing more was. For a task in the background.
 Result<std::vector<std::filesystem::path>> export_document(const Document& document, const ExportSelection* selection,
                                                            const ExportOptions& options,
-                                                           const std::filesystem::path& target);
+                                                           const std::filesystem::path& target,
+                                                           Progress* progress = nullptr);
 
 // One file to write. Its pages are the artboards of the drawing.
 struct ExportJob {

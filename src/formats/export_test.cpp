@@ -7,6 +7,7 @@
 #include "document/drawing_testing.h"
 #include "document/tree.h"
 #include "formats/check.h"
+#include "formats/editing_data.h"
 #include "pictures/decode.h"
 
 namespace {
@@ -59,6 +60,29 @@ TEST(Export, CutsADrawingDownToWhatARegionShows) {
     const Document cut = document_for_export_region(document, {{}, {500, 10, 520, 20}}, &chosen);
     EXPECT_THAT(ids_in(cut), ElementsAre(1, 3, 4, 5)) << "a group stays whole";
     EXPECT_EQ(cut.artboards.size(), 1u);
+}
+
+TEST(Export, EditableFilesComeBackWithTheirGuidesAndStyles) {
+    DocumentState state(three_cards());
+    state.settings.edit().guides = {{GuideAxis::horizontal, 12.5}};
+    state.swatches.edit() = {{.name = "Ink", .color = {0, 0, 1, 1}}};
+    state.styles.edit() = {{.name = "Card", .appearance = {{Fill{}}}}};
+    state.text_styles.edit() = {{.id = "t1", .name = "Title"}};
+    const TemporaryFolder folder;
+    for (const ExportKind kind : {ExportKind::svg, ExportKind::pdf}) {
+        const auto file = folder.path / (kind == ExportKind::svg ? "a.svg" : "a.pdf");
+        const ExportOptions options{.scope = ExportScope::all_artboards, .editable = true, .kind = kind};
+        ASSERT_TRUE(export_document(with_settings(state), nullptr, options, file));
+        // The SVG shows the first artboard alone.
+        const auto opened = open_document_file(kind == ExportKind::svg ? folder.path / "a 1 Front.svg" : file);
+        ASSERT_TRUE(opened) << opened.error().message;
+        const DocumentState& again = opened->history.state();
+        EXPECT_EQ(again.settings, state.settings);
+        EXPECT_EQ(again.swatches, state.swatches);
+        EXPECT_EQ(again.styles, state.styles);
+        EXPECT_EQ(again.text_styles, state.text_styles);
+        EXPECT_TRUE(again.drawing.extra.empty());
+    }
 }
 
 TEST(Export, NamesFilesByATemplate) {

@@ -9,6 +9,7 @@
 #include "document/normalize.h"
 #include "formats/dxf/read.h"
 #include "formats/dxf/write.h"
+#include "formats/editing_data.h"
 #include "formats/eps.h"
 #include "formats/icons.h"
 #include "formats/pdf/read.h"
@@ -85,7 +86,7 @@ Result<DocumentTab> open_document_file(const std::filesystem::path& path) {
     if (is_own_file(path)) return open_package(path);
     auto document = import_file(path);
     if (!document) return fail(document.error());
-    DocumentTab tab(DocumentState(std::move(*document)), document_title_from_path(path));
+    DocumentTab tab = tab_with_settings(std::move(*document), document_title_from_path(path));
     tab.path = path;
     tab.needs_save_as = true;
     return tab;

@@ -79,8 +79,9 @@ std::vector<Bend> CurvePen::bends() const {
 Stance CurvePen::resting_stance(double t, double way) const {
     Point along = change_at(t) * way;
     if (length(along) <= smallest_speed_) along = legs_[0] - 2 * legs_[1] + legs_[2];
-    // Here the curve bends without limit; which way, a point close by tells.
-    const double near = stance(t + way * 1e-3, way).bend;
+    // Here the curve bends without limit; which way, a point close by tells, unless it rests there too.
+    const double beside = t + way * 1e-3;
+    const double near = length(speed_at(beside)) > smallest_speed_ ? stance(beside, way).bend : 0;
     const double bend = near == 0 ? 0 : std::copysign(HUGE_VAL, near);
     return {t, point_at(pen_.curve, t), unit(along), radius(t), bend, widening_};
 }

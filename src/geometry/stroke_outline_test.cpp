@@ -61,6 +61,11 @@ TEST(Strokes, BecomeOutlines) {
         EXPECT_EQ(text_of(outline_stroke(path_of(c.path), FillRule::non_zero, c.stroke)), c.expected) << c.name;
 }
 
+TEST(Strokes, EndWhereLengthsOverflow) {
+    const Path huge{move_to({0, 0}), cubic_to({0, 1e200}, {1e200, 1e200}, {1e200, 0})};
+    for (const StrokeJoin join : {StrokeJoin::miter, StrokeJoin::round}) stroke_path(huge, {.join = join}, 0.1);
+}
+
 TEST(Strokes, HaveDashes) {
     const struct {
         const char* name;

@@ -128,6 +128,20 @@ TEST_F(Journal, FindsWhatEndedRunsLeft) {
     EXPECT_THAT(found, UnorderedElementsAre("7.journal", "+8.journal", "4294967295.journal", "11.pdf"));
 }
 
+TEST_F(Journal, OffersWorkWhoseInfoFileIsMissingOrDamaged) {
+    edit("one");
+    ASSERT_EQ(autosave_document(tab, session, now), AutosaveOutcome::written);
+    for (const char* info : {"{\"name\":", ""}) {
+        write("10.json", info);
+        if (!*info) fs::remove(session / "10.json");
+        const auto found = scan_document_journal(session);
+        ASSERT_EQ(found.size(), 1u);
+        EXPECT_EQ(found[0].info.name, "Untitled");
+        EXPECT_GT(found[0].info.saved_at, 1'000'000'000);
+        EXPECT_TRUE(read_journal(found[0].copy));
+    }
+}
+
 TEST_F(Journal, OnlyEndedRunsOfferTheirWork) {
     const fs::path recovery = folder.path / "recovery";
     Session running = claim_session(recovery), ended = claim_session(recovery);

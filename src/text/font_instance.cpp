@@ -7,6 +7,7 @@
 #include <mutex>
 #include <numbers>
 
+#include "base/read_file.h"
 #include "geometry/path_bounds.h"
 #include "text/bold.h"
 #include "text/fonts.h"
@@ -123,8 +124,19 @@ OpenFonts& open_fonts() {
     return *fonts;
 }
 
-hb_face_t* open_face(const std::string& file, int number) {
-    hb_blob_t* blob = hb_blob_create_from_file_or_fail(file.c_str());
+// Read whole: a mapped file that somebody cuts short would end the program. The faces of a collection share it.
+hb_blob_t* bytes_of(const OpenFonts& fonts, const std::string& file) {
+    for (auto face = fonts.faces.lower_bound({file, 0}); face != fonts.faces.end() && face->first.first == file; ++face)
+        if (face->second) return hb_face_reference_blob(face->second);
+    auto read = read_file(file, 1 << 30);
+    if (!read) return nullptr;
+    auto* bytes = new std::string(std::move(*read));
+    const auto drop = [](void* bytes) { delete static_cast<std::string*>(bytes); };
+    return hb_blob_create(bytes->data(), bytes->size(), HB_MEMORY_MODE_READONLY, bytes, drop);
+}
+
+hb_face_t* open_face(const OpenFonts& fonts, const std::string& file, int number) {
+    hb_blob_t* blob = bytes_of(fonts, file);
     if (!blob) return nullptr;
     hb_face_t* face = hb_face_create(blob, number);
     hb_blob_destroy(blob);
@@ -199,7 +211,7 @@ Font open_font(const FontSource& source, std::string_view family) {
     if (auto known = fonts.instances.find(source); known != fonts.instances.end()) return known->second;
 
     auto [face, is_new] = fonts.faces.try_emplace({source.file, source.face});
-    if (is_new) face->second = open_face(source.file, source.face);
+    if (is_new) face->second = open_face(fonts, source.file, source.face);
     if (!face->second) return nullptr;
 
     hb_font_t* font = hb_font_create(face->second);

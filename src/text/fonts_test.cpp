@@ -61,6 +61,16 @@ TEST(Fonts, have_outlines) {
     EXPECT_TRUE(plain->outline(plain->glyph(' ')).empty());
 }
 
+TEST(Fonts, outlive_their_files) {
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "cut.ttf";
+    const Font whole = text_layout_context().font_for({"Liberation Sans"});
+    copy_file(whole->source.file, file, std::filesystem::copy_options::overwrite_existing);
+    const Font cut = open_font({.file = file}, "Cut");
+    ASSERT_TRUE(cut);
+    resize_file(file, 100);
+    for (char32_t c = '!'; c <= '~'; ++c) EXPECT_EQ(cut->outline(cut->glyph(c)), whole->outline(whole->glyph(c)));
+}
+
 // Writes a copy of a font with axes for its optical size and its slant.
 void write_variable_font(const std::string& from, const std::string& to) {
     using namespace std::string_literals;
@@ -142,7 +152,7 @@ TEST(Fonts, may_be_damaged_or_missing) {
             for (const ShapedGlyph& glyph : shape_text("AVoid “fi”", 0, 14, *font, {}, 0)) font->outline(glyph.glyph);
     }
     std::filesystem::remove_all(folder);
-    EXPECT_FALSE(open_font({.file = folder / "font1.ttf", .face = 3}, "Gone"));
+    EXPECT_FALSE(open_font({.file = folder / "gone.ttf"}, "Gone"));
 }
 
 }  // namespace

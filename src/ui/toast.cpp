@@ -1,6 +1,8 @@
 #include "ui/toast.h"
 
-#include "gui/core/app.h"
+#include <algorithm>
+
+#include "gui/core/job.h"
 #include "gui/element/window.h"
 #include "ui/colors.h"
 #include "ui/easing.h"
@@ -30,6 +32,72 @@ El toast_button(ElementId id, Press press) {
         .focus_ring(keyboard_ring());
 }
 
+El notice(ElementId id, const Text& message) {
+    const UiColors& c = colors();
+    return with_type_style(row(), type::body)
+        .id(id)
+        .items(Center)
+        .gap(12)
+        .pad({8, 8, 8, 14})
+        .min_w(0)
+        .max_w(560)
+        .radius(10)
+        .bg(c.inverse_surface)
+        .color(c.inverse_text)
+        .shadow(covering_shadows())
+        .occlude()
+        .role(Role::status, message);
+}
+
+El word_button(ElementId id, const Text& label, Press press) {
+    return toast_button(id, std::move(press))
+        .pad_x(10)
+        .nowrap()
+        .role(Role::button, label)
+        .add(text_in(type::body_medium, label));
+}
+
+El toast_notice(const ToastState& toasts, double risen) {
+    const UiColors& c = colors();
+    const Toast& toast = *toasts.current;
+    const El symbol = toast.symbol ? icon(toast.symbol.name)
+                                   : icon("circle-alert").color(toast.sticky ? c.inverse_danger : c.inverse_text);
+    El all = notice("toast", toast.message).opacity(risen).add(symbol, text(toast.message).min_w(0));
+    if (toast.action)
+        all.add(word_button("toast-action", toast.action->label, [run = toast.action->run](Window& window) {
+            dismiss_toast();
+            if (run) run(window);
+        }));
+    return all.add(toast_button("toast-close", [] { dismiss_toast(); })
+                       .w(28)
+                       .role(Role::button, tr("Dismiss"))
+                       .tooltip(Tip{.title = tr("Dismiss")})
+                       .add(icon("x", 14)));
+}
+
+El job_notice(std::size_t index, const std::shared_ptr<RunningJob>& job) {
+    constexpr double width = 96;
+    const UiColors& c = colors();
+    El all = notice({"job", index}, job->name).add(text(job->name).min_w(0).ellipsis());
+    if (const auto part = job->progress.part())
+        all.add(row()
+                    .id("job-part")
+                    .size(width, 4)
+                    .shrink(0)
+                    .radius(2)
+                    .clip()
+                    .bg(c.inverse_pressed)
+                    .add(row().size(width * std::clamp(*part, 0.0, 1.0), 4).bg(c.inverse_text)));
+    if (!job->can_stop) return all.add(row().w(2));
+    return all.add(word_button("job-stop", tr("Cancel"), [job] {
+        job->progress.stop();
+        refresh_windows();
+    }));
+}
+
+// What is over sooner needs no notice.
+bool takes_long(const RunningJob& job) { return now() - job.since >= 1000 && !job.progress.stopped(); }
+
 }  // namespace
 
 void show_toast(Toast toast) {
@@ -52,44 +120,24 @@ void dismiss_toast() {
 }
 
 El toast_view(Window& window) {
-    const ToastState& toasts = state();
-    if (!toasts.current) return {};
-    const UiColors& c = colors();
-    const Toast& toast = *toasts.current;
-    const El symbol = toast.symbol ? icon(toast.symbol.name)
-                                   : icon("circle-alert").color(toast.sticky ? c.inverse_danger : c.inverse_text);
-    const double risen = ease_decelerate(window.progress({"toast", toasts.count}, reduced_motion() ? 80 : 160));
+    struct NextLook {
+        Subscription timer;
+    };
+    El all = col().items(Center).gap(8);
+    for (std::size_t i = 0; i != running_jobs().size(); ++i) {
+        const std::shared_ptr<RunningJob>& job = running_jobs()[i];
+        if (takes_long(*job)) all.add(job_notice(i, job));
+    }
+    const bool waits = !running_jobs().empty();
+    window.own<NextLook>().timer = waits ? after(100, refresh_windows) : Subscription();
 
-    El notice = with_type_style(row(), type::body)
-                    .id("toast")
-                    .items(Center)
-                    .gap(12)
-                    .pad({8, 8, 8, 14})
-                    .min_w(0)
-                    .max_w(560)
-                    .radius(10)
-                    .bg(c.inverse_surface)
-                    .color(c.inverse_text)
-                    .shadow(covering_shadows())
-                    .opacity(risen)
-                    .occlude()
-                    .role(Role::status, toast.message)
-                    .add(symbol, text(toast.message).min_w(0));
-    if (toast.action)
-        notice.add(toast_button("toast-action",
-                                [run = toast.action->run](Window& window) {
-                                    dismiss_toast();
-                                    if (run) run(window);
-                                })
-                       .pad_x(10)
-                       .nowrap()
-                       .role(Role::button, toast.action->label)
-                       .add(text_in(type::body_medium, toast.action->label)));
-    notice.add(toast_button("toast-close", [] { dismiss_toast(); })
-                   .w(28)
-                   .role(Role::button, tr("Dismiss"))
-                   .tooltip(Tip{.title = tr("Dismiss")})
-                   .add(icon("x", 14)));
-    const double below = reduced_motion() ? 0 : (1 - risen) * 12;
-    return row().at({.right = 0, .bottom = 20 - below, .left = 0}).pad_x(16).justify(Center).add(notice);
+    double below = 0;
+    if (const ToastState& toasts = state(); toasts.current) {
+        const double risen = ease_decelerate(window.progress({"toast", toasts.count}, reduced_motion() ? 80 : 160));
+        if (!reduced_motion()) below = (1 - risen) * 12;
+        all.add(toast_notice(toasts, risen));
+    } else if (!waits) {
+        return {};
+    }
+    return row().at({.right = 0, .bottom = 20 - below, .left = 0}).pad_x(16).justify(Center).add(all);
 }

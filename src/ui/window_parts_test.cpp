@@ -120,6 +120,27 @@ TEST(Toast, GoesByItselfUnlessItIsSticky) {
     EXPECT_FALSE(t.shows("toast"));
 }
 
+TEST(Toast, ShowsJobsThatTakeTheirTime) {
+    Stage t({600, 200});
+    t.open<Described>([](Window& window) { return row().add(toast_view(window)); });
+    const auto job = std::make_shared<RunningJob>();
+    job->name = "Exporting…";
+    job->can_stop = true;
+    add_job(job);
+    t.advance(900);
+    EXPECT_FALSE(t.shows("job#0"));
+    t.advance(200);
+    EXPECT_EQ(t.text("job#0"), "Exporting… Cancel");
+    EXPECT_FALSE(t.shows("job-part"));
+    job->progress.at(0.5);
+    t.advance(200);
+    EXPECT_TRUE(t.shows("job-part"));
+    t.click("job-stop");
+    EXPECT_TRUE(job->progress.stopped());
+    EXPECT_FALSE(t.shows("job#0"));
+    remove_job(job);
+}
+
 TEST(Easing, SlowsDown) {
     const struct {
         double time, at;

@@ -3,6 +3,7 @@
 #include "base/save_file.h"
 #include "command.h"
 #include "effects/expand.h"
+#include "formats/editing_data.h"
 #include "formats/export.h"
 #include "formats/svg/write.h"
 
@@ -34,7 +35,7 @@ static Result<void> convert(const Arguments& arguments) {
     if (const double width = arguments.option("--width", 0); width > 0 && !state.drawing.artboards.empty())
         options.scale = width / std::abs(state.drawing.artboards.front().rect.width());
     if (arguments.options.contains("--all")) options.scope = ExportScope::all_artboards;
-    const auto written = export_document(state.drawing, nullptr, options, target);
+    const auto written = export_document(with_settings(state), nullptr, options, target);
     if (!written) return fail(written.error());
     std::_Exit(0);  // spares the time that it takes to free a large drawing
 }

@@ -170,6 +170,13 @@ TEST(Normalize, MendsWhatComesFromOutside) {
     document.artboards.resize(1200, {"page", {0, 0, 1, 1}, {}});
     normalize(document);
     EXPECT_EQ(document.artboards.size(), 1000);
+    Node huge = object(1, ShapeObject{EllipseShape{{0, 0, 1e200, 10}, {}}, {}});
+    huge.transform = {1e200, 0, 0, 1, 0, 0};
+    Document far = drawing({layer(3, {huge})});
+    normalize(far);
+    const Node& held = *find_node(far, 1)->node;
+    EXPECT_EQ(held.transform, (Transform{1e9, 0, 0, 1, 0, 0}));
+    EXPECT_EQ(std::get<ShapeObject>(held.kind).shape, (LiveShape{EllipseShape{{0, 0, 1e9, 10}, {}}}));
     Document empty;
     normalize(empty);
     EXPECT_EQ(empty.artboards, new_default_document().artboards);

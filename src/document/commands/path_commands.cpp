@@ -209,7 +209,7 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
 
     if (op <= CombineOp::exclude) {
         const auto outline = try_boolean_paths(op, areas);
-        if (!outline) return unchanged;
+        if (!outline || outline->empty()) return unchanged;
         const std::size_t source = op == CombineOp::minus_front ? 0 : areas.size() - 1;
         std::string name = find_node(document, objects[source])->node->name;
         const Id id = replace_with_node(

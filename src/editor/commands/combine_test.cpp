@@ -30,3 +30,11 @@ TEST(Combine, MakesOneShapeOrKeepsAllEditable) {
     EXPECT_EQ(live_combination(*editor), CompoundOp::unite);
     EXPECT_EQ(editor.node(editor->selection()[0]).effects.size(), 1u);
 }
+
+TEST(Combine, LeavesShapesOfWhichNothingWouldRemain) {
+    TestEditor editor({box(0, {0, 0, 20, 10}), box(0, {30, 0, 50, 10})});
+    editor->select({2, 3});
+    run(*editor, "vector::Intersect");
+    EXPECT_EQ(editor->selection(), (std::vector<Id>{2, 3}));
+    EXPECT_EQ(editor->document()->history.steps.size(), 1u);
+}

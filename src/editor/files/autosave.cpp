@@ -51,9 +51,19 @@ static void tick(Editor& editor) {
 
 void start_autosave(Editor& editor) { editor.own<Timer>().next = gui::after(1000, on(editor, tick)); }
 
+// Once, until a copy can be kept again.
+static void tell_of_failure(Editor& editor, bool failed) {
+    struct Told {
+        bool already = false;
+    };
+    if (std::exchange(editor.own<Told>().already, failed) || !failed) return;
+    show_toast(
+        {.message = tr("No copy of your unsaved work can be kept at the moment. Save it soon."), .sticky = true});
+}
+
 void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
     tab.last_autosave = std::chrono::steady_clock::now();
-    if (!open_journal(tab, editor.own<Session>().folder)) return;
+    if (!open_journal(tab, editor.own<Session>().folder)) return tell_of_failure(editor, true);
     tab.history.first_change_time.reset();
     tab.autosaving = true;
     DocumentState state = tab.history.state();
@@ -66,6 +76,7 @@ void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
         OpenDocument* tab = editor.document(number);
         if (!tab) return;
         tab->autosaving = false;
+        tell_of_failure(editor, !written);
         if (written) {
             tab->journaled = tab->journal != nullptr;
             if (kept) kept();

@@ -15,8 +15,10 @@ struct Numbers {
 }  // namespace
 
 std::string name_of(const OpenDocument& tab) {
-    const std::string stem = std::filesystem::path(tab.title).stem().string();
-    return stem.empty() ? std::string(tr("Untitled").text()) : stem;
+    // Only what was opened from a file has an ending: "Poster 2.0" is a whole name.
+    std::string name = tab.path ? std::filesystem::path(tab.title).stem().string() : tab.title;
+    std::ranges::replace(name, '/', '_');
+    return name.empty() ? std::string(tr("Untitled").text()) : name;
 }
 
 void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept) {

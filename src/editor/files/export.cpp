@@ -7,6 +7,9 @@
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/tool.h"
+#include "formats/editing_data.h"
+#include "gui/core/job.h"
 #include "platform/system.h"
 #include "text/characters.h"
 #include "ui/toast.h"
@@ -28,7 +31,7 @@ std::string ending_of(ExportKind kind) {
 
 // What is exported stays as it was when people asked for it.
 struct Snapshot {
-    explicit Snapshot(const Editor& editor) : drawing(editor.document()->history.state().drawing) {
+    explicit Snapshot(const Editor& editor) : drawing(with_settings(editor.document()->history.state())) {
         // With the strokes: a straight line has no height of its own.
         if (const auto bounds = selection_bounds(drawing, editor.selection(), Extent::visual))
             selection = ExportSelection{editor.selection(), *bounds};
@@ -48,10 +51,12 @@ struct Job {
     std::shared_ptr<const Snapshot> snapshot;
     std::vector<PlannedFile> files;
 
-    Result<std::vector<fs::path>> operator()() const {
+    Result<std::vector<fs::path>> operator()(Progress& progress) const {
         std::vector<fs::path> written;
-        for (const PlannedFile& file : files) {
-            const auto paths = export_document(snapshot->drawing, snapshot->chosen(), file.options, file.path);
+        for (std::size_t i = 0; i != files.size() && !progress.stopped(); ++i) {
+            if (files.size() > 1) progress.at(double(i) / files.size());
+            const auto paths = export_document(snapshot->drawing, snapshot->chosen(), files[i].options, files[i].path,
+                                               files.size() > 1 ? nullptr : &progress);
             if (!paths) return paths;
             written.insert(written.end(), paths->begin(), paths->end());
         }
@@ -60,12 +65,13 @@ struct Job {
 };
 
 void show_outcome(Editor& editor, std::uint32_t document, const Result<std::vector<fs::path>>& written,
-                  const std::optional<fs::path>& folder) {
+                  std::optional<fs::path> folder) {
     if (!written)
         return show_toast({.message = fill(tr("The export failed: {reason}"), {{"reason", written.error().message}}),
                            .sticky = true});
     if (OpenDocument* tab = editor.document(document)) tab->exported = true;
     editor.notify();
+    if (written->size() > 1) folder = written->front().parent_path();
     if (folder)
         return show_toast({.message = fill(tr("Exported {n} files to {folder}."),
                                            {{"n", std::to_string(written->size())}, {"folder", folder->string()}})});
@@ -80,7 +86,10 @@ void start(Editor& editor, Job job, std::optional<fs::path> folder, ExportDone d
         if (done && !written) return done(fail("The export failed: " + written.error().message));
         if (done) done(written);
     };
-    gui::background(std::move(job)).then(gui::Weak<Editor>(editor), finish);
+    const auto stopped = [done] {
+        if (done) done(fail("The user cancelled the export."));
+    };
+    gui::long_job(tr("Exporting…"), std::move(job)).then(gui::Weak<Editor>(editor), finish, stopped);
 }
 
 // Asks before files are replaced that the chooser knew nothing of.
@@ -99,6 +108,11 @@ void ask_then_start(Editor& editor, const std::vector<fs::path>& targets, const 
     editor.window->prompt(std::string(tr("Replace the files that are already there?").text()),
                           fill(tr("These files have the same names: {names}"), {{"names", names}}),
                           {std::string(tr("Replace").text()), std::string(tr("Cancel").text())}, on(editor, answered));
+}
+
+// Beside the drawing, or where people keep their files.
+fs::path folder_for(const OpenDocument& tab) {
+    return tab.path && tab.path->has_parent_path() ? tab.path->parent_path() : platform::documents();
 }
 
 bool is_same_folder(const fs::path& a, const fs::path& b) {
@@ -150,8 +164,6 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
     const OpenDocument* tab = editor.document();
     if (!tab) return;
     set_bleed(options, *tab);
-    const fs::path folder =
-        tab->path && tab->path->has_parent_path() ? tab->path->parent_path() : platform::documents();
     const std::string ending = ending_of(options.kind);
     const std::string name =
         ending.empty() ? fill(tr("{name} website icons"), {{"name", name_of(*tab)}}) : name_of(*tab) + ending;
@@ -165,11 +177,13 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
         std::erase(targets, asked);  // the chooser has asked about it
         ask_then_start(editor, targets, {snapshot, {{options, *path}}}, {}, done);
     };
-    gui::choose_save_path(folder, name, on(editor, chosen));
+    gui::choose_save_path(folder_for(*tab), name, on(editor, chosen));
 }
 
 void prompt_folder_export(Editor& editor, const ExportOptions& options, const std::vector<ExportKind>& kinds,
                           const std::string& name_template) {
+    const OpenDocument* tab = editor.document();
+    if (!tab) return;
     keep_begun(editor);
     const auto chosen = [=](Editor& editor, const std::vector<fs::path>& folders) {
         if (folders.empty() || !editor.document()) return;
@@ -178,7 +192,9 @@ void prompt_folder_export(Editor& editor, const ExportOptions& options, const st
         for (const PlannedFile& file : files) targets.push_back(file.path);
         ask_then_start(editor, targets, {std::make_shared<const Snapshot>(editor), std::move(files)}, folders[0], {});
     };
-    gui::choose_files({.folders = true}, on(editor, chosen));
+    gui::choose_files(
+        {.title = std::string(tr("Folder for the exported files").text()), .folders = true, .folder = folder_for(*tab)},
+        on(editor, chosen));
 }
 
 void export_as(Editor& editor, ExportKind kind) {

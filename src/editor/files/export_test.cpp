@@ -88,6 +88,7 @@ TEST_F(ExportFiles, FilesAreReplacedOnlyWhenPeopleAgree) {
     choose(folder.path / "a.png");
     ASSERT_TRUE(outcome) << outcome.error().message;
     EXPECT_EQ(files(), (std::vector<std::string>{"a 1 Same.png", "a 2 Same.png"}));
+    EXPECT_EQ(stage.text("toast"), "Exported 2 files to " + folder.path.string() + ".");
     prompt_export(*editor, all, done);
     choose(folder.path / "a.png");
     stage.answer("Cancel");

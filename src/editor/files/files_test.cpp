@@ -107,6 +107,21 @@ TEST_F(Files, SavingAsksForANameOnceAndNeverReplacesUnasked) {
     EXPECT_EQ(page_in(folder.path / "logo.qvec"), "other");
 }
 
+TEST_F(Files, NewNamesKeepTheirPoints) {
+    const struct {
+        const char *title, *opened_from, *offered;
+    } cases[] = {{"Poster 2.0", "", "Poster 2.0.qvec"},
+                 {"A/B test", "", "A_B test.qvec"},
+                 {"logo.v2.svg", "logo.v2.svg", "logo.v2.qvec"}};
+    for (const auto& c : cases) {
+        OpenDocument& tab = add(c.title);
+        if (*c.opened_from) tab.path = folder.path / c.opened_from;
+        stage.key("ctrl-shift-s");
+        EXPECT_EQ(stage.platform().offered.filename(), c.offered);
+        stage.choose({});
+    }
+}
+
 TEST_F(Files, WhatChangesDuringASaveStaysUnsaved) {
     OpenDocument& tab = add_changed("Poster");
     tab.path = folder.path / "poster.qvec";
@@ -123,6 +138,18 @@ TEST_F(Files, WhatChangesDuringASaveStaysUnsaved) {
     run(*editor, "vector::Save");
     EXPECT_THAT(stage.text("toast"), HasSubstr("The file could not be saved: No such file"));
     EXPECT_TRUE(tab.is_modified());
+}
+
+TEST_F(Files, TheLastOfManyQuickSavesStays) {
+    OpenDocument& tab = add_changed("0");
+    tab.path = folder.path / "poster.qvec";
+    for (int i = 1; i != 50; ++i) {
+        rename_page(*editor, std::to_string(i));
+        run(*editor, "vector::Save");
+    }
+    stage.settle();
+    EXPECT_EQ(page_in(*tab.path), "49");
+    EXPECT_FALSE(tab.is_modified());
 }
 
 TEST_F(Files, ChangesOfOthersAreNotReplacedUnasked) {
@@ -244,7 +271,10 @@ TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {
     EXPECT_FALSE(stage.shows("answer#0")) << "asked once";
     for (const char* name : {"bad.QVEC", "a.txt"}) std::ofstream(folder.path / name) << "?";
     stage.key("ctrl-o");
+    fs::create_symlink("a.qvec", folder.path / "link.qvec");
     stage.choose({folder.path / "a.qvec", folder.path / "x" / ".." / "a.qvec", folder.path / "bad.QVEC"});
+    stage.key("ctrl-o");
+    stage.choose({folder.path / "link.qvec"});
     EXPECT_THAT(titles(), ElementsAre("a.qvec"));
     EXPECT_THAT(stage.text("toast"), HasSubstr("This file can’t be opened. It may be damaged."));
     stage.key("ctrl-o");

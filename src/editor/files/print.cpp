@@ -7,7 +7,9 @@
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/tool.h"
 #include "formats/export.h"
+#include "gui/core/job.h"
 #include "platform/system.h"
 #include "text/characters.h"
 #include "ui/toast.h"
@@ -79,9 +81,11 @@ void print(Editor& editor) {
             show_toast({.message = fill(tr("Printing did not start: {reason}"), {{"reason", printed.error().message}}),
                         .sticky = true});
     };
-    gui::background([drawing = tab->history.state().drawing, title = name_of(*tab)] {
+    const auto work = [drawing = tab->history.state().drawing, title = name_of(*tab)] {
         return print_copy(drawing, title);
-    }).then(gui::Weak<Editor>(editor), finish);
+    };
+    gui::long_job(fill(tr("Printing “{name}”…"), {{"name", name_of(*tab)}}), work)
+        .then(gui::Weak<Editor>(editor), finish);
 }
 
 std::span<const Action> print_actions() {

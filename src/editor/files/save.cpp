@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "base/clock.h"
+#include "base/utf8.h"
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
@@ -12,7 +13,9 @@
 #include "editor/hooks.h"
 #include "editor/preferences.h"
 #include "editor/shown_document.h"
+#include "editor/tool.h"
 #include "formats/formats.h"
+#include "gui/core/job.h"
 #include "package/journal.h"
 #include "platform/system.h"
 #include "ui/toast.h"
@@ -46,21 +49,49 @@ void choose_target(Editor& editor, const OpenDocument& tab, const std::string& n
 
 // ---- Writing
 
+// A document's saves are counted, as threads don't keep the order in which people asked for them.
+struct Saves {
+    std::uint64_t count = 0;
+    using Newest = std::map<fs::path, std::uint64_t>;  // that reached each file
+    std::shared_ptr<Newest> newest = std::make_shared<Newest>();
+};
+
+struct Saved {
+    bool left_out = false;  // the file holds a newer one
+    std::optional<fs::file_time_type> time{};
+};
+
 struct Job {
+    explicit Job(const OpenDocument& tab)
+        : state(tab.history.state()),
+          extras(tab.package_extras),
+          in_turn(tab.saving),
+          newest(tab.own<Saves>().newest),
+          number(++tab.own<Saves>().count) {}
+
     fs::path path;
     DocumentState state;
     PackageExtras extras;
-    std::shared_ptr<std::mutex> in_turn;  // the last of several quick saves must stay
+    std::shared_ptr<std::mutex> in_turn;  // guards what follows
+    std::shared_ptr<Saves::Newest> newest;
+    std::uint64_t number;
     bool keep_backup = false;
 
-    Result<std::optional<fs::file_time_type>> operator()() const {
+    Result<Saved> operator()() const {
         const std::lock_guard turn(*in_turn);
+        std::uint64_t& last = (*newest)[path];
+        if (last > number) return Saved{.left_out = true};
         PackageContents contents = write_document_json(state, extras);
         contents.thumbnail = render_thumbnail(state.drawing);
         if (auto written = write_document_package(path, contents, keep_backup); !written) return fail(written.error());
-        return time_of_file(path);
+        last = number;
+        return Saved{.time = time_of_file(path)};
     }
 };
+
+auto in_background(const Job& job) {
+    return gui::long_job(fill(tr("Saving “{name}”…"), {{"name", mended_utf8(job.path.filename().string())}}), job);
+}
 
 void show_failure(const Error& error) {
     show_toast(
@@ -79,14 +110,16 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
     OpenDocument* tab = editor.document(number);
     if (!tab) return;
     if (!tab->package_extras.created) tab->package_extras.created = seconds_since_1970();
-    const Job job{path, tab->history.state(), tab->package_extras, tab->saving, preferences().backup_on_save};
-    const auto finish = [=, saved = job.state, turn = job.in_turn](Editor& editor, const auto& written) {
+    Job job(*tab);
+    job.path = path;
+    job.keep_backup = preferences().backup_on_save;
+    const auto finish = [=, saved = job.state, turn = job.in_turn](Editor& editor, const Result<Saved>& written) {
         if (!written) return show_failure(written.error());
-        if (OpenDocument* tab = editor.document(number)) {
+        if (OpenDocument* tab = editor.document(number); tab && !written->left_out) {
             tab->title = document_title_from_path(path);
             tab->path = path;
             tab->needs_save_as = false;
-            tab->file_time = *written;
+            tab->file_time = written->time;
             tab->history.saved_step = step_with(saved, tab->history);
             if (tab->is_clean()) {
                 tab->history.first_change_time.reset();
@@ -98,7 +131,7 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
         editor.notify();
         if (then) then(editor);
     };
-    gui::background(job).then(gui::Weak<Editor>(editor), finish);
+    in_background(job).then(gui::Weak<Editor>(editor), finish);
 }
 
 // ---- Asking
@@ -207,15 +240,14 @@ void save_copy(Editor& editor) {
     const OpenDocument* tab = editor.document();
     if (!tab) return;
     const std::string name = fill(tr("{name} copy"), {{"name", name_of(*tab)}});
-    const auto finish = [](Editor&, const auto& written) {
+    const auto finish = [](Editor&, const Result<Saved>& written) {
         if (!written) return show_failure(written.error());
         show_toast({.message = tr("Saved a copy. This window still shows the original.")});
     };
-    const auto write = [finish, job = Job{{}, tab->history.state(), tab->package_extras, tab->saving}](
-                           Editor& editor, const fs::path& path) {
+    const auto write = [finish, job = Job(*tab)](Editor& editor, const fs::path& path) {
         Job copy = job;
         copy.path = path;
-        gui::background(copy).then(gui::Weak<Editor>(editor), finish);
+        in_background(copy).then(gui::Weak<Editor>(editor), finish);
     };
     choose_target(editor, *tab, name, on(editor, write));
 }
@@ -266,7 +298,7 @@ void close_after_asking(Editor& editor, std::uint32_t number) {
 void close_shown(Editor& editor) {
     if (const OpenDocument* tab = editor.document())
         close_after_asking(editor, tab->number);
-    else if (editor.tabs.empty())
+    else
         quit(editor);
 }
 

@@ -19,9 +19,10 @@ using namespace gui;
 namespace {
 
 Tr save_state(const OpenDocument& document) {
-    const History& history = document.history;
     if (document.is_clean()) return document.path ? tr("Saved") : tr("Not saved yet");
-    const bool is_kept = history.last_change_time && document.last_autosave >= history.last_change_time;
+    const History& history = document.history;
+    const bool is_kept = document.journaled && !document.autosaving && history.last_change_time &&
+                         document.last_autosave >= history.last_change_time;
     return is_kept ? tr("Edited, a copy is kept") : tr("Edited");
 }
 

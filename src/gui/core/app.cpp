@@ -4,12 +4,12 @@
 #include <cassert>
 
 #include "gui/core/application.h"
-#include "gui/element/window.h"
+#include "gui/element/window_parts.h"
 
 namespace gui {
 
 namespace {
-App* running = nullptr;
+App* current = nullptr;
 unsigned cores() {
     const unsigned known = std::thread::hardware_concurrency();
     return known ? known : 4;
@@ -17,27 +17,40 @@ unsigned cores() {
 }  // namespace
 
 App& app() {
-    assert(running);
-    return *running;
+    assert(current);
+    return *current;
 }
 
 App::App(Platform& platform)
     : platform(platform), jobs("work", std::max(cores(), 2u) - 1), drawing("render", std::max(cores(), 4u) - 2) {
-    assert(!running);
-    running = this;
+    assert(!current);
+    current = this;
 }
 
 App::~App() {
+    drawing.drop_waiting();
     drawing.end();
-    jobs.end();
-    // Views may still defer, notify and unsubscribe while they go.
+    // Views may still defer, notify and unsubscribe while they go. Nobody looks at them while a save ends.
     windows.clear();
+    end_jobs();
     deferred_.clear();
     globals_.clear();
     posted_.clear();
     for (const Timer& timer : timers_)
         if (const auto callback = timer.callback.lock()) callback->itself.reset();
-    running = nullptr;
+    current = nullptr;
+}
+
+void App::end_typing() {
+    for (const auto& window : windows) window->parts().end_typing();
+}
+void App::tell_quitting() {
+    for (const Fn<void()>& f : std::exchange(quitting, {})) f();
+}
+void App::end_jobs() {
+    for (const auto& job : running)
+        if (job->can_stop) job->progress.stop();
+    jobs.end();
 }
 
 void App::end_turn() {
@@ -135,8 +148,9 @@ int run(std::unique_ptr<Platform> platform, Fn<void()> launch) {
 }
 
 void quit() {
+    app().end_typing();
     defer([] {
-        for (const Fn<void()>& f : std::exchange(app().quitting, {})) f();
+        app().tell_quitting();
         app().platform.quit();
     });
 }
@@ -152,6 +166,16 @@ static void run_on(Workers& workers, std::move_only_function<void()> work) {
     if (!workers.run(work)) app().post(std::move(work));
 }
 void run_in_background(std::move_only_function<void()> work) { run_on(app().jobs, std::move(work)); }
+const std::vector<std::shared_ptr<RunningJob>>& running_jobs() { return app().running; }
+void add_job(std::shared_ptr<RunningJob> job) {
+    job->since = now();
+    refresh_windows();
+    app().running.push_back(std::move(job));
+}
+void remove_job(const std::shared_ptr<RunningJob>& job) {
+    refresh_windows();
+    std::erase(app().running, job);
+}
 void draw_in_background(std::move_only_function<void()> work) { run_on(app().drawing, std::move(work)); }
 std::size_t drawing_threads() { return app().drawing.most; }
 

@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "gui/core/app.h"
+#include "gui/core/job.h"
 #include "gui/core/workers.h"
 #include "gui/platform/platform.h"
 
@@ -54,6 +55,12 @@ public:
     Fn<bool(const AnyAction&)> allows;
     bool reduced_motion = false;
 
+    // The steps of an orderly end. The first one makes what is being typed count.
+    void end_typing();
+    void tell_quitting();
+    void end_jobs();  // stops those that can be stopped and waits for the others, so that a save still ends
+
+    std::vector<std::shared_ptr<RunningJob>> running;
     Workers jobs, drawing;
 
 private:

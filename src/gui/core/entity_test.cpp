@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "gui/core/job.h"
 #include "gui/test/stage.h"
 
 using namespace gui;
@@ -97,6 +98,43 @@ TEST(Jobs, HandTheirResultsToTheMainThread) {
     t.settle();
     EXPECT_EQ(document->version, 42);
     EXPECT_FALSE(called);
+}
+
+TEST(Jobs, CanBeGivenUpIfTheyTakeAProgress) {
+    Stage t({10, 10});
+    auto document = make<Document>();
+    const auto trace = [](Progress& progress) {
+        progress.at(0.4);
+        while (!progress.stopped()) std::this_thread::yield();
+        return 1;
+    };
+    long_job("Tracing", trace)
+        .then(
+            Weak<Document>(document), [](Document& document, int) { document.version = 1; },
+            [](Document& document) { document.version = 2; });
+    const std::shared_ptr<RunningJob> job = running_jobs().at(0);
+    while (!job->progress.part()) std::this_thread::yield();
+    EXPECT_NEAR(*job->progress.part(), 0.4, 1e-6);
+    job->progress.stop();
+    t.settle();
+    EXPECT_EQ(document->version, 2);
+    EXPECT_TRUE(running_jobs().empty());
+}
+
+TEST(Jobs, AreDoneToTheirEndWhenTheProgramQuits) {
+    std::atomic<int> done = 0;
+    {
+        Stage t({10, 10});
+        auto document = make<Document>();
+        const auto wait = [](Progress& progress) {
+            while (!progress.stopped()) std::this_thread::yield();
+        };
+        for (int i = 0; i != 100; ++i) {  // more than there are threads
+            long_job("Waiting", wait).then(Weak<Document>(document), [] {});
+            long_job("Saving", [&done] { ++done; }).then(Weak<Document>(document), [] {});
+        }
+    }
+    EXPECT_EQ(done, 100);
 }
 
 TEST(Timers, RunOnceInOrderAndEndWhenDropped) {

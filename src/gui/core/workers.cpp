@@ -34,7 +34,7 @@ void Workers::work() {
     std::unique_lock lock(mutex_);
     while (true) {
         wake_.wait(lock, [&] { return ending_ || !jobs_.empty(); });
-        if (ending_) return;
+        if (jobs_.empty()) return;
         auto job = std::move(jobs_.front());
         jobs_.pop_front();
         ++working_;
@@ -51,12 +51,16 @@ bool Workers::busy() {
     return working_ || !jobs_.empty();
 }
 
-void Workers::end() {
+void Workers::drop_waiting() {
     std::deque<std::move_only_function<void()>> dropped;
+    const std::lock_guard lock(mutex_);
+    dropped.swap(jobs_);
+}
+
+void Workers::end() {
     {
         const std::lock_guard lock(mutex_);
         ending_ = true;
-        dropped.swap(jobs_);
     }
     wake_.notify_all();
     for (std::thread& thread : threads_) thread.join();

@@ -19,7 +19,8 @@ public:
     // Takes the job, unless the system gives no thread for it.
     bool run(std::move_only_function<void()>& job);
     bool busy();
-    void end();  // waits for jobs that have begun; the others are dropped
+    void drop_waiting();  // jobs that nobody has begun
+    void end();           // takes no more, and waits for all that it has
 
     const std::size_t most;  // threads; each starts when there is work for it
 

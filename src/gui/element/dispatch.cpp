@@ -90,10 +90,11 @@ Element* Input::tooltip() const {
 }
 
 void Input::frame_changed() {
-    std::vector<std::uint64_t> now;
+    // What lies under the pointer may have changed without it, as when a menu closes.
     if (pointer.x >= 0)
-        for (const Element* element : under(pointer)) now.push_back(element->key);
-    hovered_ = std::move(now);
+        hover(pointer);
+    else
+        hovered_.clear();
     scroll_at_edge();
     // A focus may be given before its element is drawn for the first time, but it goes with the element.
     const bool drawn = frame_.find_focus(focused);

@@ -57,6 +57,24 @@ TEST(Dispatch, ClicksGoFromTheFrontBackwards) {
     EXPECT_EQ(view->heard, "plain back x x x back ");
 }
 
+TEST(Dispatch, HoveringFollowsWhatOpensAndClosesAboveThePointer) {
+    Stage t({200, 100});
+    bool covered = false;
+    const auto view = t.open<Listener>([&](Listener& s, Window&) {
+        El back = row().add(row().id("canvas").size(100).on_hover(
+            [in = s.hears("in"), out = s.hears("out")](bool inside) { inside ? in() : out(); }));
+        if (covered) back.add(row().id("menu").late(1).cover().occlude());
+        return back;
+    });
+    t.hover("canvas");
+    for (const bool now : {true, false}) {
+        covered = now;
+        view->notify();
+        t.settle();
+    }
+    EXPECT_EQ(view->heard, "in out in ");
+}
+
 TEST(Dispatch, KeysGoToTheFocusAndTabMovesIt) {
     Stage t({200, 100});
     const auto view = t.open<Listener>([](Listener& s, Window&) {

@@ -41,7 +41,7 @@ double height_of(const Menu::Item& item) {
 }  // namespace
 
 OpenMenu::OpenMenu(Window& window, const Menu::Fill& fill, Place place)
-    : window_(window), place_(place), before_(window.focused()) {
+    : window_(window), place_(place), before_(window.focused()), pointer_(window.pointer()) {
     open(fill, window);
     window.focus(focus_);
     focus_watch_ = window.on_focus(focus_, [close = bind(&OpenMenu::close)](bool has_it) {
@@ -105,7 +105,8 @@ void OpenMenu::point_at(std::size_t level, int index) {
 
 void OpenMenu::hover(std::size_t level, int index, bool inside, Window& window) {
     if (level >= levels_.size()) return;
-    const double x = std::exchange(pointer_x_, window.pointer().x);
+    const Point before = std::exchange(pointer_, window.pointer());
+    if (pointer_ == before) return;  // the items moved, as when keys scroll them
     const bool is_last = level + 1 == levels_.size();
     if (!inside) {
         if (is_last && levels_[level].chosen == index) point_at(level, -1);
@@ -115,7 +116,7 @@ void OpenMenu::hover(std::size_t level, int index, bool inside, Window& window) 
     pointed_ = true;
     if (levels_[level].chosen == index && !is_last) return;
     // On its way into an open submenu, the pointer may cross other items.
-    if (!is_last && pointer_x_ > x + 1)
+    if (!is_last && pointer_.x > before.x + 1)
         waiting_ = after(300, bind(&OpenMenu::point_at, level, index));
     else
         point_at(level, index);

@@ -48,7 +48,8 @@ private:
     Focus before_, focus_ = new_focus();
     std::vector<Level> levels_;
     std::string typed_;
-    double typed_time_ = 0, pointer_x_ = 0;
+    double typed_time_ = 0;
+    Point pointer_;
     bool pointed_ = false;  // the pointer chose the item
     bool closed_ = false;
     Subscription waiting_, focus_watch_, active_watch_;

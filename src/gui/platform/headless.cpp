@@ -77,8 +77,9 @@ void HeadlessPlatform::settle() {
 void HeadlessPlatform::choose_files(ChooseFiles, Fn<void(std::vector<std::filesystem::path>)> f) {
     chooser = std::move(f);
 }
-void HeadlessPlatform::choose_save_path(std::filesystem::path, std::string,
+void HeadlessPlatform::choose_save_path(std::filesystem::path folder, std::string name,
                                         Fn<void(std::optional<std::filesystem::path>)> f) {
+    offered = folder / name;
     chooser = [f = std::move(f)](std::vector<std::filesystem::path> chosen) {
         if (chosen.empty())
             f({});

@@ -65,6 +65,7 @@ public:
     bool dark = false, quitted = false;
     std::vector<std::string> opened;                       // links, and files in the file manager
     Fn<void(std::vector<std::filesystem::path>)> chooser;  // waits for an answer
+    std::filesystem::path offered;                         // by the last chooser for a new file
     std::vector<HeadlessWindow*> windows;
     HeadlessWindow* active = nullptr;
 

@@ -17,6 +17,7 @@
 #include <QScreen>
 #include <QStyleHints>
 #include <QTabletEvent>
+#include <QThread>
 #include <QTimer>
 #include <QUrl>
 #include <QWindow>
@@ -487,9 +488,25 @@ private:
     }
 };
 
+QtMessageHandler other_messages = nullptr;
+
+// When the display goes, as at some log-outs, Qt ends the process. Its last message is the only moment to keep the
+// work.
+void hear_message(QtMsgType type, const QMessageLogContext& context, const QString& message) {
+    const bool display_is_gone =
+        message.contains("connection broke") || message.contains("connection experienced a fatal");
+    if (display_is_gone && qApp && QThread::currentThread() == qApp->thread()) {
+        app().end_typing();
+        app().tell_quitting();
+        app().end_jobs();
+    }
+    other_messages(type, context, message);
+}
+
 class DesktopPlatform final : public Platform {
 public:
     DesktopPlatform(int argc, char** argv, const std::string& app_id) : argc_(argc), qt_(argc_, argv) {
+        other_messages = qInstallMessageHandler(hear_message);
         QGuiApplication::setDesktopFileName(qt(app_id));
         QGuiApplication::setWindowIcon(logo());
         clock_.start();

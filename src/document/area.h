@@ -1,0 +1,7 @@
+// The area that any object covers, also one that stands in no drawing.
+#pragma once
+
+#include "document/bounds.h"
+
+// `parent` leads from the coordinates that the object stands in to those of the result.
+std::optional<FilledPath> node_area(const Node& node, const Transform& parent);

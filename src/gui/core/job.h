@@ -1,0 +1,84 @@
+// Jobs that people may wait for. Their names show after a second, with how far they are:
+//
+//     long_job(tr("Tracing the picture…"), [picture](Progress& progress) { return traced(picture, progress); })
+//         .then(editor, add_traced);
+//
+// Work that takes a Progress can be given up, by the person or because the program ends; all other work is done to its
+// end even then.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "base/progress.h"
+#include "base/texts.h"
+#include "gui/core/app.h"
+
+namespace gui {
+
+struct RunningJob {
+    Text name;
+    bool can_stop = false;
+    double since = 0;
+    Progress progress;
+};
+const std::vector<std::shared_ptr<RunningJob>>& running_jobs();
+
+// For this file alone.
+void add_job(std::shared_ptr<RunningJob> job);
+void remove_job(const std::shared_ptr<RunningJob>& job);
+
+template <class Work>
+class LongJob {
+public:
+    LongJob(Text name, Work work) : work_(std::move(work)) {
+        running_->name = std::move(name);
+        running_->can_stop = !std::is_invocable_v<Work&>;
+    }
+
+    // Then f(target, result), or stopped(target), runs on the main thread.
+    template <class T, class F>
+    void then(Weak<T> target, F f, Fn<void(std::type_identity_t<T>&)> stopped = {}) && {
+        // What waits on the main thread stays there: the worker only carries its address.
+        struct Waiting {
+            Weak<T> target;
+            F f;
+            Fn<void(T&)> stopped;
+            std::shared_ptr<RunningJob> running;
+
+            // The target, if it is still there and the job was not given up.
+            Entity<T> ended() {
+                remove_job(running);
+                const Entity<T> alive = target.lock();
+                if (!alive || !running->progress.stopped()) return alive;
+                if (stopped) stopped(*alive);
+                return {};
+            }
+        };
+        add_job(running_);
+        auto waiting = std::make_unique<Waiting>(target, std::move(f), std::move(stopped), running_);
+        run_in_background([work = std::move(work_), running = running_, waiting = std::move(waiting)]() mutable {
+            if (running->progress.stopped()) return post([waiting = std::move(waiting)] { waiting->ended(); });
+            if constexpr (std::is_void_v<decltype(call(work, running->progress))>) {
+                call(work, running->progress);
+                post([waiting = std::move(waiting)] {
+                    if (const auto alive = waiting->ended()) call(waiting->f, *alive);
+                });
+            } else {
+                post([waiting = std::move(waiting), result = call(work, running->progress)]() mutable {
+                    if (const auto alive = waiting->ended()) call(waiting->f, *alive, std::move(result));
+                });
+            }
+        });
+    }
+
+private:
+    Work work_;
+    std::shared_ptr<RunningJob> running_ = std::make_shared<RunningJob>();
+};
+template <class Work>
+LongJob<Work> long_job(Text name, Work work) {
+    return {std::move(name), std::move(work)};
+}
+
+}  // namespace gui
