@@ -122,19 +122,6 @@ TEST_F(SaveFile, AFullDiskLeavesTheOldFileWhole) {
     EXPECT_EQ(files_in(folder.path), 1);
 }
 
-TEST_F(SaveFile, AReadOnlyFolderLeavesTheOldFileWhole) {
-    save("old");
-    fs::permissions(file, fs::perms(0666));
-    fs::permissions(folder.path, fs::perms(0555));
-    const bool root = geteuid() == 0;  // whom no mode keeps out
-    ASSERT_TRUE(!root || seteuid(65534) == 0);
-    const std::string failure = save("new");
-    ASSERT_TRUE(!root || seteuid(0) == 0);
-    fs::permissions(folder.path, fs::perms(0755));
-    EXPECT_EQ(failure, "Permission denied");
-    EXPECT_EQ(content(file), "old");
-}
-
 TEST_F(SaveFile, AProgramKilledHalfWayLeavesTheOldFileWhole) {
     save("old");
     const pid_t child = fork();

@@ -2,6 +2,7 @@
 
 #include "document/selection.h"
 #include "editor/editor.h"
+#include "editor/preview_selection.h"
 #include "ui/toast.h"
 
 std::vector<Node*> Edit::nodes() { return edit_nodes(state.drawing, top_level_selection(state.drawing, selection)); }
@@ -48,6 +49,7 @@ void preview(Editor& editor, const Change& change) {
     Edit edit = edit_of(history, state);
     if (!change(edit)) return end_preview(editor);
     editor.document()->preview = std::move(state);
+    editor.document()->own<PreviewSelection>().ids = std::move(edit.selection);
     editor.notify();
 }
 

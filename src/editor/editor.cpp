@@ -4,6 +4,8 @@
 
 #include "document/bounds.h"
 #include "document/hits.h"
+#include "editor/preview_selection.h"
+#include "editor/preview_selection.h"
 #include "editor/tool.h"
 
 namespace {
@@ -56,12 +58,14 @@ void Editor::forget_drawing() {
 const std::vector<Id>& Editor::selection() const {
     static const std::vector<Id> none;
     const OpenDocument* tab = document();
-    return tab ? tab->history.selection : none;
+    if (!tab) return none;
+    return tab->preview ? tab->own<PreviewSelection>().ids : tab->history.selection;
 }
 
 void Editor::select(std::vector<Id> ids) {
     if (OpenDocument* tab = document()) {
         tab->selected_points.clear();
+        tab->own<PreviewSelection>().ids = ids;
         tab->history.select(std::move(ids));
     }
     notify();

@@ -21,7 +21,7 @@ struct ToolOptions {
     ShapeOptions shapes;
     double brush_size = 6;
     double font_size = 48;
-    std::string font_family = "Segoe UI";
+    std::string font_family = "Inter";
 };
 ToolOptions& tool_options(const Editor& editor);
 

@@ -38,6 +38,21 @@ TEST(Effects, ACompoundGroupBecomesOneOutline) {
     EXPECT_TRUE(std::holds_alternative<Group>(find_node(document, 2)->node->kind));
 }
 
+TEST(Effects, ACompoundGroupKeepsTheHolesOfItsObjects) {
+    const auto squares = [](std::initializer_list<Rect> all) {
+        Path path;
+        for (const Rect& r : all) std::ranges::copy(shape_path(RectShape{r, {}}), std::back_inserter(path));
+        return path;
+    };
+    const Path ring = squares({{0, 0, 10, 10}, {2, 2, 8, 8}}), far = squares({{20, 0, 30, 10}});
+    Node group{.id = 2, .kind = Group{{Node{.kind = PathObject{ring, FillRule::even_odd, {}}},
+                                       Node{.kind = PathObject{far, FillRule::non_zero, {}}}}}};
+    group.effects = {CompoundEffect{CompoundOp::unite, true}};
+    const Document expanded = expand_effects(with(group), {});
+    const std::vector<FilledPath> both{{ring, FillRule::even_odd}, {far}};
+    EXPECT_EQ(std::get<PathObject>(find_node(expanded, 2)->node->kind).path, boolean_paths(CombineOp::unite, both));
+}
+
 TEST(Effects, DrawingsWithoutThemStayAsTheyAre) {
     Node hidden = compound(CompoundOp::unite);
     hidden.visible = false;

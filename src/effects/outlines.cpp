@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "document/bounds.h"
+#include "document/area.h"
 #include "effects/apply.h"
 #include "effects/sampling.h"
 #include "geometry/anchors.h"
@@ -259,13 +259,15 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext&) {
     for (const auto& child : group->children) {
         if (!child->visible) continue;
         if (!style || effect.op != CompoundOp::minus_front) style = &*child;
-        if (Path outline = collect_outlines(*child); !outline.empty()) outlines.push_back({std::move(outline)});
+        if (auto area = node_area(*child, {})) outlines.push_back(std::move(*area));
     }
     if (outlines.empty() || outlines.size() > most_combined_shapes) return;
-    std::optional<Path> combined = outlines.front().path;
-    if (outlines.size() > 1) combined = try_boolean_paths(combine_op(effect.op), outlines);
-    if (!combined) return;
+    if (outlines.size() > 1) {
+        auto combined = try_boolean_paths(combine_op(effect.op), outlines);
+        if (!combined) return;
+        outlines = {{std::move(*combined)}};
+    }
 
     const Appearance black{{Fill{.paint = Solid{{0, 0, 0, 1}}}}};
-    work.object.kind = PathObject{std::move(*combined), FillRule::non_zero, first_appearance(*style).value_or(black)};
+    work.object.kind = PathObject{std::move(outlines[0].path), outlines[0].rule, first_appearance(*style).value_or(black)};
 }

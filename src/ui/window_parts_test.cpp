@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "gui/core/job.h"
 #include "gui/platform/headless.h"
 #include "ui/easing.h"
 #include "ui/icon_button.h"

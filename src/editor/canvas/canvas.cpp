@@ -48,7 +48,9 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
     const bool is_first = !view.is_shown();
     view.resize({at.width(), at.height()}, window.scale());
     if (is_first) view.fit(editor.document()->active_artboard(), 64);
-    if (view.animate(gui::now())) window.refresh();
+    const double zoom = view.zoom();
+    // Also after the last step: the status bar was drawn before it.
+    if (view.animate(gui::now()) || view.zoom() != zoom) window.refresh();
 
     const Document& drawing = editor.shown()->drawing;
     const bool moves = editor.document()->preview.has_value();

@@ -115,8 +115,13 @@ std::vector<Polyline> object_outline(const Document& drawing, Id id, double tole
         add(node_local_path(node)->path);
         return lines;
     }
-    if (const auto* text = std::get_if<TextObject>(&node.kind))
+    if (const auto* text = std::get_if<TextObject>(&node.kind)) {
+        if (const auto* area = std::get_if<AreaFrame>(&text->frame)) {
+            add(shape_path(RectShape{area->rect, {}}));
+            return lines;
+        }
         if (const auto* along = std::get_if<OnPathFrame>(&text->frame)) add(along->path);
+    }
     if (const auto box = node_bounds(drawing, node, found->parent, Extent::geometric))
         lines.push_back(outline_of(*box));
     return lines;

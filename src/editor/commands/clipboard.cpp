@@ -18,6 +18,7 @@
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/new_object.h"
+#include "editor/tool.h"
 #include "editor/tool_options.h"
 #include "effects/expand.h"
 #include "effects/rasterize.h"

@@ -20,14 +20,18 @@ Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box) {
     return fade;
 }
 
-static std::optional<Paint> paint_of(FillKind kind, const Color& color, const Rect& box) {
-    switch (kind) {
-        case FillKind::none: return {};
-        case FillKind::color: return Solid{color};
-        case FillKind::linear: return fade_to_white(GradientKind::linear, color, box);
-        case FillKind::radial: return fade_to_white(GradientKind::radial, color, box);
-    }
-    return {};
+// A fade keeps its stops in another kind, and a color becomes the first of them and back.
+static std::optional<Paint> paint_of(FillKind kind, const Paint& before, const Rect& box) {
+    const Gradient* fade = std::get_if<Gradient>(&before);
+    if (fade && fade->stops.empty()) fade = nullptr;
+    const Color color = fade ? fade->stops.front().color : before.sample_color();
+    if (kind == FillKind::none) return {};
+    if (kind == FillKind::color) return Solid{color};
+    const GradientKind wanted = kind == FillKind::linear ? GradientKind::linear : GradientKind::radial;
+    if (fade && fade->kind == wanted) return before;
+    Gradient made = fade_to_white(wanted, color, box);
+    if (fade) made.stops = fade->stops;
+    return made;
 }
 
 void remove_fill(Edit& e) { set_selection_fill(e.drawing(), e.selection, {}); }
@@ -38,7 +42,7 @@ void set_fill_kind(Edit& e, FillKind kind, const Color& color) {
         const auto box = look ? own_bounds(e.drawing(), *node) : std::nullopt;
         if (!box) continue;
         const Fill* fill = first_visible_fill(*look);
-        set_fill(*look, paint_of(kind, fill ? fill->paint.sample_color() : color, *box));
+        set_fill(*look, paint_of(kind, fill ? fill->paint : Solid{color}, *box));
     }
 }
 

@@ -28,7 +28,7 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
     const std::string paths = getenv("PATH");
     TestEditor editor;
     editor.open_window();
-    editor->document()->title = "Plan: Q3 Été.qvec";
+    editor->document()->title = "Plan: Q3 Été";
 
     setenv("PATH", (folder.path / "nothing").c_str(), 1);
     print(*editor);

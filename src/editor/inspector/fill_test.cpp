@@ -1,9 +1,8 @@
-#include "editor/commands/colors.h"
-
 #include <gtest/gtest.h>
 
 #include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
+#include "editor/commands/colors.h"
 #include "editor/editor_testing.h"
 #include "editor/inspector/color_ideas.h"
 #include "editor/inspector/mixer.h"
@@ -30,13 +29,13 @@ TEST(Fill, KeepsItsColorInEveryKind) {
     choose_fill_kind(*editor, FillKind::linear);
     const Gradient across{.start = {0, 25}, .end = {100, 25}, .stops = {{0, red}, {1, white}}};
     EXPECT_EQ(fill_of(editor, 2)->paint, Paint(across));
-    choose_fill_kind(*editor, FillKind::color);
-    const Color middle = across.stops.empty() ? red : sample_gradient(across.stops, 0.5f);
-    EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{middle}));
     choose_fill_kind(*editor, FillKind::radial);
     const Gradient& outwards = std::get<Gradient>(fill_of(editor, 2)->paint);
     EXPECT_EQ(outwards.start, (Point{50, 25}));
     EXPECT_EQ(outwards.end, (Point{100, 25}));
+    EXPECT_EQ(outwards.stops, across.stops);
+    choose_fill_kind(*editor, FillKind::color);
+    EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{red}));
 
     choose_fill_kind(*editor, FillKind::none);
     EXPECT_FALSE(fill_of(editor, 2));

@@ -83,9 +83,12 @@ struct SelectCharacters final : CanvasDrag {
     }
 };
 
+// That of the letters people see: another font stands in for one that is missing.
 std::string shown_family(const Editor& editor) {
     const auto style = shown_text_style(editor);
-    return style ? style->family : tool_options(editor).font_family;
+    const std::string wanted = style ? style->family : tool_options(editor).font_family;
+    const Font drawn = text_layout_context().font_for({wanted});
+    return drawn ? drawn->family : wanted;
 }
 
 void fill_font_menu(Editor& editor, gui::Menu& menu) {

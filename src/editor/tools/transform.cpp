@@ -133,7 +133,7 @@ struct Turn final : TransformDrag {
         return p.pixels(start, p.at) >= 3 && (mirrors || std::abs(angle) > 1e-4);
     }
     void overlay(const Editor&, CanvasOverlay& o) const override {
-        o.label(format_decimal(-angle / degree, 1) + "°", pivot);
+        o.label(format_decimal(angle / degree, 1) + "°", pivot);
     }
 };
 
@@ -266,10 +266,14 @@ extern const ToolKind shear_tool{
     .make = new_tool<TransformTool, &shear_tool>,
 };
 
-std::optional<Point> pivot_of(const Editor& editor) {
+std::optional<Point> chosen_pivot(const Editor& editor) {
     if (!editor.document() || editor.selection().empty()) return {};
     const Pivot& chosen = editor.document()->own<Pivot>();
-    if (chosen.objects == editor.selection()) return chosen.at;
+    return chosen.objects == editor.selection() ? std::optional(chosen.at) : std::nullopt;
+}
+
+std::optional<Point> pivot_of(const Editor& editor) {
+    if (const auto chosen = chosen_pivot(editor)) return chosen;
     const auto box = editor.selection_bounds();
     return box ? std::optional(box->center()) : std::nullopt;
 }

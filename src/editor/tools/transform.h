@@ -10,5 +10,6 @@ Drag resize_drag(Editor& editor, const Pointer& press);
 Drag turn_corner(Editor& editor, const Pointer& press);
 bool is_near_corner(const Editor& editor, const Pointer& p);  // just outside, where dragging turns
 
-// The point that stays in its place: chosen by a click, or the middle of the selection.
+std::optional<Point> chosen_pivot(const Editor& editor);  // by a click
+// The point that stays in its place: the chosen one, or the middle of the selection.
 std::optional<Point> pivot_of(const Editor& editor);

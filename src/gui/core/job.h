@@ -7,6 +7,7 @@
 // end even then.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -46,27 +47,26 @@ public:
             Fn<void(T&)> stopped;
             std::shared_ptr<RunningJob> running;
 
-            // The target, if it is still there and the job was not given up.
-            Entity<T> ended() {
+            void end(const std::function<void(T&)>& finish) {
                 remove_job(running);
-                const Entity<T> alive = target.lock();
-                if (!alive || !running->progress.stopped()) return alive;
-                if (stopped) stopped(*alive);
-                return {};
+                const auto alive = target.lock();
+                if (!alive) return;
+                if (!running->progress.stopped())
+                    finish(*alive);
+                else if (stopped)
+                    stopped(*alive);
             }
         };
         add_job(running_);
         auto waiting = std::make_unique<Waiting>(target, std::move(f), std::move(stopped), running_);
         run_in_background([work = std::move(work_), running = running_, waiting = std::move(waiting)]() mutable {
-            if (running->progress.stopped()) return post([waiting = std::move(waiting)] { waiting->ended(); });
+            if (running->progress.stopped()) return post([waiting = std::move(waiting)] { waiting->end({}); });
             if constexpr (std::is_void_v<decltype(call(work, running->progress))>) {
                 call(work, running->progress);
-                post([waiting = std::move(waiting)] {
-                    if (const auto alive = waiting->ended()) call(waiting->f, *alive);
-                });
+                post([waiting = std::move(waiting)] { waiting->end([&](T& alive) { call(waiting->f, alive); }); });
             } else {
                 post([waiting = std::move(waiting), result = call(work, running->progress)]() mutable {
-                    if (const auto alive = waiting->ended()) call(waiting->f, *alive, std::move(result));
+                    waiting->end([&](T& alive) { call(waiting->f, alive, std::move(result)); });
                 });
             }
         });
