@@ -69,7 +69,11 @@ void store_pictures(Nodes& nodes, Document& document, const Transform& parent, d
     }
 }
 
-void rasterize(Document& document, Id id, double pixels_per_point) {
+void put_on_white(Pixels& pixels) {
+    for (std::uint32_t& pixel : pixels.px) pixel += (255 - (pixel >> 24)) * 0x01010101;  // they are premultiplied
+}
+
+void rasterize(Document& document, Id id, double pixels_per_point, Backdrop backdrop) {
     const auto found = find_node(document, id);
     if (!found) return;
     Document alone = document;
@@ -80,9 +84,9 @@ void rasterize(Document& document, Id id, double pixels_per_point) {
     Node picture = *children(*alone.layers[0])->front();
     // Its own coordinates may be larger or smaller than those of the page.
     const double scale = pixels_per_point * scale_of(found->parent * picture.transform);
-    const auto drawn =
-        render_node_alone(picture, 0, {.source = alone, .scale = scale, .most_pixels = options.most_pixels});
+    auto drawn = render_node_alone(picture, 0, {.source = alone, .scale = scale, .most_pixels = options.most_pixels});
     if (!drawn) return;
+    if (backdrop == Backdrop::white) put_on_white(drawn->pixels);
     ImageObject image{.source = {}, .rect = drawn->rect};
     if (!store(image, drawn->pixels, document)) return;
     picture.kind = std::move(image);
@@ -97,8 +101,8 @@ void rasterize(Document& document, Id id, double pixels_per_point) {
 
 }  // namespace
 
-void rasterize_objects(Document& document, std::span<const Id> ids, double pixels_per_point) {
-    for (const Id id : ids) rasterize(document, id, pixels_per_point);
+void rasterize_objects(Document& document, std::span<const Id> ids, double pixels_per_point, Backdrop backdrop) {
+    for (const Id id : ids) rasterize(document, id, pixels_per_point, backdrop);
 }
 
 void store_pictures(Document& document, double pixels_per_point) {

@@ -5,8 +5,10 @@
 
 #include "document/node.h"
 
+enum class Backdrop : bool { clear, white };
+
 // In their places, as they look with their effects. Objects that take no room stay.
-void rasterize_objects(Document& document, std::span<const Id> ids, double pixels_per_point);
+void rasterize_objects(Document& document, std::span<const Id> ids, double pixels_per_point, Backdrop backdrop);
 
 // Pictures that effects drew become data, which files need. Soft ones are enlarged first, as not every program does
 // that smoothly.

@@ -8,6 +8,16 @@
 #include "editor/editor.h"
 #include "editor/preferences.h"
 
+void add_guide(std::vector<Guide>& guides, GuideAxis axis, double at) {
+    const auto same = [&](const Guide& guide) { return guide.axis == axis && std::abs(guide.at - at) <= 1e-6; };
+    if (guides.size() < most_guides && std::ranges::none_of(guides, same)) guides.push_back({axis, at});
+}
+
+void add_guides(std::vector<Guide>& guides, const Rect& box) {
+    for (const double x : {box.x0, box.x1}) add_guide(guides, GuideAxis::vertical, x);
+    for (const double y : {box.y0, box.y1}) add_guide(guides, GuideAxis::horizontal, y);
+}
+
 namespace {
 
 bool on_ruler(const Pointer& p) { return p.screen.x < ruler_size || p.screen.y < ruler_size; }

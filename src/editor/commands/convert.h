@@ -1,15 +1,20 @@
 // Objects become others in their places: live shapes, pictures, steps between them.
 #pragma once
 
+#include <functional>
+
 #include "base/result.h"
+#include "effects/rasterize.h"
 
 struct Edit;
 
 void turn_into_path(Edit& e);  // live shapes
+// What has an outline becomes a shape made from its box, and keeps its look; pictures have none.
+void turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& shape);
 void turn_into_rectangle(Edit& e);
 void turn_into_ellipse(Edit& e);
 // What their effects show becomes part of the drawing.
 void turn_effects_into_objects(Edit& e);
-void turn_into_picture(Edit& e, int pixels_per_inch);
+void turn_into_picture(Edit& e, std::uint32_t pixels_per_inch, Backdrop backdrop = Backdrop::clear);
 Result<void> make_blend(Edit& e);
 void release_blend(Edit& e);

@@ -12,11 +12,6 @@
 
 namespace {
 
-void add_guide(std::vector<Guide>& guides, GuideAxis axis, double at) {
-    const auto same = [&](const Guide& guide) { return guide.axis == axis && std::abs(guide.at - at) <= 1e-6; };
-    if (guides.size() < most_guides && std::ranges::none_of(guides, same)) guides.push_back({axis, at});
-}
-
 // Lines give one guide, all else one for each side.
 void make_guides(Edit& e) {
     const std::vector<Id> ids = without_clips(e.drawing(), editable_selection(e.drawing(), e.selection));
@@ -32,8 +27,7 @@ void make_guides(Edit& e) {
         } else if (box.height() <= thin) {
             add_guide(guides, GuideAxis::horizontal, box.center().y);
         } else {
-            for (const double x : {box.x0, box.x1}) add_guide(guides, GuideAxis::vertical, x);
-            for (const double y : {box.y0, box.y1}) add_guide(guides, GuideAxis::horizontal, y);
+            add_guides(guides, box);
         }
     }
     remove_nodes(e.drawing(), ids);
@@ -51,7 +45,8 @@ Result<void> turn_into_lines(Edit& e) {
     for (const auto& [axis, at] : std::exchange(e.state.settings.edit().guides, {})) {
         Path line = axis == GuideAxis::vertical ? Path{move_to({at, page.y0}), line_to({at, page.y1})}
                                                 : Path{move_to({page.x0, at}), line_to({page.x1, at})};
-        const Result<Id> added = add_object(e, {.kind = PathObject{std::move(line), {}, look}});
+        const Result<Id> added =
+            add_object(e, {.id = e.drawing().next_id++, .kind = PathObject{std::move(line), {}, look}});
         if (!added) return fail(added.error());
         e.selection.push_back(*added);
     }

@@ -28,7 +28,7 @@ TEST(Guides, AreMadeFromObjectsAndBecomeLines) {
     run(*editor, "vector::Undo");
     run(*editor, "vector::ReleaseGuides");
     EXPECT_THAT(guides(), ElementsAre());
-    ASSERT_EQ(editor->selection().size(), 5u);
+    ASSERT_THAT(editor->selection(), ElementsAre(5, 6, 7, 8, 9));
     EXPECT_EQ(std::get<PathObject>(editor.node(editor->selection()[0]).kind).path,
               (Path{move_to({10, 0}), line_to({10, 792})}));
 }

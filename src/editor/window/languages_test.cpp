@@ -45,6 +45,9 @@ TEST(Languages, NoTextIsCut) {
         {"exporting", [&] { run(*editor, "vector::Export"); }},
         {"growing outlines", [&] { editor->select({2}), run(*editor, "vector::OffsetPath"); }},
         {"smoothing lines", [&] { editor->select({2}), run(*editor, "vector::Simplify"); }},
+        {"splitting into a grid", [&] { editor->select({2}), run(*editor, "vector::SplitIntoGrid"); }},
+        {"converting to shapes", [&] { editor->select({2}), run(*editor, "vector::ConvertToShape"); }},
+        {"turning into a picture", [&] { editor->select({2}), run(*editor, "vector::RasterizeOptions"); }},
         {"the templates", [&] { run(*editor, "vector::NewFromTemplate"); }},
         {"a code", [&] { run(*editor, "vector::InsertCode"); }},
     };

@@ -1,0 +1,126 @@
+// The sheets that turn objects into others in their places: into live shapes, and into pictures.
+#include "editor/commands/convert.h"
+
+#include "editor/actions.h"
+#include "editor/controls/number_field.h"
+#include "editor/controls/rows.h"
+#include "editor/controls/sheet.h"
+#include "gui/kit/controls.h"
+
+namespace {
+
+constexpr double names = 150;
+
+enum class Outline : std::uint8_t { rectangle, rounded, ellipse };
+
+LiveShape shape_in(const Rect& box, Outline outline) {
+    if (outline == Outline::ellipse) return EllipseShape{box, {}};
+    RectShape shape{box, {}};
+    if (outline == Outline::rounded) shape.corners.fill({0.15 * std::min(box.width(), box.height())});
+    return shape;
+}
+
+struct ConvertSheet final : Sheet {
+    Outline outline = Outline::rectangle;
+    bool exact = false;            // else the size is added to that of each object
+    double width = 0, height = 0;  // points
+    const LengthUnit unit;
+
+    explicit ConvertSheet(const Editor& editor) : Sheet(tr("Convert to shape"), tr("Apply")), unit(editor.units()) {}
+
+    gui::El body(gui::Window&) override {
+        const auto set_outline = [](ConvertSheet& sheet, Outline outline) {
+            sheet.outline = outline;
+            sheet.notify();
+        };
+        const auto set_exact = [](ConvertSheet& sheet, bool exact) {
+            sheet.exact = exact;
+            sheet.notify();
+        };
+        return gui::col().gap(8).add(
+            Choices<Outline>{.id = "convert-kind",
+                             .choices = {{tr("Rectangle"), Outline::rectangle},
+                                         {tr("Rounded"), Outline::rounded},
+                                         {tr("Ellipse"), Outline::ellipse}},
+                             .value = outline,
+                             .on_change = gui::bind(gui::Weak(*this), set_outline)},
+            Choices<bool>{.id = "convert-size",
+                          .choices = {{tr("Add to its size"), false}, {tr("Exact size"), true}},
+                          .value = exact,
+                          .on_change = gui::bind(gui::Weak(*this), set_exact)},
+            labelled_row(exact ? tr("Width") : tr("Extra width"), length("convert-w", width), names),
+            labelled_row(exact ? tr("Height") : tr("Extra height"), length("convert-h", height), names));
+    }
+    bool apply(Editor& editor) override {
+        edit(editor, title, [this](Edit& e) {
+            turn_into_shape(e, [this](const Rect& box) { return shape_in(resized(box), outline); });
+        });
+        return true;
+    }
+
+private:
+    gui::NumField length(const char* id, double& points) {
+        gui::NumField field = length_field(*this, id, points, {-100'000, 100'000}, unit);
+        field.decimals = 1;
+        return field;
+    }
+    Rect resized(const Rect& box) const {
+        constexpr double least = 0.1;
+        const Point half = Point{std::max(least, width + (exact ? 0 : box.width())),
+                                 std::max(least, height + (exact ? 0 : box.height()))} *
+                           0.5;
+        const Point center = box.center();
+        return {center.x - half.x, center.y - half.y, center.x + half.x, center.y + half.y};
+    }
+};
+
+struct PictureSheet final : Sheet {
+    std::uint32_t resolution = 150;
+    bool white = false;
+
+    explicit PictureSheet(const Editor&) : Sheet(tr("Turn into picture"), tr("Apply")) {}
+
+    gui::El body(gui::Window&) override {
+        const auto set_white = [](PictureSheet& sheet, bool white) {
+            sheet.white = white;
+            sheet.notify();
+        };
+        gui::NumField ppi = count_field(*this, "picture-ppi", resolution, {10, 1200});
+        ppi.unit = "ppi";
+        return gui::col().gap(8).add(labelled_row(tr("Resolution"), std::move(ppi), names),
+                                     gui::CheckBox{.id = "picture-white",
+                                                   .label = tr("White background"),
+                                                   .checked = white,
+                                                   .on_change = gui::bind(gui::Weak(*this), set_white)});
+    }
+    bool apply(Editor& editor) override {
+        edit(editor, tr("Turn into Picture"),
+             [this](Edit& e) { turn_into_picture(e, resolution, white ? Backdrop::white : Backdrop::clear); });
+        return true;
+    }
+};
+
+template <class S>
+void open(Editor& editor) {
+    open_sheet(editor, gui::make<S>(editor), 420);
+}
+
+}  // namespace
+
+std::span<const Action> convert_sheet_actions() {
+    static constexpr Action rows[] = {
+        {"vector::ConvertToShape",
+         tr("Convert to Shape…"),
+         {},
+         {81, "Convert to Shape"},
+         runs<open<ConvertSheet>>,
+         has_selection},
+        {"vector::RasterizeOptions",
+         tr("Turn into Picture…"),
+         {},
+         {82, "Rasterize"},
+         runs<open<PictureSheet>>,
+         has_selection},
+    };
+    return rows;
+}
