@@ -10,12 +10,19 @@
 #include "effects/expand.h"
 #include "geometry/path_bounds.h"
 
+// The curves of an ellipse leave its box a little.
+static Rect box_of(const Node& node, const Path& outline) {
+    const ShapeObject* object = std::get_if<ShapeObject>(&node.kind);
+    const EllipseShape* ellipse = object ? std::get_if<EllipseShape>(&object->shape) : nullptr;
+    return ellipse && !ellipse->pie ? ellipse->rect : bounds(outline);
+}
+
 void turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& shape) {
     for (Node* node : e.nodes()) {
         const auto outline = node_local_path(*node);
         if (!outline || outline->path.empty()) continue;
         const Appearance* look = appearance(*node);
-        node->kind = ShapeObject{shape(bounds(outline->path)), look ? *look : Appearance()};
+        node->kind = ShapeObject{shape(box_of(*node, outline->path)), look ? *look : Appearance()};
     }
 }
 

@@ -66,11 +66,9 @@ private:
     }
     Rect resized(const Rect& box) const {
         constexpr double least = 0.1;
-        const Point half = Point{std::max(least, width + (exact ? 0 : box.width())),
-                                 std::max(least, height + (exact ? 0 : box.height()))} *
-                           0.5;
-        const Point center = box.center();
-        return {center.x - half.x, center.y - half.y, center.x + half.x, center.y + half.y};
+        const double x = (std::max(least, width + (exact ? 0 : box.width())) - box.width()) / 2;
+        const double y = (std::max(least, height + (exact ? 0 : box.height())) - box.height()) / 2;
+        return {box.x0 - x, box.y0 - y, box.x1 + x, box.y1 + y};
     }
 };
 

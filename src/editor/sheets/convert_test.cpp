@@ -48,6 +48,10 @@ TEST_F(ConvertSheets, ShapesGrowFromTheirMiddleOrGetAnExactSize) {
     editor.stage.click("sheet-ok");
     EXPECT_EQ(shape(), LiveShape(EllipseShape{{45, 10, 55, 30}, {}}));
     EXPECT_EQ(editor.node(2).transform, (Transform{0, 1, -1, 0}));
+
+    const std::size_t steps = editor->document()->history.steps.size();
+    run(*editor, "vector::TurnIntoEllipse");
+    EXPECT_EQ(editor->document()->history.steps.size(), steps) << "it is one already";
 }
 
 TEST_F(ConvertSheets, PicturesCanLieOnWhite) {
