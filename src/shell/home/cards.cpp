@@ -88,13 +88,12 @@ El task_card(const Card& card) {
              text_in(type::small, card.detail).margin({.top = 2}).color(colors().text_muted));
 }
 
-El preset_card(const Card& card) {
+El preset_card(const Card& card, bool narrow) {
     const UiColors& c = colors();
     const El tile =
         row().size(32).shrink(0).center().radius(8).bg(c.inset).color(c.text_muted).add(gui::icon(card.icon));
-    return pressable(row().id(card.id), card.open, card.title, card.detail)
+    return pressable((narrow ? col() : row().items(Center)).id(card.id), card.open, card.title, card.detail)
         .min_w(0)
-        .items(Center)
         .gap(10)
         .pad_x(12)
         .pad_y(10)

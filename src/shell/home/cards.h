@@ -21,7 +21,7 @@ std::vector<Card> template_cards(Editor& editor);
 std::vector<Card> best_matches(std::string_view query, std::vector<Card> cards);  // the best first
 
 gui::El task_card(const Card& card);
-gui::El preset_card(const Card& card);
+gui::El preset_card(const Card& card, bool narrow);
 gui::El result_row(const Card& card, std::size_t number);
 
 gui::El art_tile(std::string_view icon, double size);

@@ -1,9 +1,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <fstream>
 
 #include "base/temporary_folder.h"
+#include "base/version.h"
 #include "editor/files/recent.h"
 #include "editor/preferences.h"
 #include "editor/shown_document.h"
@@ -153,6 +156,31 @@ TEST_F(HomeTest, RecentFilesShowWhileTheyAreThere) {
     stage.right_click("recent#0");
     stage.click("context-menu-recent#0/Remove from list");
     EXPECT_EQ(recent_files().size(), 3u);
+}
+
+TEST_F(HomeTest, SamplesOpenAsNewCopiesOrLeaveNothing) {
+    start();
+    const fs::path samples = home.path / app_id / "samples";
+    stage.click("nav-2");
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{.rlim_cur = 100, .rlim_max = before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    stage.click("sample-logo");
+    setrlimit(RLIMIT_FSIZE, &before);
+    stage.settle();
+    EXPECT_THAT(stage.text("toast"), HasSubstr("could not be copied"));
+    EXPECT_TRUE(fs::is_empty(samples));
+
+    for (int i = 0; i != 2; ++i) {
+        show_start(*editor);
+        stage.settle();
+        stage.click("sample-logo");
+        stage.settle();
+    }
+    EXPECT_EQ(editor->tabs.size(), 2u);
+    EXPECT_TRUE(fs::exists(samples / "Tea house logo 2.qvec"));
 }
 
 TEST_F(HomeTest, DroppedFilesOpenWhereTheyCan) {

@@ -68,6 +68,7 @@ void StartScreen::key(Key& key, Window& window) {
     if (key.ctrl && !key.shift && (key.key == "f" || key.key == "k")) {
         key.stop();
         page_ = home_page;
+        scrolled_.set(0);  // where the field is
         window.focus(search_->focus());
         notify();
     } else if (key.key == "escape" && !key.ctrl && !key.shift && !search_->text().empty()) {
@@ -232,15 +233,9 @@ El StartScreen::header(Window& window) {
         text_in(is_home ? type::huge_heading : type::large_heading, fill(page.title, {{"app", app_name}}))
             .role(Role::heading, page.title),
         text_in(type::article, fill(page.description, {{"app", app_name}})).color(colors().text_muted));
-    if (is_home)
-        return row().items(End).justify(Between).gap(24).margin({.bottom = 4}).add(words, search_field(window));
-    return row()
-        .wrap()
-        .items(End)
-        .justify(Between)
-        .gap(24)
-        .margin({.bottom = 8 + 24})
-        .add(words.basis(0), search_field(window));
+    El all = row().items(End).justify(Between).gap(24);
+    if (is_home && room_ >= 520) return all.margin({.bottom = 4}).add(words, search_field(window));
+    return all.wrap().margin({.bottom = is_home ? 4 : 32}).add(words.basis(0), search_field(window));
 }
 
 El StartScreen::section(Tr title, El trailing) const {
@@ -250,6 +245,13 @@ El StartScreen::section(Tr title, El trailing) const {
         .h(28)
         .margin({.top = 24, .bottom = 8})
         .add(text_in(type::title, title).role(Role::heading, title), trailing);
+}
+
+El StartScreen::presets(int most, const std::vector<Card>& cards) const {
+    constexpr double gap = 12, least_row = 150;
+    const int across = columns(most);
+    const bool narrow = (room_ - gap * (across - 1)) / across < least_row;
+    return grid(across).gap(gap).each(cards, [&](const Card& card) { return preset_card(card, narrow); });
 }
 
 El StartScreen::see_all(const char* id, bool StartScreen::*all) {
@@ -274,9 +276,7 @@ El StartScreen::home(Editor& editor) {
     return col().add(
         section(tr("Start with a task"), more),
         tour_target(grid(columns(4)).id("start-tasks").gap(16).each(tasks, task_card), "start-tasks", scrolled_),
-        section(tr("New")),
-        tour_target(grid(columns(5)).id("start-new").gap(12).each(sizes, preset_card), "start-new", scrolled_),
-        recent(editor));
+        section(tr("New")), tour_target(presets(5, sizes).id("start-new"), "start-new", scrolled_), recent(editor));
 }
 
 El StartScreen::recent(Editor& editor) {
@@ -310,7 +310,7 @@ El StartScreen::recent(Editor& editor) {
     return all.add(tour_target(cards, "start-recent", scrolled_));
 }
 
-El StartScreen::templates(Editor& editor) { return grid(columns(4)).gap(12).each(template_cards(editor), preset_card); }
+El StartScreen::templates(Editor& editor) { return presets(4, template_cards(editor)); }
 
 El StartScreen::samples(Editor& editor) {
     const UiColors& c = colors();

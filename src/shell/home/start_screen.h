@@ -19,6 +19,7 @@ private:
     gui::El header(gui::Window& window);
     gui::El search_field(gui::Window& window);
     gui::El section(Tr title, gui::El trailing = {}) const;
+    gui::El presets(int most, const std::vector<Card>& cards) const;
     gui::El see_all(const char* id, bool StartScreen::*all);
 
     gui::El home(Editor& editor);

@@ -89,8 +89,9 @@ Result<fs::path> copy_sample(const Sample& sample, const fs::path& folder) {
     PackageContents contents = write_document_json(drawn, {});
     contents.thumbnail = render_thumbnail(drawn.drawing);
     const auto written = write_document_package(*path, contents, false);
-    if (!written) return fail(written.error());
-    return path;
+    if (written) return path;
+    fs::remove(*path, error);
+    return fail(written.error());
 }
 
 }  // namespace
