@@ -5,10 +5,9 @@
 #include "geometry/curve.h"
 #include "geometry/fit.h"
 
-namespace {
-
-// The points that a line of straight pieces needs to stay within the tolerance of all (Ramer, Douglas and Peucker).
+// After Ramer, Douglas and Peucker.
 std::vector<std::size_t> needed_points(std::span<const Point> points, double tolerance) {
+    if (points.empty()) return {};
     std::vector<bool> needed(points.size());
     needed.front() = needed.back() = true;
     std::vector<std::array<std::size_t, 2>> parts{{0, points.size() - 1}};
@@ -35,6 +34,8 @@ std::vector<std::size_t> needed_points(std::span<const Point> points, double tol
         if (needed[i]) result.push_back(i);
     return result;
 }
+
+namespace {
 
 Path straightened(std::span<const PathElement> path, double tolerance) {
     Path result;

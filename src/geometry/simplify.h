@@ -11,3 +11,6 @@ Path fit_smooth_path(std::span<const PathElement> path, double accuracy);
 
 // Curved, or of straight lines alone. Empty when a coordinate cannot be used.
 Path simplify_path(std::span<const PathElement> path, double tolerance, bool straight_lines_only);
+
+// The points that a line of straight pieces needs to stay within the tolerance of all, both ends included.
+std::vector<std::size_t> needed_points(std::span<const Point> points, double tolerance);

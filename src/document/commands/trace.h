@@ -5,11 +5,11 @@
 
 struct TracedPath {
     Color color;
-    Path path;  // in the picture's pixels
+    Path path;  // on a picture of the size below
 };
 struct TracedImage {
     std::vector<TracedPath> paths;  // bottom first
-    double width = 0, height = 0;   // of the picture, in pixels
+    double width = 0, height = 0;
 };
 
 struct TraceChoices {

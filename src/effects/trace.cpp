@@ -1,0 +1,375 @@
+#include "effects/trace.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <numeric>
+#include <optional>
+
+#include "base/parallel.h"
+#include "document/commands/appearance.h"
+#include "document/create.h"
+#include "geometry/simplify.h"
+#include "render/region.h"
+
+namespace {
+
+// From 0 to 255.
+struct Rgb {
+    float r = 0, g = 0, b = 0;
+};
+
+// Rounded once, at the end: a grey of 128 must not come out below 128.
+float luma(const Rgb& color) { return static_cast<float>(0.2126 * color.r + 0.7152 * color.g + 0.0722 * color.b); }
+
+// Squared, and weighted as eyes do.
+float difference(const Rgb& a, const Rgb& b) {
+    const float r = a.r - b.r, g = a.g - b.g, blue = a.b - b.b;
+    return 0.3f * r * r + 0.59f * g * g + 0.11f * blue * blue;
+}
+
+// What is not a number becomes the lowest.
+double within(double value, double low, double high) { return value > low ? std::min(value, high) : low; }
+
+void for_each_in_parallel(std::size_t count, const std::function<void(std::size_t)>& work) {
+    in_parallel(count, [&](Turns& turns) {
+        for (std::size_t i; turns.take(i);) work(i);
+    });
+}
+
+// The picture's cells, in a frame of transparent ones: every cell has all its neighbours.
+struct Grid {
+    int width, height;
+
+    int stride() const { return width + 2; }
+    int size() const { return stride() * (height + 2); }
+    int cell(int x, int y) const { return (y + 1) * stride() + x + 1; }
+    Point corner(int cell) const {  // its upper left one
+        return {static_cast<double>(cell % stride() - 1), static_cast<double>(cell / stride() - 1)};
+    }
+    std::array<int, 4> sides() const { return {-1, 1, -stride(), stride()}; }
+};
+
+Grid grid_for(const DecodedImage& image, double detail) {
+    const double longest = std::floor(16 * detail + 150);
+    const double pixels = std::max(1.0, std::max(image.width, image.height) / longest);  // to a cell's side
+    const auto cells = [&](double side) { return std::max(1, static_cast<int>(std::lround(side / pixels))); };
+    return {cells(image.width), cells(image.height)};
+}
+
+// ---- Colors
+
+using Colors = std::vector<std::optional<Rgb>>;  // of all cells; none where they are transparent
+
+Colors cell_colors(const DecodedImage& image, const Grid& grid) {
+    const auto first_pixel = [](std::size_t cell, std::size_t cells, std::size_t pixels) {
+        return (cell * pixels + cells - 1) / cells;
+    };
+    Colors colors(grid.size());
+    for_each_in_parallel(grid.height, [&](std::size_t row) {
+        const std::size_t top = first_pixel(row, grid.height, image.height);
+        const std::size_t bottom = first_pixel(row + 1, grid.height, image.height);
+        for (int column = 0; column != grid.width; ++column) {
+            const std::size_t left = first_pixel(column, grid.width, image.width);
+            const std::size_t right = first_pixel(column + 1, grid.width, image.width);
+            Rgb sum;
+            float alpha = 0;
+            for (std::size_t y = top; y != bottom; ++y) {
+                const std::uint8_t* pixel = &image.rgba[4 * (y * image.width + left)];
+                for (std::size_t x = left; x != right; ++x, pixel += 4) {
+                    const float weight = pixel[3] / 255.0f;
+                    sum = {sum.r + pixel[0] * weight, sum.g + pixel[1] * weight, sum.b + pixel[2] * weight};
+                    alpha += weight;
+                }
+            }
+            if (alpha >= 0.5f * static_cast<float>((bottom - top) * (right - left)))
+                colors[grid.cell(column, static_cast<int>(row))] = Rgb{sum.r / alpha, sum.g / alpha, sum.b / alpha};
+        }
+    });
+    return colors;
+}
+
+int nearest(const std::vector<Rgb>& palette, const Rgb& color) {
+    int best = 0;
+    float least = std::numeric_limits<float>::max();
+    for (std::size_t i = 0; i != palette.size(); ++i)
+        if (const float apart = difference(color, palette[i]); apart < least) {
+            least = apart;
+            best = static_cast<int>(i);
+        }
+    return best;
+}
+
+// The means of so many groups of similar colors (k-means). They start out as far from each other as possible.
+std::vector<Rgb> main_colors(const Colors& colors, std::size_t count) {
+    std::vector<Rgb> samples;
+    for (const auto& color : colors)
+        if (color) samples.push_back(*color);
+    if (samples.empty()) return {Rgb()};
+    const std::size_t step = std::max<std::size_t>(1, samples.size() / 40'000);
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < samples.size(); i += step) samples[kept++] = samples[i];
+    samples.resize(kept);
+
+    struct Sum {
+        double r = 0, g = 0, b = 0, count = 0;
+
+        void add(const Rgb& color) { r += color.r, g += color.g, b += color.b, ++count; }
+        Rgb mean() const {
+            return {static_cast<float>(r / count), static_cast<float>(g / count), static_cast<float>(b / count)};
+        }
+    };
+    Sum all;
+    for (const Rgb& sample : samples) all.add(sample);
+    std::vector<Rgb> palette{all.mean()};
+    std::vector<float> apart(samples.size(), std::numeric_limits<float>::max());  // from the nearest of the palette
+    while (palette.size() < count) {
+        std::size_t farthest = 0;
+        for (std::size_t i = 0; i != samples.size(); ++i) {
+            apart[i] = std::min(apart[i], difference(samples[i], palette.back()));
+            if (apart[i] >= apart[farthest]) farthest = i;
+        }
+        if (apart[farthest] <= 1) break;
+        palette.push_back(samples[farthest]);
+    }
+    for (int pass = 0; pass != 12; ++pass) {
+        std::vector<Sum> groups(palette.size());
+        for (const Rgb& sample : samples) groups[nearest(palette, sample)].add(sample);
+        for (std::size_t i = 0; i != palette.size(); ++i)
+            if (groups[i].count > 0) palette[i] = groups[i].mean();
+    }
+    return palette;
+}
+
+std::vector<Rgb> palette_for(const Colors& colors, const TraceOptions& options) {
+    const auto count = static_cast<std::size_t>(std::round(within(options.colors, 2, 64)));
+    switch (options.mode) {
+        case TraceMode::black_white: return {{0, 0, 0}, {255, 255, 255}};
+        case TraceMode::grey: {
+            std::vector<Rgb> greys(std::min<std::size_t>(count, 16));
+            for (std::size_t i = 0; i != greys.size(); ++i) {
+                const float level = static_cast<float>(i) * 255 / static_cast<float>(greys.size() - 1);
+                greys[i] = {level, level, level};
+            }
+            return greys;
+        }
+        case TraceMode::color: break;
+    }
+    return main_colors(colors, count);
+}
+
+// ---- Areas
+
+constexpr int transparent = -1;
+using Labels = std::vector<int>;  // for each cell its color in the palette
+
+Labels labels_for(const Colors& colors, const std::vector<Rgb>& palette, const Grid& grid,
+                  const TraceOptions& options) {
+    const auto threshold = static_cast<float>(within(options.threshold, 0, 255));
+    const auto lightest = static_cast<float>(palette.size() - 1);
+    const auto label = [&](const Rgb& color) {
+        switch (options.mode) {
+            case TraceMode::black_white: return luma(color) >= threshold ? 1 : 0;
+            case TraceMode::grey: return static_cast<int>(std::round(luma(color) / 255 * lightest));
+            case TraceMode::color: break;
+        }
+        return nearest(palette, color);
+    };
+    Labels labels(colors.size(), transparent);
+    for_each_in_parallel(grid.height, [&](std::size_t row) {
+        const int first = grid.cell(0, static_cast<int>(row));
+        for (int i = first; i != first + grid.width; ++i)
+            if (colors[i]) labels[i] = label(*colors[i]);
+    });
+    return labels;
+}
+
+// A cell takes the color that most of the nine cells around it have.
+void smooth(Labels& labels, const Grid& grid) {
+    const Labels old = labels;
+    for_each_in_parallel(grid.height, [&](std::size_t row) {
+        const int first = grid.cell(0, static_cast<int>(row));
+        for (int i = first; i != first + grid.width; ++i) {
+            if (old[i] == transparent) continue;
+            std::array<int, 9> block;
+            for (int y = 0; y != 3; ++y) std::copy_n(&old[i + (y - 1) * grid.stride() - 1], 3, &block[3 * y]);
+            if (std::count(block.begin(), block.end(), old[i]) >= 5) continue;
+            std::nth_element(block.begin(), block.begin() + 4, block.end());
+            const int middle = block[4];  // five of nine are always in the middle
+            if (middle != transparent && std::count(block.begin(), block.end(), middle) >= 5) labels[i] = middle;
+        }
+    });
+}
+
+// Areas of fewer cells take the color that they touch most.
+void merge_specks(Labels& labels, const Grid& grid, std::size_t fewest) {
+    struct Contact {
+        int label, count;
+    };
+    std::vector<bool> seen(labels.size());
+    std::vector<int> area;
+    std::vector<int> open;
+    std::vector<Contact> contacts;
+    for (int start = 0; start != grid.size(); ++start) {
+        const int label = labels[start];
+        if (label == transparent || seen[start]) continue;
+        area.clear();
+        contacts.clear();
+        open = {start};
+        seen[start] = true;
+        while (!open.empty()) {
+            const int cell = open.back();
+            open.pop_back();
+            area.push_back(cell);
+            for (const int side : grid.sides()) {
+                const int next = cell + side;
+                if (labels[next] == transparent) continue;
+                if (labels[next] != label) {
+                    const auto known = std::find_if(contacts.begin(), contacts.end(),
+                                                    [&](const Contact& c) { return c.label == labels[next]; });
+                    if (known == contacts.end())
+                        contacts.push_back({labels[next], 1});
+                    else
+                        ++known->count;
+                } else if (!seen[next]) {
+                    seen[next] = true;
+                    open.push_back(next);
+                }
+            }
+        }
+        if (area.size() >= fewest || contacts.empty()) continue;
+        // Of equal ones, the last.
+        const auto most = std::max_element(contacts.rbegin(), contacts.rend(),
+                                           [](const Contact& a, const Contact& b) { return a.count < b.count; });
+        for (const int cell : area) labels[cell] = most->label;
+    }
+}
+
+// ---- Outlines
+
+using Outline = std::vector<Point>;
+
+// Around all cells that are in the area, clockwise, and counterclockwise around its holes.
+template <class InArea>
+std::vector<Outline> outlines(const Grid& grid, const InArea& in_area) {
+    // The ways that lead on from a cell's upper left corner: a bit each for right, down, left and up.
+    std::vector<std::uint8_t> ways(grid.size());
+    const int down = grid.stride();
+    for (int y = 0; y != grid.height; ++y)
+        for (int i = grid.cell(0, y), end = i + grid.width; i != end; ++i) {
+            if (!in_area(i)) continue;
+            if (!in_area(i - down)) ways[i] |= 1;
+            if (!in_area(i + 1)) ways[i + 1] |= 2;
+            if (!in_area(i + down)) ways[i + down + 1] |= 4;
+            if (!in_area(i - 1)) ways[i + down] |= 8;
+        }
+    const std::array<int, 4> steps{1, down, -1, -down};
+    std::vector<Outline> found;
+    for (int start = 0; start != grid.size(); ++start)
+        while (ways[start]) {
+            Outline outline;
+            int at = start, way = 0;
+            const auto leads = [&](int turned) { return ways[at] >> ((way + turned) & 3) & 1; };
+            while (!leads(0)) ++way;
+            while (true) {
+                ways[at] &= static_cast<std::uint8_t>(~(1 << way));
+                outline.push_back(grid.corner(at));
+                at += steps[way];
+                // Right before left: cells that touch at a corner alone stay apart.
+                const int turn = leads(1) ? 1 : leads(0) ? 0 : leads(3) ? 3 : -1;
+                if (turn < 0) break;
+                way = (way + turn) & 3;
+            }
+            found.push_back(std::move(outline));
+        }
+    return found;
+}
+
+// Curves in place of the cells' steps. Empty when next to nothing is left.
+Path smoothed(const Outline& outline, double detail, double smooth) {
+    // The middles of the steps lie on the line that the steps stand for.
+    std::vector<Point> middles;
+    for (std::size_t i = 0; i != outline.size(); ++i)
+        middles.push_back(midpoint(outline[i], outline[(i + 1) % outline.size()]));
+    middles.push_back(middles.front());
+    std::size_t farthest = 1;
+    for (std::size_t i = 1; i + 1 < middles.size(); ++i)
+        if (distance(middles[0], middles[i]) >= distance(middles[0], middles[farthest])) farthest = i;
+
+    const double tolerance = 0.9 * (100 - detail) / 100 + 0.35;
+    const std::span<const Point> there(middles.data(), farthest + 1), back(middles.begin() + farthest, middles.end());
+    Path polygon;
+    for (const std::size_t i : needed_points(there, tolerance)) polygon.push_back(line_to(there[i]));
+    for (const std::size_t i : needed_points(back, tolerance))
+        if (i != 0) polygon.push_back(line_to(back[i]));
+    if (polygon.size() <= 3) return {};
+    polygon.front().verb = Verb::move;
+    polygon.back() = close_path();
+    Path curves = simplify_path(polygon, 1.75 * within(smooth, 0, 100) / 100 + 0.25, !(smooth >= 1));
+    return curves.empty() ? polygon : curves;
+}
+
+Color opaque_color(const Rgb& color) {
+    const auto part = [](float value) { return std::round(std::clamp(value, 0.0f, 255.0f)) / 255; };
+    return {part(color.r), part(color.g), part(color.b), 1};
+}
+
+}  // namespace
+
+TracedImage trace_image(const DecodedImage& image, const TraceOptions& options) {
+    if (!image.width || !image.height || image.rgba.size() / 4 / image.width < image.height) return {};
+    const double detail = within(options.detail, 0, 100);
+    const Grid grid = grid_for(image, detail);
+    const Colors colors = cell_colors(image, grid);
+    const std::vector<Rgb> palette = palette_for(colors, options);
+    Labels labels = labels_for(colors, palette, grid, options);
+    for (int pass = 0; pass != static_cast<int>(within(options.smooth, 0, 100) / 34); ++pass) smooth(labels, grid);
+    if (const auto fewest = static_cast<std::size_t>(within(options.specks, 0, 100'000)); fewest > 1)
+        merge_specks(labels, grid, fewest);
+
+    // The largest lies lowest.
+    std::vector<int> cells(palette.size()), order;
+    for (const int label : labels)
+        if (label != transparent) ++cells[label];
+    for (std::size_t i = 0; i != palette.size(); ++i)
+        if (cells[i] && !(options.leave_out_white && luma(palette[i]) > 240)) order.push_back(static_cast<int>(i));
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return cells[a] > cells[b]; });
+    std::vector<int> levels(palette.size(), -1);
+    for (std::size_t i = 0; i != order.size(); ++i) levels[order[i]] = static_cast<int>(i);
+    for (int& label : labels)
+        if (label != transparent) label = levels[label];
+
+    TracedImage traced{{}, static_cast<double>(grid.width), static_cast<double>(grid.height)};
+    for (int level = 0; level != static_cast<int>(order.size()); ++level) {
+        const std::vector<Outline> found = outlines(
+            grid, [&](int cell) { return options.outlines_only ? labels[cell] == level : labels[cell] >= level; });
+        std::vector<Path> curves(found.size());
+        for_each_in_parallel(found.size(),
+                             [&](std::size_t i) { curves[i] = smoothed(found[i], detail, options.smooth); });
+        Path path;
+        for (const Path& curve : curves) path.insert(path.end(), curve.begin(), curve.end());
+        if (!path.empty()) traced.paths.push_back({opaque_color(palette[order[level]]), std::move(path)});
+    }
+    return traced;
+}
+
+TracePreview run_trace_job(const DecodedImage& image, const TraceOptions& options) {
+    constexpr double longest = 260;
+    TracePreview result{trace_image(image, options), nullptr};
+    const auto& [paths, width, height] = result.trace;
+    Document drawing = new_default_document();
+    for (const TracedPath& traced : paths) {
+        Appearance look = plain_fill(traced.color);
+        if (options.outlines_only) {
+            look = plain_stroke(traced.color);
+            std::get<Stroke>(look.items.front()).width = width / longest;
+        }
+        add_to_layer(drawing, 0, {.kind = PathObject{traced.path, FillRule::even_odd, std::move(look)}});
+    }
+    auto pixels = render_region(drawing, {0, 0, width, height}, longest / std::max({1.0, width, height}),
+                                {.background = Color{1, 1, 1, 1}});
+    if (pixels)
+        result.picture = std::make_shared<const raster::Picture>(pixels->width, pixels->height, std::move(pixels->px));
+    return result;
+}

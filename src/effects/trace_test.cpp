@@ -1,0 +1,131 @@
+#include "effects/trace.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "geometry/curve.h"
+#include "geometry/path_testing.h"
+#include "raster/canvas.h"
+#include "render/region.h"
+
+namespace {
+
+struct Shape {
+    const char* path;
+    std::uint32_t rgb;
+};
+
+DecodedImage picture(int width, int height, const std::vector<Shape>& shapes) {
+    raster::Picture::Pixels pixels{width, height, std::vector<std::uint32_t>(std::size_t(width) * height)};
+    raster::Canvas canvas({pixels.px.data(), width, height, width});
+    for (const Shape& shape : shapes) {
+        const Path path = path_of(shape.path);
+        const raster::Piece piece{path, {}};
+        canvas.fill({&piece, 1}, FillRule::even_odd, raster::Paint::solid(rgb_color(shape.rgb)));
+    }
+    return straight_rgba(pixels);
+}
+
+// Holes count as nothing.
+double area(const Path& path) {
+    double twice = 0;
+    for (const Polyline& line : flatten(path, 0.001))
+        for (std::size_t i = 0; i != line.points.size(); ++i)
+            twice += cross(line.points[i], line.points[(i + 1) % line.points.size()]);
+    return twice / 2;
+}
+
+constexpr const char *all = "M0,0 L200,0 L200,200 L0,200 Z", *left = "M0,0 L120,0 L120,200 L0,200 Z",
+                     *square = "M50,50 L150,50 L150,150 L50,150 Z",
+                     *disc =
+                         "M160,100 C160,133.137 133.137,160 100,160 C66.863,160 40,133.137 40,100 "
+                         "C40,66.863 66.863,40 100,40 C133.137,40 160,66.863 160,100 Z",
+                     *frame = "M20,20 L180,20 L180,180 L20,180 Z M50,50 L150,50 L150,150 L50,150 Z",
+                     *speck = "M10,10 L13,10 L13,13 L10,13 Z";
+constexpr double disc_area = 3600 * M_PI;
+
+TEST(Trace, PicturesBecomeTheirShapes) {
+    using enum TraceMode;
+    struct Traced {
+        std::uint32_t rgb;
+        double area;
+        std::size_t most_elements;
+    };
+    const struct {
+        const char* name;
+        std::vector<Shape> shapes;
+        TraceOptions options;
+        std::vector<Traced> expected;
+    } cases[] = {
+        {"nothing", {}, {}, {}},
+        {"a logo without its paper",
+         {{all, 0xffffff}, {disc, 0}},
+         {.mode = black_white, .leave_out_white = true},
+         {{0, disc_area, 10}}},
+        {"paper lies below everything",
+         {{all, 0xffffff}, {disc, 0}},
+         {.mode = black_white},
+         {{0xffffff, 40000, 10}, {0, disc_area, 10}}},
+        {"a hole", {{frame, 0}}, {.mode = black_white}, {{0, 15600, 10}}},
+        {"colors lie on each other",
+         {{left, 0xff0000}, {square, 0x0000ff}},
+         {},
+         {{0xff0000, 27000, 14}, {0x0000ff, 10000, 8}}},
+        {"or side by side",
+         {{left, 0xff0000}, {square, 0x0000ff}},
+         {.outlines_only = true},
+         {{0xff0000, 17000, 14}, {0x0000ff, 10000, 8}}},
+        {"specks go", {{all, 0xffffff}, {speck, 0}}, {.specks = 10, .mode = black_white}, {{0xffffff, 40000, 10}}},
+        {"or stay",
+         {{all, 0xffffff}, {speck, 0}},
+         {.detail = 100, .smooth = 0, .specks = 9, .mode = black_white},
+         {{0xffffff, 40000, 10}, {0, 8.5, 10}}},
+        {"the threshold itself is white",
+         {{all, 0x808080}, {left, 0x7f7f7f}},
+         {.mode = black_white},
+         {{0, 40000, 10}, {0xffffff, 16000, 10}}},
+        {"the nearest of three greys",
+         {{all, 0x00ff00}, {left, 0x202020}},
+         {.colors = 3, .mode = grey},
+         {{0, 40000, 10}, {0x808080, 16000, 10}}},
+        {"no numbers", {{all, 0xff0000}}, {NAN, NAN, NAN, NAN, NAN}, {{0xff0000, 22500, 10}}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const TracedImage traced = trace_image(picture(200, 200, c.shapes), c.options);
+        ASSERT_EQ(traced.paths.size(), c.expected.size());
+        for (std::size_t i = 0; i != c.expected.size(); ++i) {
+            const auto& [color, path] = traced.paths[i];
+            EXPECT_EQ(color, rgb_color(c.expected[i].rgb));
+            EXPECT_NEAR(area(path), c.expected[i].area, c.expected[i].area / 100);
+            EXPECT_LE(path.size(), c.expected[i].most_elements) << text_of(path);
+        }
+    }
+}
+
+TEST(Trace, LargePicturesGetCellsOfSeveralPixels) {
+    const TracedImage traced = trace_image(picture(4000, 2000, {{"M0,0 L2000,0 L2000,2000 L0,2000 Z", 0}}), {});
+    EXPECT_EQ(traced.width, 1110);
+    EXPECT_EQ(traced.height, 555);
+    ASSERT_EQ(traced.paths.size(), 1);
+    EXPECT_NEAR(area(traced.paths[0].path), 555 * 555, 555 * 5.55);
+    EXPECT_EQ(trace_image({2, 2, std::vector<std::uint8_t>(15)}, {}).width, 0) << "pixels are missing";
+}
+
+TEST(Trace, PreviewsShowFillsOrThinLines) {
+    const DecodedImage image = picture(400, 200, {{"M0,0 L200,0 L200,200 L0,200 Z", 0x0000ff}});
+    for (const bool outlines_only : {false, true}) {
+        const TracePreview job = run_trace_job(image, {.outlines_only = outlines_only});
+        ASSERT_TRUE(job.picture);
+        const auto& [width, height, px] = job.picture->halved(0);
+        EXPECT_EQ(width, 260);
+        EXPECT_EQ(height, 130);
+        EXPECT_EQ(px[65 * 260 + 65], outlines_only ? 0xffffffff : 0xff0000ff);
+        EXPECT_EQ(px[65 * 260 + 195], 0xffffffff);
+        EXPECT_NE(px[65 * 260 + 129], 0xffffffff);
+    }
+    EXPECT_FALSE(run_trace_job({}, {}).picture);
+}
+
+}  // namespace
