@@ -31,6 +31,14 @@ void expect_near(const std::optional<Rect>& actual, const std::optional<Rect>& e
     EXPECT_NEAR(actual->y1, expected->y1, 1e-6);
 }
 
+TEST(Bounds, ATextBoxIsHeldByItsFrame) {
+    const Rect frame{10, 20, 110, 70};
+    const Paragraph word{.runs = {{"a", {}}}};  // which fills little of it
+    const Document document = drawing({layer(1, {object(2, TextObject{AreaFrame{frame}, {word}})})});
+    EXPECT_NE(node_world_bounds(document, 2, Extent::geometric), frame);
+    EXPECT_EQ(selection_bounds(document, std::vector<Id>{2}, Extent::geometric), frame);
+}
+
 TEST(Bounds, OfEveryKindOfObject) {
     Document document;
     document.symbols.push_back(Symbol{1, "", {box(9, {0, 0, 10, 20})}});

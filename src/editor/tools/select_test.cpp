@@ -145,6 +145,26 @@ TEST(Select, SnappingNeverHoldsBackWhatIsDragged) {
     EXPECT_EQ(c.box(3).y0, 103);
 }
 
+TEST(Select, TheBoxFollowsACopyThatIsDragged) {
+    Canvas c;
+    c->select({2});
+    const gui::Modifiers alt{.alt = true};
+    c.stage.press({150, 150}, gui::MouseButton::left, alt);
+    for (const double y : {200, 250}) c.stage.move({150, y}, alt);
+    EXPECT_EQ(c->selection_bounds()->y0, 200);
+    c.stage.release(alt);
+}
+
+TEST(Select, ThePointsToolMovesWhatIsPressedWithShiftAlone) {
+    Canvas c;
+    set_tool(*c, tool_named("direct"));
+    c->select({2});
+    c.drag({350, 150}, {370, 150}, {.shift = true});
+    EXPECT_EQ(c->selection(), (Ids{2, 3}));
+    EXPECT_EQ(c.box(3).x0, 320);
+    EXPECT_EQ(c.box(2).x0, 100);
+}
+
 TEST(Select, AltCopiesAndUndoTakesTheCopyBack) {
     Canvas c;
     c.drag({150, 150}, {150, 250}, {.alt = true});
