@@ -6,6 +6,7 @@
 #include "editor/preferences.h"
 #include "editor/tool.h"
 #include "editor/tool_options.h"
+#include "gui/kit/faded_edges.h"
 #include "gui/kit/theme.h"
 #include "ui/colors.h"
 #include "ui/icon_button.h"
@@ -15,6 +16,22 @@
 using namespace gui;
 
 namespace {
+
+// Where the tools are scrolled to, and how much room they have and need.
+struct RailScroll {
+    State<double> offset;
+    State<Rect> room, tools;
+    Tool shown = nullptr;  // that was last brought into sight
+};
+
+// Once for each tool that is chosen, so that people can look at the others.
+void bring_into_sight(Editor& editor, Rect button) {
+    auto& [offset, room, tools, shown] = editor.own<RailScroll>();
+    if (std::exchange(shown, editor.tool) == editor.tool) return;
+    constexpr double margin = 28;  // beyond the faded edge
+    const double above = room->y0 + margin - button.y0, below = button.y1 + margin - room->y1;
+    if (above > 0 || below > 0) offset.set(std::max(0.0, *offset + (above > 0 ? -above : below)));
+}
 
 El tool_button(Editor& editor, const ToolKind& tool, bool advanced) {
     const Theme& t = theme();
@@ -37,7 +54,9 @@ El tool_button(Editor& editor, const ToolKind& tool, bool advanced) {
     if (!advanced) button.add(text(tool.label).max_w(full).font(12, 14).ellipsis());
     if (!editor.canvas_tool(chosen)) return button.opacity(0.45);
     if (lit)
-        button.bg(t.background).shadow({{black.alpha(0.05f), {0, 1}, 2}});
+        button.bg(t.background)
+            .shadow({{black.alpha(0.05f), {0, 1}, 2}})
+            .add(canvas(on(editor, bring_into_sight)).cover());
     else
         button.hover(look().color(t.foreground).bg(t.foreground.alpha(0.06f)));
     return on_press(button.cursor(Cursor::hand).focus_ring(keyboard_ring()), on(editor, set_tool, chosen));
@@ -70,7 +89,9 @@ El color_chips(Editor& editor) {
 El tool_rail(Editor& editor) {
     const Theme& t = theme();
     const bool advanced = preferences().advanced;
-    El tools = col().fill().min_h(0).w(full).items(Center).gap(2).scroll_y();
+    const RailScroll& scroll = editor.own<RailScroll>();
+    const auto measured = [](State<Rect> into) { return canvas([into](Rect at) { into.set(at); }).cover(); };
+    El tools = col().shrink(0).w(full).items(Center).gap(2).add(measured(scroll.tools));
     for (const Tool tool : all_tools())
         if (!tool->button && (advanced || tool->simple)) tools.add(tool_button(editor, *tool, advanced));
     El rail = col()
@@ -83,7 +104,13 @@ El tool_rail(Editor& editor) {
                   .gap(2)
                   .bg(t.title_bar)
                   .border({.right = 1}, t.border)
-                  .add(tools, color_chips(editor));
+                  .add(with_faded_edges(col().fill().min_h(0).w(full).scroll_y(scroll.offset).add(tools), t.title_bar,
+                                        scroll.room->y0 - scroll.tools->y0, scroll.tools->y1 - scroll.room->y1)
+                           .fill()
+                           .min_h(0)
+                           .w(full)
+                           .add(measured(scroll.room)),
+                       color_chips(editor));
     if (advanced)
         rail.add(IconButton{.id = "swap-colors",
                             .icon = {"arrow-down"},

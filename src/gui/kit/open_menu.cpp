@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "gui/kit/faded_edges.h"
 #include "gui/kit/popover.h"
 #include "gui/kit/theme.h"
 #include "text/characters.h"
@@ -265,7 +266,9 @@ El OpenMenu::panel(std::size_t level) {
         if (i != in.chosen && (bottom < *in.scrolled || top > *in.scrolled + in.height)) continue;
         rows.add(item(level, i).at({.top = top, .right = 0, .left = 0}).h(bottom - top));
     }
-    El all = col().size(in.width, in.height).scroll_y(in.scrolled).add(rows);
+    const double below = in.tops.back() - in.height - *in.scrolled;
+    El all = with_faded_edges(col().size(in.width, in.height).scroll_y(in.scrolled).add(rows), theme().popover,
+                              *in.scrolled, below);
     return level + 1 == levels_.size() && in.chosen < 0 ? all.focusable(focus_, false) : all;
 }
 
