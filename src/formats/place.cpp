@@ -25,6 +25,10 @@ constexpr Transform upright[] = {
     {0, -1, 1, 0, 0, 0},
 };
 
+Transform upright_around(Point center, Orientation orientation) {
+    return translation(center) * upright[orientation] * translation(-center);
+}
+
 Result<PlaceableContent> load_picture(const Format& format, const InputFile& file) {
     auto bytes = file.read(0, file.size());
     if (!bytes) return fail(bytes.error());
@@ -38,8 +42,8 @@ Node place(Document& document, const PlaceablePicture& picture, Point at) {
     node.id = document.next_id++;
     node.kind =
         ImageObject{EmbeddedSource{key}, {at.x - x, at.y - y, at.x + x, at.y + y}, picture.width, picture.height};
-    const int orientation = picture_orientation(*picture.bytes);
-    if (orientation != 1) node.transform = translation(at) * upright[orientation] * translation(-at);
+    const Orientation orientation = picture_orientation(*picture.bytes);
+    if (orientation != 1) node.transform = upright_around(at, orientation);
     return node;
 }
 
@@ -96,4 +100,25 @@ Node place_content_at(Document& document, const PlaceableContent& content, const
                           [&](const Document& placed) { return place(document, placed, path, at); },
                       },
                       content);
+}
+
+void replace_picture(Document& document, Node& picture, const PlaceablePicture& by) {
+    ImageObject& image = std::get<ImageObject>(picture.kind);
+    const std::string* shown = shown_asset(picture);
+    const auto asset = shown ? document.assets->find(*shown) : document.assets->end();
+    const Orientation before = asset == document.assets->end() ? 1 : picture_orientation(*asset->second->data);
+    const Orientation after = picture_orientation(*by.bytes);
+    if (before != after) {
+        const Point center = image.rect.center();
+        const auto back = inverse(upright_around(center, before));
+        picture.transform = picture.transform * *back * upright_around(center, after);
+        const auto lies_on_its_side = [](Orientation orientation) { return orientation > 4; };
+        if (lies_on_its_side(before) != lies_on_its_side(after)) {
+            const double x = image.rect.height() / 2, y = image.rect.width() / 2;
+            image.rect = {center.x - x, center.y - y, center.x + x, center.y + y};
+        }
+    }
+    image.source = EmbeddedSource{add_asset(document, by.mime, by.bytes)};
+    image.pixel_width = by.width;
+    image.pixel_height = by.height;
 }

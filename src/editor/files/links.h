@@ -1,0 +1,35 @@
+// Pictures that stay files of their own. The drawing keeps a copy, which shows while the file is away.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "base/texts.h"
+#include "document/node.h"
+#include "gui/core/fn.h"
+
+struct Editor;
+struct OpenDocument;
+
+enum class LinkState : std::uint8_t { up_to_date, changed, missing };
+
+struct LinkCheck {
+    Id id = 0;
+    std::string path;                            // as the drawing knows it
+    std::optional<std::filesystem::path> found;  // there, or beside the drawing
+    LinkState state = LinkState::missing;
+};
+
+// In tree order. It reads all the files: a task for the background.
+std::function<std::vector<LinkCheck>()> link_check(const OpenDocument& document);
+// Says so when files of the shown drawing changed or are missing.
+void report_stale_links(Editor& editor);
+
+constexpr Tr only_pictures_link =
+    tr("Only PNG and JPEG pictures can be linked; place drawings with Place Image or Drawing.");
+void link_to(Node& picture, const std::filesystem::path& file);  // of which the drawing has a copy already
+// Shows what the file holds now, and calls back, also when it can't be read.
+void update_link(Editor& editor, Id picture, const std::filesystem::path& file, gui::Fn<void()> done = {});
+void embed_link(Editor& editor, Id picture);
