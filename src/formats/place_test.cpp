@@ -54,6 +54,20 @@ TEST(Place, PhotosStandUpright) {
     }
 }
 
+TEST(Place, AnotherPhotoStandsUprightInTheSameRoom) {
+    const auto shot = [](char orientation) { return *placeable_picture(photo(orientation), "image/jpeg"); };
+    Document document = drawing({layer(1, {})});
+    Node node = place_content_at(document, shot(1), "photo.jpg", {100, 50});
+    node.transform = {0, 2, -2, 0, 7, 0};
+    const Node before = node;
+    const auto room = node_bounds(document, node, {}, Extent::visual);
+    for (const char orientation : {6, 3, 8, 1}) {
+        replace_picture(document, node, std::get<PlaceablePicture>(shot(orientation)));
+        EXPECT_EQ(node_bounds(document, node, {}, Extent::visual), room) << int(orientation);
+    }
+    EXPECT_EQ(node, before);
+}
+
 TEST(Place, DrawingsBringWhatTheyUse) {
     Document placed = drawing({layer(1, {object(2, Instance{1}), box(3, {0, 0, 10, 10})})});
     Node inner = box(4, {0, 0, 1, 1});
