@@ -1,5 +1,6 @@
 #include "editor/files/open.h"
 
+#include "base/utf8.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
