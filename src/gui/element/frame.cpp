@@ -21,6 +21,7 @@ Element* search(Element* element, const F& wanted) {
 
 // Two numbers that are the same in every frame, for the state of a scroll area.
 constexpr std::uint64_t scroll_offset = hash_text("scroll offset");
+constexpr int on_top = 1'000'000;  // of all that lies above the window
 
 }  // namespace
 
@@ -67,7 +68,6 @@ void Frame::add_layers(const Input& input) {
         attach(*root, layers[i](window), scope);
     }
     // Above everything else: a tooltip at its element, and what is being dragged at the pointer.
-    constexpr int on_top = 1'000'000;
     if (Element* element = input.tooltip())
         attach(*element, row().late(on_top).anchor(Anchor::bottom, 6).add_lazy(*element->rare->tooltip),
                hash_text("tooltip"));
@@ -198,6 +198,13 @@ void Frame::place_late(Element& element) {
     layout_.arrange(element);
 }
 
+// Where buttons stand below each other, a tooltip below one would hide the next.
+static bool in_narrow_column(const Element& element) {
+    const Element* area = element.parent;
+    while (area && area->clips != Clips::scrolls) area = area->parent;
+    return area && area->window_at.w < 100;
+}
+
 // Beside its anchor, moved or flipped to stay inside the window.
 Box Frame::anchored(const Element& element, Extent s) const {
     constexpr float edge = 4;
@@ -205,6 +212,7 @@ Box Frame::anchored(const Element& element, Extent s) const {
     const float gap = rare.anchor_gap, w = float(size.width), h = float(size.height);
     Box to = element.parent->window_at;
     Anchor anchor = rare.anchor.value_or(Anchor::bottom_left);
+    if (rare.late_order == on_top && in_narrow_column(*element.parent)) anchor = Anchor::right;
     if (rare.anchor_point) to = {float(rare.anchor_point->x), float(rare.anchor_point->y), 0, 0};
 
     const float above = to.y - gap - s.h, below = to.bottom() + gap;
