@@ -74,10 +74,6 @@ El LinksSheet::link_row(const LinkCheck& link, std::size_t index) {
     const auto& state = states[static_cast<std::size_t>(link.state)];
     const std::string name = fs::path(link.path).filename().string();
     El buttons = row().wrap().gap(8);
-    if (link.state == LinkState::changed)
-        buttons.add(Button{.id = {"link-update", index},
-                           .label = tr("Update"),
-                           .on_click = bind(&LinksSheet::update, std::vector<Update>{{link.id, *link.found}})});
     buttons.add(
         Button{
             .id = {"link-relink", index}, .label = tr("Choose file…"), .on_click = bind(&LinksSheet::choose, link.id)},
@@ -89,6 +85,11 @@ El LinksSheet::link_row(const LinkCheck& link, std::size_t index) {
         Button{.id = {"link-select", index},
                .label = tr("Select", "button"),
                .on_click = bind(&LinksSheet::select, link.id)});
+    // Last, as it goes when it was pressed: nothing else takes its place under the pointer.
+    if (link.state == LinkState::changed)
+        buttons.add(Button{.id = {"link-update", index},
+                           .label = tr("Update"),
+                           .on_click = bind(&LinksSheet::update, std::vector<Update>{{link.id, *link.found}})});
     return col()
         .id({"link", index})
         .gap(8)
