@@ -89,7 +89,7 @@ void copy_for_others(Editor& editor, const char* mime, Result<std::string> (*wri
     if (!bounds) return;
     auto bytes = write(page_of(drawing, clip_of(drawing, editor.selection()), *bounds));
     if (bytes && gui::clipboard().write({{mime, std::move(*bytes)}}))
-        show_toast({.message = tr("Copied. Paste it into another app.")});
+        show_toast({.message = tr("Copied. Paste it into another app."), .symbol = {"circle-check"}});
 }
 
 // Two pixels to the point, but never a picture that other programs choke on.

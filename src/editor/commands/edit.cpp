@@ -90,8 +90,9 @@ void delete_selected(Editor& editor) {
         switch_document(editor, static_cast<std::size_t>(tab - editor.tabs.begin()));
         undo(editor);
     };
-    show_toast({tr_count("Deleted {n} object.", "Deleted {n} objects.", count),
-                Toast::Action{tr("Undo"), on(editor, undo_deletion)}});
+    show_toast({.message = tr_count("Deleted {n} object.", "Deleted {n} objects.", count),
+                .action = Toast::Action{tr("Undo"), on(editor, undo_deletion)},
+                .symbol = {"circle-check"}});
 }
 
 void duplicate(Edit& e) { e.selection = duplicate_selection(e.drawing(), e.selection, {10, 10}, pattern_preference()); }

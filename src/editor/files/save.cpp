@@ -127,7 +127,7 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
             }
         }
         note_recent_file(path);
-        show_toast({.message = tr("Saved.")});
+        show_toast({.message = tr("Saved."), .symbol = {"circle-check"}});
         editor.notify();
         if (then) then(editor);
     };
@@ -242,7 +242,7 @@ void save_copy(Editor& editor) {
     const std::string name = fill(tr("{name} copy"), {{"name", name_of(*tab)}});
     const auto finish = [](Editor&, const Result<Saved>& written) {
         if (!written) return show_failure(written.error());
-        show_toast({.message = tr("Saved a copy. This window still shows the original.")});
+        show_toast({.message = tr("Saved a copy. This window still shows the original."), .symbol = {"circle-check"}});
     };
     const auto write = [finish, job = Job(*tab)](Editor& editor, const fs::path& path) {
         Job copy = job;
