@@ -281,7 +281,7 @@ constexpr EffectParameter turn3d_rows[] = {
 };
 
 constexpr EffectKind kinds[] = {
-    {"shadow", tr("Shadow"), tr("Shadow"), shadow_rows, "shadow", "blur"},
+    {"shadow", tr("Shadow"), {}, shadow_rows, "shadow", "blur"},
     {"round-corners", tr("Round corners"),
      tr("Rounds every corner without changing the shape itself; set 0 to switch it off. Also called: Round Corners "
         "effect."),

@@ -5,6 +5,7 @@
 #include "editor/inspector/blend.h"
 #include "editor/inspector/color_ideas.h"
 #include "editor/inspector/combine.h"
+#include "editor/inspector/effects.h"
 #include "editor/inspector/fill.h"
 #include "editor/inspector/geometry.h"
 #include "editor/inspector/lines_and_points.h"
@@ -47,6 +48,7 @@ constexpr Section sections[] = {
     {is_paintable, stroke_section},
     {has_object, see_through_section},
     {can_have_note, note_section},
+    {has_object, effects_section},
     {something_selected, combine_section},
     {is_blend, blend_section},
     {can_edit_outlines, lines_and_points_section},

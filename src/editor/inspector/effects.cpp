@@ -1,0 +1,213 @@
+// The list is that of the first selected object. A change reaches the effect at the same place of each selected object,
+// of whatever kind it is there.
+#include "editor/inspector/effects.h"
+
+#include <fmt/format.h>
+
+#include "document/effects/effects.h"
+#include "editor/canvas/tiles.h"
+#include "editor/commands/looks.h"
+#include "editor/controls/rows.h"
+#include "editor/edit.h"
+#include "gui/kit/menu.h"
+#include "gui/kit/number_field.h"
+#include "gui/kit/theme.h"
+#include "ui/colors.h"
+#include "ui/custom_color.h"
+#include "ui/icon_button.h"
+
+using namespace gui;
+
+namespace {
+
+// ---- Changes
+
+void show_effect(Editor& editor, std::size_t at, bool shown) {
+    edit_effects(editor, [=](std::vector<Effect>& effects) {
+        if (at < effects.size()) effects[at].set_on(shown);
+    });
+}
+
+void swap_effects(Editor& editor, std::size_t at, std::size_t other) {
+    edit_effects(editor, [=](std::vector<Effect>& effects) {
+        if (std::max(at, other) < effects.size()) std::swap(effects[at], effects[other]);
+    });
+}
+
+void remove_effect(Editor& editor, std::size_t at) {
+    edit_effects(editor, [=](std::vector<Effect>& effects) {
+        if (at < effects.size()) effects.erase(effects.begin() + static_cast<std::ptrdiff_t>(at));
+    });
+}
+
+void change_effect(Editor& editor, std::size_t at, EffectControl control, int position, double value) {
+    edit_effects(editor, [=](std::vector<Effect>& effects) {
+        if (at < effects.size()) change(effects[at], control, position, value);
+    });
+}
+
+void set_color(std::vector<Effect>& effects, std::size_t at, const Color& color) {
+    if (Color* changed = at < effects.size() ? effects[at].color() : nullptr) *changed = color;
+}
+void choose_color(Editor& editor, std::size_t at, const Color& color) {
+    edit_effects(editor, [&](std::vector<Effect>& effects) { set_color(effects, at, color); });
+}
+void preview_color(Editor& editor, std::size_t at, const std::optional<Color>& color) {
+    if (!color) return end_preview(editor);
+    preview(editor, [&](Edit& e) {
+        for (Node* node : e.nodes()) set_color(node->effects, at, *color);
+    });
+}
+
+// ---- Controls
+
+constexpr double short_label = 64;  // leaves more room for choices
+
+const char* sign(EffectUnit unit) {
+    switch (unit) {
+        case EffectUnit::none: return "";
+        case EffectUnit::points: return "pt";
+        case EffectUnit::percent: return "%";
+        case EffectUnit::degrees: return "°";
+    }
+    return "";
+}
+
+void fill_option_menu(Editor& editor, std::size_t at, const EffectParameter* parameter, Menu& menu) {
+    menu.max_height = 360;
+    for (std::size_t i = 0; i != parameter->options.size(); ++i)
+        menu.item(parameter->options[i],
+                  on(editor, change_effect, at, parameter->control, parameter->position, static_cast<double>(i)));
+}
+
+NumField number(Editor& editor, std::size_t at, const Effect& effect, const EffectParameter& parameter) {
+    return {.id = fmt::format("effect-{}-{}", at, parameter.position),
+            .value = get(effect, parameter) * parameter.shown_times,
+            .label = parameter.label,
+            .unit = sign(parameter.unit),
+            .decimals = parameter.decimals,
+            .on_change = on(editor, change_effect, at, parameter.control, parameter.position)};
+}
+
+El color(Editor& editor, std::size_t at, Effect effect, const EffectParameter& parameter) {
+    return labelled_row(parameter.label,
+                        CustomColor{.id = fmt::format("effect-{}-colour", at),
+                                    .color = *effect.color(),
+                                    .on_change = on(editor, choose_color, at),
+                                    .on_follow = on(editor, preview_color, at)},
+                        short_label);
+}
+
+El choice(Editor& editor, std::size_t at, const Effect& effect, const EffectParameter& parameter) {
+    Choices<double> choices{.id = fmt::format("effect-{}-{}", at, parameter.label.english),
+                            .value = get(effect, parameter),
+                            .on_change = on(editor, change_effect, at, parameter.control, parameter.position)};
+    for (std::size_t i = 0; i != parameter.options.size(); ++i)
+        if (i < parameter.always_offered || i == *choices.value) choices.choices.emplace_back(parameter.options[i], i);
+    return labelled_row(parameter.label, std::move(choices), short_label);
+}
+
+El menu(Editor& editor, std::size_t at, const Effect& effect, const EffectParameter& parameter) {
+    const MenuButton button{.id = fmt::format("effect-{}-style", at),
+                            .label = parameter.options[static_cast<std::size_t>(get(effect, parameter))],
+                            .trailing_icon = {"chevrons-up-down"},
+                            .menu = on(editor, fill_option_menu, at, &parameter)};
+    return labelled_row(parameter.label, col().fill().add(button), short_label);
+}
+
+void add_controls(El block, Editor& editor, std::size_t at, const Effect& effect) {
+    std::optional<El> half;  // a row with one number, which takes another
+    for (const bool last : {false, true})
+        for (const EffectParameter& parameter : kind_of(effect).parameters) {
+            if (parameter.comes_last != last || !is_shown(effect, parameter)) continue;
+            if (parameter.control != EffectControl::number) half.reset();
+            switch (parameter.control) {
+                case EffectControl::hidden: break;
+                case EffectControl::number:
+                    if (half) {
+                        half->add(number(editor, at, effect, parameter));
+                        half.reset();
+                    } else {
+                        block.add(half.emplace(row().wrap().gap(6).add(number(editor, at, effect, parameter))));
+                    }
+                    break;
+                case EffectControl::color: block.add(color(editor, at, effect, parameter)); break;
+                case EffectControl::choice: block.add(choice(editor, at, effect, parameter)); break;
+                case EffectControl::menu: block.add(menu(editor, at, effect, parameter)); break;
+            }
+        }
+}
+
+El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect& effect) {
+    const EffectKind& kind = kind_of(effect);
+    const auto id = [at](const char* part) { return fmt::format("effect-{}-{}", part, at); };
+    El name = text(kind.label)
+                  .id(id("name"))
+                  .grow()
+                  .font(13, 18, 500)
+                  .tooltip(Tip{.title = kind.label, .description = kind.description});
+    if (!effect.on()) name.color(theme().muted_foreground);
+    El block = col()
+                   .id(fmt::format("effect-{}", at))
+                   .gap(6)
+                   .margin({.bottom = 6})
+                   .add(row().items(Center).add(name,
+                                                IconButton{.id = id("on"),
+                                                           .icon = {effect.on() ? "eye" : "eye-off"},
+                                                           .tip = {tr("Show this effect")},
+                                                           .on_click = on(editor, show_effect, at, !effect.on())},
+                                                IconButton{.id = id("up"),
+                                                           .icon = {"arrow-up"},
+                                                           .tip = {tr("Move up")},
+                                                           .on_click = on(editor, swap_effects, at, at - 1),
+                                                           .disabled = at == 0},
+                                                IconButton{.id = id("down"),
+                                                           .icon = {"arrow-down"},
+                                                           .tip = {tr("Move down")},
+                                                           .on_click = on(editor, swap_effects, at, at + 1),
+                                                           .disabled = at + 1 >= count},
+                                                IconButton{.id = id("remove"),
+                                                           .icon = {"trash"},
+                                                           .tip = {tr("Remove effect")},
+                                                           .on_click = on(editor, remove_effect, at)}));
+    add_controls(block, editor, at, effect);
+    return block;
+}
+
+void fill_effect_menu(Editor& editor, Menu& menu) {
+    for (const std::size_t kind : offered_effects())
+        menu.item(effect_kinds()[kind].label,
+                  on(editor, [kind](Editor& editor) { add_effect(editor, new_effect(kind)); }));
+}
+
+}  // namespace
+
+El effects_section(Editor& editor, const Inspected& inspected) {
+    const std::vector<Effect>& effects = inspected.node->effects;
+    El section = panel_section(tr("Shadow and effects"));
+    bool empty = true;
+    for (std::size_t at = 0; at != effects.size(); ++at) {
+        // Blends and the like have their own sections.
+        if (std::ranges::count(offered_effects(), effects[at].index()) == 0) continue;
+        section.add(effect_block(editor, at, effects.size(), effects[at]));
+        empty = false;
+    }
+    if (empty)
+        section.add(text(tr("No effects yet. Add one to soften, glow, bend or repeat this object."))
+                        .font(12, 16)
+                        .color(theme().muted_foreground));
+    if (editor.tiles && std::ranges::count(editor.tiles->drawing.cut(), inspected.node->id))
+        section.add(
+            col()
+                .id("effects-cut")
+                .pad({8, 10, 8, 10})
+                .radius(6)
+                .bg(colors().warning_tint)
+                .add(text(tr("Some copies are left out so the app stays quick. Try fewer copies or fewer repeats."))
+                         .font(12, 16)));
+    return section.add(row().add(MenuButton{.id = "effect-add",
+                                            .label = tr("Add effect"),
+                                            .icon = {"plus"},
+                                            .menu = on(editor, fill_effect_menu),
+                                            .disabled = effects.size() >= most_effects}));
+}
