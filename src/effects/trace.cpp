@@ -340,17 +340,19 @@ TracedImage trace_image(const DecodedImage& image, const TraceOptions& options) 
     for (int& label : labels)
         if (label != transparent) label = levels[label];
 
-    TracedImage traced{{}, static_cast<double>(grid.width), static_cast<double>(grid.height)};
-    for (int level = 0; level != static_cast<int>(order.size()); ++level) {
+    TracedImage traced{std::vector<TracedPath>(order.size()), double(grid.width), double(grid.height)};
+    for_each_in_parallel(order.size(), [&](std::size_t i) {
+        const int level = static_cast<int>(i);
         const std::vector<Outline> found = outlines(
             grid, [&](int cell) { return options.outlines_only ? labels[cell] == level : labels[cell] >= level; });
         std::vector<Path> curves(found.size());
         for_each_in_parallel(found.size(),
-                             [&](std::size_t i) { curves[i] = smoothed(found[i], detail, options.smooth); });
-        Path path;
+                             [&](std::size_t one) { curves[one] = smoothed(found[one], detail, options.smooth); });
+        auto& [color, path] = traced.paths[i];
+        color = opaque_color(palette[order[i]]);
         for (const Path& curve : curves) path.insert(path.end(), curve.begin(), curve.end());
-        if (!path.empty()) traced.paths.push_back({opaque_color(palette[order[level]]), std::move(path)});
-    }
+    });
+    std::erase_if(traced.paths, [](const TracedPath& traced) { return traced.path.empty(); });
     return traced;
 }
 

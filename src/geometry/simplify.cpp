@@ -1,5 +1,6 @@
 #include "geometry/simplify.h"
 
+#include <algorithm>
 #include <array>
 
 #include "geometry/curve.h"
@@ -14,11 +15,14 @@ std::vector<std::size_t> needed_points(std::span<const Point> points, double tol
     while (!parts.empty()) {
         const auto [from, to] = parts.back();
         parts.pop_back();
-        const Segment chord = line(points[from], points[to]);
+        const Point start = points[from], chord = points[to] - start;
+        const double whole = dot(chord, chord), share = whole > 0 ? 1 / whole : 0;
         double farthest = tolerance * tolerance;
         std::size_t at = from;
         for (std::size_t i = from + 1; i < to; ++i) {
-            const double squared = nearest_point(chord, points[i], 0).distance_squared;
+            const Point way = points[i] - start;
+            const Point off = way - chord * std::clamp(dot(way, chord) * share, 0.0, 1.0);
+            const double squared = dot(off, off);
             if (squared > farthest) {
                 farthest = squared;
                 at = i;
