@@ -6,8 +6,11 @@
 #include "document/selection.h"
 #include "document/text/text_edit.h"
 #include "document/tree.h"
+#include "text/characters.h"
 
 namespace {
+
+constexpr std::size_t most_styles = 1000;
 
 TextStyle named(const char* id, Tr name, const char* face, double size, double space_after, bool is_paragraph) {
     return {
@@ -22,6 +25,45 @@ TextStyle named(const char* id, Tr name, const char* face, double size, double s
 void follow(CharStyle& chars, const TextStyle& style) {
     chars = style.chars;
     chars.named = style.id;
+}
+
+template <class Style>
+Style without_name(const Style& style) {
+    Style plain = style;
+    plain.named.reset();
+    return plain;
+}
+
+// Of the first characters that follow a style, else of the first ones.
+CharStyle characters_of(const Paragraph& paragraph, std::string_view id) {
+    if (paragraph.runs.empty()) return {.family = "Inter"};
+    const auto follows = [&](const TextRun& run) { return run.style.named == id; };
+    const auto run = std::ranges::find_if(paragraph.runs, follows);
+    return without_name(run == paragraph.runs.end() ? paragraph.runs[0].style : run->style);
+}
+
+// The first words of a paragraph.
+std::string name_from(const Paragraph& paragraph) {
+    constexpr int longest = 24;  // characters
+    std::string all;
+    for (const TextRun& run : paragraph.runs) all += run.text;
+    const std::string_view words = trim_white_space(all);
+    std::size_t end = 0;
+    for (int i = 0; i != longest && end != words.size(); ++i) next_character(words, end);
+    return std::string(words.substr(0, end)) + (end == words.size() ? "" : "…");
+}
+
+std::vector<TextStyle> character_styles(const DocumentState& state) {
+    std::vector<TextStyle> styles = builtin_text_styles(*state.text_styles);
+    std::erase_if(styles, &TextStyle::is_paragraph);
+    return styles;
+}
+
+bool follows(const TextObject& text, const TextStyle& style) {
+    return std::ranges::any_of(text.paragraphs, [&](const Paragraph& paragraph) {
+        if (style.is_paragraph) return paragraph.style.named == style.id;
+        return std::ranges::any_of(paragraph.runs, [&](const TextRun& run) { return run.style.named == style.id; });
+    });
 }
 
 }  // namespace
@@ -46,9 +88,8 @@ std::optional<TextStyle> find_text_style(std::span<const TextStyle> own, std::st
 }
 
 void add_text_style(DocumentState& state, TextStyle style) {
-    constexpr std::size_t most = 1000;
     const std::vector<TextStyle>& styles = *state.text_styles;
-    if (styles.size() >= most || std::ranges::find(styles, style.id, &TextStyle::id) != styles.end()) return;
+    if (styles.size() >= most_styles || std::ranges::find(styles, style.id, &TextStyle::id) != styles.end()) return;
     state.text_styles.edit().push_back(std::move(style));
 }
 
@@ -74,8 +115,7 @@ void apply_text_style(DocumentState& state, std::span<const Id> selection, const
     std::optional<TextStyle> style = find_text_style(*state.text_styles, id);
     if (!style) return;
     add_text_style(state, *style);
-    std::vector<TextStyle> character_styles = builtin_text_styles(*state.text_styles);
-    std::erase_if(character_styles, &TextStyle::is_paragraph);
+    const std::vector<TextStyle> for_characters = character_styles(state);
 
     std::vector<Id> ids = edited ? std::vector{edited->text} : top_level_selection(state.drawing, selection);
     for (Node* node : edit_nodes(state.drawing, ids)) {
@@ -88,7 +128,7 @@ void apply_text_style(DocumentState& state, std::span<const Id> selection, const
             paragraphs = paragraphs.subspan(first, paragraphs.empty() ? 0 : last + 1 - first);
         }
         if (style->is_paragraph) {
-            apply_paragraph_style(paragraphs, *style, character_styles);
+            apply_paragraph_style(paragraphs, *style, for_characters);
         } else if (edited && edited->start != edited->end) {
             edit_runs_in_range(*text, edited->start, edited->end, [&](CharStyle& chars) { follow(chars, *style); });
         } else {
@@ -96,4 +136,48 @@ void apply_text_style(DocumentState& state, std::span<const Id> selection, const
                 for (TextRun& run : paragraph.runs) follow(run.style, *style);
         }
     }
+}
+
+std::optional<std::string> new_text_style(DocumentState& state, const Paragraph& like, bool is_paragraph) {
+    const std::vector<TextStyle>& own = *state.text_styles;
+    if (own.size() >= most_styles) return {};
+    std::size_t number = own.size() + 1;
+    std::string name = name_from(like);
+    if (name.empty()) name = fill(tr("Text style {n}"), {{"n", std::to_string(number)}});
+    const auto id = [&] { return "text-" + std::to_string(number); };
+    while (std::ranges::find(own, id(), &TextStyle::id) != own.end()) ++number;
+    state.text_styles.edit().push_back({.id = id(),
+                                        .name = std::move(name),
+                                        .is_paragraph = is_paragraph,
+                                        .chars = characters_of(like, {}),
+                                        .paragraph = without_name(like.style)});
+    return id();
+}
+
+void redefine_text_style(DocumentState& state, std::string_view id, const Paragraph& like) {
+    std::optional<TextStyle> style = find_text_style(*state.text_styles, id);
+    if (!style) return;
+    style->chars = characters_of(like, style->is_paragraph ? std::string_view() : id);
+    if (style->is_paragraph) style->paragraph = without_name(like.style);
+
+    add_text_style(state, *style);
+    std::vector<TextStyle>& own = state.text_styles.edit();
+    const auto place = std::ranges::find(own, id, &TextStyle::id);
+    if (place == own.end()) return;  // no room for a changed style of the program
+    *place = *style;
+
+    std::vector<Id> texts;
+    walk_nodes(state.drawing.layers, {}, [&](const Node& node, const Transform&) {
+        const auto* text = std::get_if<TextObject>(&node.kind);
+        if (text && follows(*text, *style)) texts.push_back(node.id);
+    });
+    const std::vector<TextStyle> for_characters = character_styles(state);
+    for (Node* node : edit_nodes(state.drawing, texts))
+        for (Paragraph& paragraph : std::get<TextObject>(node->kind).paragraphs) {
+            if (style->is_paragraph && paragraph.style.named == id)
+                apply_paragraph_style({&paragraph, 1}, *style, for_characters);
+            if (!style->is_paragraph)
+                for (TextRun& run : paragraph.runs)
+                    if (run.style.named == id) follow(run.style, *style);
+        }
 }

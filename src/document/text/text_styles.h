@@ -25,3 +25,9 @@ struct EditedRange {
 // Restyles the selected texts, or only what is selected in the text being edited. Makes the style one of the drawing's.
 void apply_text_style(DocumentState& state, std::span<const Id> selection, const std::optional<EditedRange>& edited,
                       std::string_view id);
+
+// A new style of the drawing that looks like a paragraph, for paragraphs or for characters. Gives its id, or none while
+// the drawing has no room for more.
+std::optional<std::string> new_text_style(DocumentState& state, const Paragraph& like, bool is_paragraph);
+// From now on the style looks like a paragraph, and so does every text that follows it.
+void redefine_text_style(DocumentState& state, std::string_view id, const Paragraph& like);

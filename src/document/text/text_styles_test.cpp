@@ -59,6 +59,57 @@ TEST(TextStyles, restyle_what_is_selected_in_a_text) {
     EXPECT_EQ(text_in(state, id).paragraphs[1].style.named, "title");
 }
 
+TEST(TextStyles, are_made_from_a_text) {
+    DocumentState state(new_default_document());
+    Paragraph like;
+    like.style.named = "title";
+    like.runs.push_back({"", {.family = "Inter", .size = 30, .named = "emphasis"}});
+    const struct {
+        const char *words, *name, *id;
+    } cases[] = {
+        {"  Chapter one ", "Chapter one", "text-1"},
+        {"Überschriften für Plakate", "Überschriften für Plakat…", "text-2"},
+        {" ", "Text style 3", "text-3"},
+    };
+    for (const auto& [words, name, id] : cases) {
+        like.runs[0].text = words;
+        EXPECT_EQ(new_text_style(state, like, true), id);
+        const TextStyle& made = state.text_styles->back();
+        EXPECT_EQ(made.name, name);
+        EXPECT_EQ(made.chars, (CharStyle{.family = "Inter", .size = 30}));
+        EXPECT_FALSE(made.paragraph.named);
+    }
+    const Paragraph empty;
+    state.text_styles.edit().erase(state.text_styles->begin());
+    EXPECT_EQ(new_text_style(state, empty, false), "text-4") << "text-3 is taken";
+    state.text_styles.edit().resize(1000);
+    EXPECT_FALSE(new_text_style(state, empty, true));
+}
+
+TEST(TextStyles, change_all_texts_that_follow_them) {
+    DocumentState state(new_default_document());
+    const Id one = add_text(state.drawing), other = add_text(state.drawing), apart = add_text(state.drawing);
+    apply_text_style(state, {{one, other}}, {}, "heading");
+    Paragraph like = text_in(state, one).paragraphs[0];
+    like.runs[0].style.size = 50;
+    like.runs[1].style.size = 9;
+    like.style.align = ParagraphAlign::center;
+
+    redefine_text_style(state, "heading", like);
+    const Paragraph& heading = text_in(state, other).paragraphs[0];
+    EXPECT_EQ(heading.style.align, ParagraphAlign::center);
+    EXPECT_EQ(heading.runs[0].style.size, 50);
+    EXPECT_EQ(heading.runs[1].style.size, 12) << "keeps to its own style";
+    EXPECT_EQ(text_in(state, apart).paragraphs[0].runs[0].style.size, 12);
+
+    redefine_text_style(state, "emphasis", like);
+    for (const Id id : {one, other, apart}) {
+        EXPECT_EQ(text_in(state, id).paragraphs[0].runs[1].style.size, 9);
+        EXPECT_EQ(text_in(state, id).paragraphs[0].runs[1].style.named, "emphasis");
+    }
+    EXPECT_EQ(state.text_styles->size(), 2u);
+}
+
 TEST(OutlineText, makes_a_path_for_every_run) {
     Document document = new_default_document();
     Id below = add(document, {.kind = Group{}}), id = add_text(document);

@@ -9,26 +9,73 @@
 #include "editor/editor.h"
 #include "editor/tool_options.h"
 
-std::vector<Id> target_texts(const Editor& editor) {
-    std::vector<Id> texts;
-    if (editor.text_edit && editor.text_edit->object()) texts.push_back(editor.text_edit->text);
+TextTarget text_target(const Editor& editor) {
+    TextTarget target;
+    if (const TextEdit* typing = editor.text_edit.get(); typing && typing->object()) {
+        const auto [start, end] = std::minmax(typing->anchor, typing->caret);
+        target = {{typing->text}, EditedRange{typing->text, start, end}};
+    }
     const DocumentState* state = editor.shown();
     for (const Id id : editor.selection()) {
         const auto found = find_node(state->drawing, id);
-        const bool is_new = std::ranges::find(texts, id) == texts.end();
-        if (found && is_new && std::holds_alternative<TextObject>(found->node->kind)) texts.push_back(id);
+        const bool is_new = std::ranges::find(target.texts, id) == target.texts.end();
+        if (found && is_new && std::holds_alternative<TextObject>(found->node->kind)) target.texts.push_back(id);
     }
-    return texts;
+    return target;
 }
 
-std::optional<EditedRange> selected_characters(const Editor& editor) {
+template <class Change>  // change(text)
+static void edit_texts(Edit& e, const std::vector<Id>& ids, Change change) {
+    for (Node* node : edit_nodes(e.drawing(), ids))
+        if (auto* text = std::get_if<TextObject>(&node->kind)) change(*text);
+}
+
+void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(CharStyle&)>& change) {
+    const auto restyle = [&](CharStyle& style) { change(style); };
+    if (const auto& typed = target.typed; typed && typed->start != typed->end)
+        return edit_texts(e, {typed->text},
+                          [&](TextObject& text) { edit_runs_in_range(text, typed->start, typed->end, restyle); });
+    edit_texts(e, target.texts, [&](TextObject& text) {
+        for (Paragraph& paragraph : text.paragraphs)
+            for (TextRun& run : paragraph.runs) change(run.style);
+    });
+}
+
+void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(ParagraphStyle&)>& change) {
+    edit_texts(e, target.typed ? std::vector{target.typed->text} : target.texts, [&](TextObject& text) {
+        std::size_t first = 0, end = text.paragraphs.size();
+        if (target.typed && end != 0) {
+            first = position_of_offset(text, target.typed->start).paragraph;
+            end = position_of_offset(text, target.typed->end).paragraph + 1;
+        }
+        for (std::size_t i = first; i != end; ++i) change(text.paragraphs[i].style);
+    });
+}
+
+ShownText shown_text(const Editor& editor, const Node& node) {
+    const TextObject& text = std::get<TextObject>(node.kind);
+    if (text.paragraphs.empty()) return {};
     const TextEdit* typing = editor.text_edit.get();
-    if (!typing || !typing->object() || typing->anchor == typing->caret) return {};
-    return EditedRange{typing->text, std::min(typing->anchor, typing->caret), std::max(typing->anchor, typing->caret)};
+    const bool is_typed = typing && typing->text == node.id && typing->object();
+    const TextPosition start =
+        is_typed ? position_of_offset(text, std::min(typing->anchor, typing->caret)) : TextPosition{};
+
+    ShownText shown{.paragraph = start.paragraph, .lines = text.paragraphs[start.paragraph].style};
+    const auto has_runs = [](const Paragraph& paragraph) { return !paragraph.runs.empty(); };
+    const auto paragraph = is_typed ? text.paragraphs.begin() + static_cast<std::ptrdiff_t>(start.paragraph)
+                                    : std::ranges::find_if(text.paragraphs, has_runs);
+    if (paragraph == text.paragraphs.end()) return shown;
+    std::size_t run_end = 0;
+    for (const TextRun& run : paragraph->runs) {
+        shown.characters = run.style;
+        run_end += run.text.size();
+        if (!is_typed || run_end > start.offset) break;
+    }
+    return shown;
 }
 
 std::optional<CharStyle> shown_text_style(const Editor& editor) {
-    const std::vector<Id> texts = target_texts(editor);
+    const std::vector<Id> texts = text_target(editor).texts;
     if (texts.size() != 1) return {};
     const auto found = find_node(editor.shown()->drawing, texts[0]);
     for (const Paragraph& paragraph : std::get<TextObject>(found->node->kind).paragraphs)
@@ -36,35 +83,26 @@ std::optional<CharStyle> shown_text_style(const Editor& editor) {
     return {};
 }
 
-void restyle_texts(Editor& editor, const gui::Fn<void(CharStyle&)>& change) {
-    const std::vector<Id> texts = target_texts(editor);
-    if (texts.empty()) return;
-    const std::optional<EditedRange> range = selected_characters(editor);
+static void restyle(Editor& editor, const gui::Fn<void(CharStyle&)>& change) {
+    const TextTarget target = text_target(editor);
+    if (target.texts.empty()) return;
     edit(editor, tr("Text style"), [&](Edit& e) {
-        for (Node* node : edit_nodes(e.drawing(), range ? std::vector{range->text} : texts)) {
-            TextObject* text = std::get_if<TextObject>(&node->kind);
-            if (!text) continue;
-            if (range)
-                edit_runs_in_range(*text, range->start, range->end, [&](CharStyle& style) { change(style); });
-            else
-                for (Paragraph& paragraph : text->paragraphs)
-                    for (TextRun& run : paragraph.runs) change(run.style);
-        }
-        e.selection = texts;
+        restyle_characters(e, target, change);
+        e.selection = target.texts;
     });
 }
 
 void set_font_family(Editor& editor, const std::string& family) {
     tool_options(editor).font_family = family;
     remember_tools(editor);
-    restyle_texts(editor, [&](CharStyle& style) { style.family = family; });
+    restyle(editor, [&](CharStyle& style) { style.family = family; });
     editor.notify();
 }
 
 void set_font_size(Editor& editor, double size) {
     tool_options(editor).font_size = std::clamp(size, 0.5, 5000.0);
     remember_tools(editor);
-    restyle_texts(editor, [&](CharStyle& style) { style.size = tool_options(editor).font_size; });
+    restyle(editor, [&](CharStyle& style) { style.size = tool_options(editor).font_size; });
     editor.notify();
 }
 

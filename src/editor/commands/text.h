@@ -1,4 +1,4 @@
-// Changes to the characters of texts.
+// Changes to the characters and paragraphs of texts.
 #pragma once
 
 #include <string>
@@ -7,17 +7,28 @@
 #include "document/text/text_styles.h"
 #include "gui/core/fn.h"
 
+struct Edit;
 struct Editor;
 
-// The text being typed and the selected ones.
-std::vector<Id> target_texts(const Editor& editor);
-// What is selected in the text being typed; none when nothing is.
-std::optional<EditedRange> selected_characters(const Editor& editor);
-// The style that the only one of these texts begins with.
-std::optional<CharStyle> shown_text_style(const Editor& editor);
+// What a change of text is for: the characters selected while a text is typed, else the whole of all these texts.
+// Paragraphs are meant by a caret too.
+struct TextTarget {
+    std::vector<Id> texts;             // the one being typed and the selected ones
+    std::optional<EditedRange> typed;  // empty at a caret
+};
+TextTarget text_target(const Editor& editor);
+void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(CharStyle&)>& change);
+void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(ParagraphStyle&)>& change);
 
-// Only the selected characters, or all of the texts.
-void restyle_texts(Editor& editor, const gui::Fn<void(CharStyle&)>& change);
+// What stands for a text in the controls: where its selection starts while it is typed, else its beginning.
+struct ShownText {
+    std::size_t paragraph = 0;
+    ParagraphStyle lines;
+    CharStyle characters{.family = "Inter"};
+};
+ShownText shown_text(const Editor& editor, const Node& node);
+// The style that the only one of the texts begins with.
+std::optional<CharStyle> shown_text_style(const Editor& editor);
 
 // These also hold for new texts.
 void set_font_family(Editor& editor, const std::string& family);

@@ -14,6 +14,7 @@
 #include "editor/inspector/see_through.h"
 #include "editor/inspector/shape.h"
 #include "editor/inspector/stroke.h"
+#include "editor/inspector/text.h"
 #include "editor/preferences.h"
 
 using namespace gui;
@@ -24,6 +25,7 @@ bool nothing_selected(const Inspected& inspected) { return inspected.selection.e
 bool something_selected(const Inspected& inspected) { return !inspected.selection.empty(); }
 bool has_bounds(const Inspected& inspected) { return inspected.bounds.has_value(); }
 bool is_live_shape(const Inspected& inspected) { return inspected.as<ShapeObject>(); }
+bool is_text(const Inspected& inspected) { return inspected.as<TextObject>(); }
 bool is_paintable(const Inspected& inspected) { return inspected.look || inspected.as<Group>(); }
 bool can_have_holes(const Inspected& inspected) {
     const PathObject* path = inspected.as<PathObject>();
@@ -42,6 +44,7 @@ constexpr Section sections[] = {
     {something_selected, align_section},
     {has_bounds, geometry_section},
     {is_live_shape, shape_section},
+    {is_text, text_section},
     {can_have_holes, overlap_section},
     {is_paintable, fill_section},
     {has_color_ideas, color_ideas_section},

@@ -1,0 +1,6 @@
+// The button that shows a font family and offers all others.
+#pragma once
+
+#include "gui/kit/menu.h"
+
+gui::MenuButton font_menu(gui::ElementId id, const std::string& family, gui::Fn<void(const std::string&)> choose);

@@ -1,0 +1,133 @@
+#include "editor/inspector/text.h"
+
+#include <gmock/gmock.h>
+
+#include "editor/canvas/text_edit.h"
+#include "editor/editor_testing.h"
+#include "editor/menus.h"
+#include "editor/preferences.h"
+#include "editor/tool.h"
+#include "geometry/path_testing.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+Node text(TextFrame frame, std::initializer_list<const char*> paragraphs) {
+    TextObject text{.frame = std::move(frame)};
+    for (const char* words : paragraphs) text.paragraphs.push_back({{}, {{words, {.family = "Inter", .size = 40}}}});
+    return {.kind = std::move(text)};
+}
+
+struct TextSection : testing::Test {
+    TestEditor editor{{text(PointFrame{{100, 200}}, {"one two", "three"}), text(PointFrame{{100, 400}}, {"four"}),
+                       text(AreaFrame{{300, 300, 400, 340}}, {"More words than there is room for"}),
+                       text(OnPathFrame{path_of("M50,500 L250,500")}, {"along"})}};
+
+    TextSection() {
+        change_preferences([](Preferences& p) { p.advanced = true; });
+        use_actions(editor.entity);
+        use_menus(editor.entity);
+        editor.open_window();
+        editor.stage.advance(500);
+    }
+    ~TextSection() override {
+        change_preferences([](Preferences& p) { p.advanced = false; });
+    }
+    void select(std::vector<Id> texts) {
+        editor->select(std::move(texts));
+        editor.stage.wheel("inspector-scroll", {0, 400});
+        editor.stage.settle();
+    }
+    void select_characters(std::size_t start, std::size_t end) {
+        set_tool(*editor, tool_named("text"));
+        edit_text(*editor, 2);
+        editor->text_edit->select(start, end);
+        editor.stage.settle();
+    }
+    void type(const char* field, const char* words) {
+        editor.stage.click(field);
+        editor.stage.type(words);
+        editor.stage.key("enter");
+        editor.stage.settle();
+    }
+    const TextObject& object(Id id) const { return std::get<TextObject>(editor.node(id).kind); }
+    std::vector<double> sizes(Id id) const {
+        std::vector<double> all;
+        for (const Paragraph& paragraph : object(id).paragraphs)
+            for (const TextRun& run : paragraph.runs) all.push_back(run.style.size);
+        return all;
+    }
+};
+
+}  // namespace
+
+TEST_F(TextSection, ASelectedWordChangesAloneAlsoByAClickElsewhere) {
+    select_characters(4, 7);
+    editor.stage.click("text-size");
+    editor.stage.type("72");
+    editor.stage.press(editor->canvas_at + editor->view().to_screen({110, 190}));
+    editor.stage.release();
+    EXPECT_THAT(sizes(2), ElementsAre(40, 72, 40));
+    EXPECT_EQ(editor.step(), "Text style");
+
+    editor->text_edit->select(4, 5);
+    editor.stage.settle();
+    EXPECT_EQ(editor.stage.text("text-size"), "72 Size pt");
+}
+
+TEST_F(TextSection, ACaretMeansItsParagraphAndAllCharacters) {
+    select_characters(9, 9);
+    editor.stage.click("text-align/#1");
+    EXPECT_EQ(object(2).paragraphs[0].style.align, ParagraphAlign::left);
+    EXPECT_EQ(object(2).paragraphs[1].style.align, ParagraphAlign::center);
+    type("text-size", "20");
+    EXPECT_THAT(sizes(2), ElementsAre(20, 20));
+}
+
+TEST_F(TextSection, ChangesAllSelectedTexts) {
+    select({2, 3});
+    type("text-hscale", "0");
+    type("para-before", "-5");
+    for (const Id id : {2, 3}) {
+        EXPECT_EQ(object(id).paragraphs[0].runs[0].style.horizontal_scale, 0.01f);
+        EXPECT_EQ(object(id).paragraphs[0].style.space_before, 0);
+    }
+}
+
+TEST_F(TextSection, KnowsTheFrame) {
+    select({4});
+    EXPECT_TRUE(editor.stage.shows("text-overflow"));
+    type("text-columns", "25");
+    EXPECT_EQ(std::get<AreaFrame>(object(4).frame).columns, 20u);
+
+    select({5});
+    EXPECT_FALSE(editor.stage.shows("text-overflow"));
+    type("text-path-start", "50");
+    EXPECT_EQ(std::get<OnPathFrame>(object(5).frame).start_offset, 0.25) << "files keep a share of the length";
+    EXPECT_EQ(editor.stage.text("text-path-start"), "50 pt");
+}
+
+TEST_F(TextSection, MakesStylesAndChangesAllTextsThatFollowOne) {
+    const auto choose = [&](const std::string& item) {
+        editor.stage.click("text-style");
+        editor.stage.click("text-style/" + item);
+        editor.stage.settle();
+    };
+    editor->select({2, 3});
+    editor.stage.settle();
+    choose("New paragraph style from this text");
+    EXPECT_EQ(editor.stage.text("text-style"), "one two");
+    EXPECT_EQ(object(3).paragraphs[0].style.named, "text-1");
+
+    editor->select({3});
+    editor.stage.settle();
+    type("text-size", "60");
+    choose("Update the style to match this text");
+    EXPECT_THAT(sizes(2), ElementsAre(60, 60));
+    EXPECT_THAT(sizes(4), ElementsAre(40));
+
+    select_characters(4, 7);
+    choose("Emphasis");
+    EXPECT_THAT(sizes(2), ElementsAre(60, 12, 60));
+}
