@@ -65,9 +65,9 @@ Result<void> print_copy(const Document& drawing, const std::string& title) {
     const fs::path copy = *folder / file_name(title);
     const auto written =
         export_document(drawing, nullptr, {.scope = ExportScope::all_artboards, .kind = ExportKind::pdf}, copy);
-    if (written && platform::print(copy)) return {};
-    fs::remove_all(*folder, ignored);
-    return fail(written ? "no program to print PDF files was found" : written.error().message);
+    const Result<void> printed = written ? platform::print(copy) : fail(written.error());
+    if (!printed) fs::remove_all(*folder, ignored);
+    return printed;
 }
 
 }  // namespace

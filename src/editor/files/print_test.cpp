@@ -14,9 +14,9 @@ using testing::HasSubstr;
 namespace {
 
 // Stands for the system's program for printing.
-void make_printer(const fs::path& folder) {
+void make_printer(const fs::path& folder, const std::string& does) {
     const fs::path printer = folder / "lp";
-    std::ofstream(printer) << "#!/bin/sh\ncd " << folder << "\n/bin/cp \"$2\" half\n/bin/mv half paper.pdf\n";
+    std::ofstream(printer) << "#!/bin/sh\ncd " << folder << "\n" << does << "\n";
     fs::permissions(printer, fs::perms::owner_all);
 }
 
@@ -33,20 +33,25 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
     setenv("PATH", (folder.path / "nothing").c_str(), 1);
     print(*editor);
     editor.stage.settle();
-    EXPECT_THAT(editor.stage.text("toast"), HasSubstr("Printing did not start: no program to print PDF files was found"));
+    EXPECT_THAT(editor.stage.text("toast"),
+                HasSubstr("Printing did not start: no program to print PDF files was found"));
 
     const fs::path copies = folder.path / "org.vorm.illustration/print-copies", old = copies / "old";
     EXPECT_TRUE(fs::is_empty(copies));
-    fs::create_directory(old);
-    fs::last_write_time(old, fs::file_time_type::clock::now() - std::chrono::hours(25));
-    make_printer(folder.path);
     setenv("PATH", folder.path.c_str(), 1);
+    make_printer(folder.path, "echo 'lp: Error - No default destination available.' >&2; exit 1");
     print(*editor);
     editor.stage.settle();
-    const fs::path paper = folder.path / "paper.pdf";
-    for (int waited = 0; waited < 500 && !fs::exists(paper); ++waited) usleep(10'000);
+    EXPECT_THAT(editor.stage.text("toast"), HasSubstr("did not start: Error - No default destination available"));
+    EXPECT_TRUE(fs::is_empty(copies));
+
+    fs::create_directory(old);
+    fs::last_write_time(old, fs::file_time_type::clock::now() - std::chrono::hours(25));
+    make_printer(folder.path, "/bin/cp \"$2\" paper.pdf");
+    print(*editor);
+    editor.stage.settle();
     setenv("PATH", paths.c_str(), 1);
-    EXPECT_THAT(read_file(paper).value_or(""), HasSubstr("%PDF"));
+    EXPECT_THAT(read_file(folder.path / "paper.pdf").value_or(""), HasSubstr("%PDF"));
     EXPECT_FALSE(fs::exists(old));
     for (const auto& copy : fs::directory_iterator(copies)) EXPECT_TRUE(fs::exists(copy.path() / "Plan_ Q3 Été.pdf"));
 }
