@@ -246,6 +246,14 @@ void merge_specks(Labels& labels, const Grid& grid, std::size_t fewest) {
     }
 }
 
+// The sides of cells where colors meet.
+std::size_t steps_between(const Labels& labels, const Grid& grid) {
+    std::size_t steps = 0;
+    for (int i = 0; i != grid.size() - grid.stride(); ++i)
+        steps += (labels[i] != labels[i + 1]) + (labels[i] != labels[i + grid.stride()]);
+    return steps;
+}
+
 // ---- Outlines
 
 using Outline = std::vector<Point>;
@@ -325,8 +333,13 @@ TracedImage trace_image(const DecodedImage& image, const TraceOptions& options) 
     const std::vector<Rgb> palette = palette_for(colors, options);
     Labels labels = labels_for(colors, palette, grid, options);
     for (int pass = 0; pass != static_cast<int>(within(options.smooth, 0, 100) / 34); ++pass) smooth(labels, grid);
-    if (const auto fewest = static_cast<std::size_t>(within(options.specks, 0, 100'000)); fewest > 1)
+    auto fewest = static_cast<std::size_t>(within(options.specks, 0, 100'000));
+    if (fewest > 1) merge_specks(labels, grid, fewest);
+    // Noise would become more outlines than memory holds. Each color may have every step in its own.
+    while (steps_between(labels, grid) * palette.size() > 40'000'000 && fewest < labels.size()) {
+        fewest = std::max<std::size_t>(2, 2 * fewest);
         merge_specks(labels, grid, fewest);
+    }
 
     // The largest lies lowest.
     std::vector<int> cells(palette.size()), order;
