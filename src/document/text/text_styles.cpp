@@ -82,9 +82,10 @@ std::vector<TextStyle> builtin_text_styles(std::span<const TextStyle> own) {
 }
 
 std::optional<TextStyle> find_text_style(std::span<const TextStyle> own, std::string_view id) {
-    std::vector<TextStyle> styles = builtin_text_styles(own);
-    auto found = std::ranges::find(styles, id, &TextStyle::id);
-    return found == styles.end() ? std::nullopt : std::optional(std::move(*found));
+    if (const auto found = std::ranges::find(own, id, &TextStyle::id); found != own.end()) return *found;
+    const std::vector<TextStyle> styles = builtin_text_styles({});
+    const auto found = std::ranges::find(styles, id, &TextStyle::id);
+    return found == styles.end() ? std::nullopt : std::optional(*found);
 }
 
 void add_text_style(DocumentState& state, TextStyle style) {
