@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "document/tree.h"
 #include "editor/editor.h"
 #include "editor/files/export.h"
+#include "editor/files/trace.h"
 #include "text/characters.h"
 
 using json::argument;
@@ -53,4 +55,73 @@ ToolOutcome export_drawing(Editor& editor, const ExportArgs& args) {
                                                    {{"n", std::to_string(written->size())}, {"name", first}})});
                         });
                     }};
+}
+
+const json::Record& TraceArgs::record() {
+    static constexpr json::Member members[] = {
+        argument<&TraceArgs::id>("id", "Leave out for the selected picture."),
+        argument<&TraceArgs::preset>(
+            "preset",
+            "logo (black shapes, white left out), poster (a few colours), photo (many colours), sketch\n"
+            "(cleaned up lines) or grey."),
+        argument<&TraceArgs::colours>("colours", "Colours or grey levels for poster, photo and grey, 2 to 64."),
+        argument<&TraceArgs::detail>("detail", "0 to 100: how much small detail is kept. Default from the preset."),
+        argument<&TraceArgs::keep_picture>("keep_picture",
+                                           "Keep the picture under the shapes. Default false: the shapes replace it."),
+    };
+    static constexpr json::Record record{"struct TraceArgs", members, true};
+    return record;
+}
+
+static Checked<Id> picture_of(Editor& editor, const std::optional<Id>& id) {
+    const auto document = open_document(editor);
+    if (!document) return std::unexpected(document.error());
+    const Document& drawing = (*document)->history.state().drawing;
+    const auto is_picture = [&](Id each) {
+        const auto found = find_node(drawing, each);
+        return found && std::holds_alternative<ImageObject>(found->node->kind);
+    };
+    if (id) {
+        if (const auto known = targets(editor, std::vector{*id}); !known) return std::unexpected(known.error());
+        if (!is_picture(*id)) return bad_argument(fill("Object {id} is not a picture.", {{"id", std::to_string(*id)}}));
+    }
+    const auto selected = std::ranges::find_if(editor.selection(), is_picture);
+    if (!id && selected == editor.selection().end())
+        return bad_argument("Give the picture's id, or ask the user to select a picture.");
+    const Id picture = id ? *id : *selected;
+    if (picture_data(drawing, picture)) return picture;
+    return refuse(ErrorCode::failed, "The picture's pixels are missing.");
+}
+
+ToolOutcome trace(Editor& editor, const TraceArgs& args) {
+    static constexpr std::string_view names[] = {"logo", "poster", "photo", "sketch", "grey"};
+    const auto number =
+        one_of(names, args.preset == "gray" ? "grey" : args.preset, "preset is logo, poster, photo, sketch or grey.");
+    if (!number) return number.error();
+    const auto picture = picture_of(editor, args.id);
+    if (!picture) return picture.error();
+    const TracePreset& preset = trace_presets()[*number];
+    const auto detail = bounded("detail", args.detail.value_or(preset.options.detail));
+    if (!detail) return detail.error();
+
+    TraceOrder order{.picture = *picture, .options = preset.options, .keep_picture = args.keep_picture};
+    if (args.colours) order.options.colors = std::clamp<double>(*args.colours, 2, 64);
+    order.options.detail = std::clamp(*detail, 0.0, 100.0);
+    order.step = fill(tr("{step} (AI)"), {{"step", order.step}});
+    return Proposal{
+        fill(tr("Trace a picture as {preset}"), {{"preset", preset.name}}),
+        [order](Editor& editor, const Answer& answer) {
+            trace_picture(editor, order, [answer](const TraceResult& traced) {
+                static constexpr const char* failures[] = {
+                    "The picture could not be read.",
+                    "Nothing to trace with these settings.",
+                    "The picture is gone or locked; nothing was traced.",
+                };
+                if (!traced)
+                    return answer(refuse(ErrorCode::failed, failures[static_cast<std::size_t>(traced.error())]));
+                answer(ToolOutput{fill("Traced into group {id} with {n} colour shapes.",
+                                       {{"id", std::to_string(traced->id)}, {"n", std::to_string(traced->shapes)}}),
+                                  json::Object{{{"id", traced->id}, {"shapes", traced->shapes}}}});
+            });
+        }};
 }

@@ -12,3 +12,14 @@ struct ExportArgs {
     static const json::Record& record();
 };
 ToolOutcome export_drawing(Editor& editor, const ExportArgs& args);
+
+struct TraceArgs {
+    std::optional<Id> id;
+    std::string preset;
+    std::optional<std::uint32_t> colours;
+    std::optional<double> detail;
+    bool keep_picture = false;
+
+    static const json::Record& record();
+};
+ToolOutcome trace(Editor& editor, const TraceArgs& args);

@@ -41,6 +41,9 @@ std::span<const AiTool> ai_tools() {
          "Turns objects into a symbol; they are replaced by a linked copy. One undo step.", changes, code<make_symbol>},
         {"place_symbol", "Place symbol", "Places a linked copy of a symbol, centred at x, y. One undo step.", changes,
          code<place_symbol>},
+        {"trace_image", "Trace picture",
+         "Turns a placed picture into editable filled shapes (Image Trace) with a preset. One undo step.", changes,
+         code<trace>},
         {"add_effect", "Add effect",
          "Adds a live effect (shadow, blur, glow, soft edges, pixels, round corners, rough edges, zigzag, pinch and "
          "puff, grow or shrink, repeat copies, bend) that stays editable. One undo step.",

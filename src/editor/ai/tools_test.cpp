@@ -1,10 +1,12 @@
 #include <gmock/gmock.h>
 
+#include "document/assets.h"
 #include "document/commands/appearance.h"
 #include "document/effects/effects.h"
 #include "document/text/text_edit.h"
 #include "editor/ai/tool.h"
 #include "editor/editor_testing.h"
+#include "pictures/encode.h"
 
 using testing::ElementsAre, testing::HasSubstr, testing::StartsWith;
 
@@ -187,6 +189,10 @@ TEST(AiTools, SayWhatIsWrong) {
         {"add_effect", {R"({"ids":[2],"effect":"Blur"})", "Unknown effect"}},
         {"add_effect", {R"({"ids":[2],"effect":"bend","style":"wavy"})", "Unknown bend style"}},
         {"export", {R"({"format":"PNG"})", "format is svg, png"}},
+        {"trace_image", {R"({"preset":"Logo"})", "preset is logo, poster, photo, sketch or grey."}},
+        {"trace_image", {R"({"preset":"logo"})", "Give the picture's id, or ask the user to select a picture."}},
+        {"trace_image", {R"({"preset":"gray","id":9})", "No object has id 9."}},
+        {"trace_image", {R"({"preset":"gray","id":2})", "Object 2 is not a picture."}},
         {"app_status", {"{\"a\":\"" + std::string(65'536, 'x') + "\"}", "The arguments are larger than 65536 bytes."}},
     };
     for (const auto& [tool, c] : cases) EXPECT_THAT(a.ask(tool, c.first), HasSubstr(c.second)) << tool << c.first;
@@ -218,4 +224,28 @@ TEST(AiTools, AnExportWaitsForThePerson) {
     a.stage.choose({});
     a.stage.settle();
     EXPECT_EQ(result.value().error().message, "The user closed it without finishing.");
+}
+
+TEST(AiTools, ATraceAnswersWhenItIsDone) {
+    Assistant a({Node{.kind = ImageObject{EmbeddedSource{"none"}, {0, 0, 40, 40}, 40, 40}}});
+    a->select({2});
+    EXPECT_EQ(a.ask("trace_image", R"({"preset":"logo"})"), "The picture's pixels are missing.");
+    edit(*a, "Place", [](Edit& e) {
+        DecodedImage white{40, 40, std::vector<std::uint8_t>(40 * 40 * 4, 255)};
+        const std::string key = add_asset(e.drawing(), "image/png", encode_png(white).value());
+        std::get<ImageObject>(find_node_mut(e.drawing(), 2)->kind).source = EmbeddedSource{key};
+    });
+    const json::Value args = json::parse(R"({"preset":"poster","colours":1,"detail":150,"keep_picture":true})").value();
+    const ToolOutcome outcome = run_ai_tool(*a, *find_ai_tool("trace_image"), args);
+    EXPECT_EQ(std::get<Proposal>(outcome).question, "Trace a picture as Poster");
+    std::optional<ToolResult> result;
+    std::get<Proposal>(outcome).make(*a, Answer([&](ToolResult given) { result = std::move(given); }));
+    EXPECT_FALSE(result);
+    a.stage.settle();
+    ASSERT_TRUE(result && *result);
+    const std::string group = std::to_string(a->selection().front());
+    EXPECT_EQ((*result)->text, "Traced into group " + group + " with 1 colour shapes.");
+    EXPECT_EQ(json::print((*result)->data.value()), "{\"id\":" + group + ",\"shapes\":1}");
+    EXPECT_EQ(a.step(), "Trace picture (AI)");
+    EXPECT_TRUE(find_node(a.drawing(), 2));
 }
