@@ -2,6 +2,7 @@
 
 #include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
+#include "editor/actions.h"
 #include "editor/commands/colors.h"
 #include "editor/editor_testing.h"
 #include "editor/inspector/color_ideas.h"
@@ -57,6 +58,18 @@ TEST(Fill, IsAlsoThatOfNewShapes) {
     editor->active_tab.reset();
     choose_fill(*editor, red);
     EXPECT_EQ(editor->fill, red);
+}
+
+TEST(Fill, IsInvertedOrMadeGrey) {
+    Node half_seen = red_box({0, 0, 10, 10});
+    set_fill(*appearance(half_seen), Solid{{0, 1, 0, 0.5f}});
+    TestEditor editor({red_box({0, 0, 10, 10}), half_seen});
+    editor->select({2});
+    run(*editor, "vector::InvertColours");
+    EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{{0, 1, 1, 1}}));
+    editor->select({3});
+    run(*editor, "vector::Greyscale");
+    EXPECT_EQ(fill_of(editor, 3)->paint, Paint(Solid{{182 / 255.f, 182 / 255.f, 182 / 255.f, 128 / 255.f}}));
 }
 
 TEST(Mixer, TakesColorsApartAndPutsThemTogether) {

@@ -1,0 +1,22 @@
+#include "text/letter_case.h"
+
+#include "text/characters.h"
+
+std::string CaseConverter::operator()(std::string_view piece) {
+    if (to_ == LetterCase::upper) return upper_case(piece);
+    if (to_ == LetterCase::lower) return lower_case(piece);
+    std::string converted;
+    for (std::size_t at = 0; at < piece.size();) {
+        const std::size_t start = at;
+        const char32_t character = next_character(piece, at);
+        const std::string_view letter = piece.substr(start, at - start);
+        const bool first = starts_ && is_letter(character);
+        converted += first ? upper_case(letter) : lower_case(letter);
+        if (first) starts_ = false;
+        if (to_ == LetterCase::title)
+            starts_ = is_white_space(character);
+        else if (character == '.' || character == '!' || character == '?')
+            starts_ = true;
+    }
+    return converted;
+}
