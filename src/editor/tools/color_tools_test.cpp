@@ -1,0 +1,125 @@
+// The tools that take over and compare the colors of what they click.
+#include <gtest/gtest.h>
+
+#include "document/commands/appearance.h"
+#include "editor/editor_testing.h"
+#include "editor/tool.h"
+
+namespace {
+
+using Ids = std::vector<Id>;
+
+constexpr Color red{1, 0, 0, 1}, dark_red{0.9f, 0, 0, 0.5f}, blue{0, 0, 1, 1};
+
+Appearance outlined(const Color& fill, const Color& outline) {
+    Stroke stroke{.paint = Solid{outline}};
+    stroke.width = 3;
+    return {{Fill{Solid{fill}}, stroke}};
+}
+
+// A square of 80 points at each full hundred, from left to right.
+Node square(int place, Appearance look) {
+    const double x = 100.0 * place;
+    return {.kind = ShapeObject{RectShape{{x, 100, x + 80, 180}, {}}, std::move(look)}};
+}
+Node word(int place, double size, const Color& color) {
+    CharStyle style{.size = size};
+    return {.kind = TextObject{.frame = AreaFrame{{100.0 * place, 100, 100.0 * place + 80, 180}},
+                               .paragraphs = {{{}, {{"Vorm", style}}}},
+                               .appearance = plain_fill(color)}};
+}
+
+struct Canvas : TestEditor {
+    Canvas(const char* tool, std::vector<Node> objects) : TestEditor(std::move(objects)) {
+        open_canvas();
+        set_tool(**this, tool_named(tool));
+        stage.settle();
+    }
+    void click(int place, gui::Modifiers held = {}) {
+        stage.press({100.0 * place + 20, 120}, gui::MouseButton::left, held);
+        stage.release(held);
+        stage.advance(1000);
+    }
+    const Appearance& look(Id id) const { return *appearance(node(id)); }
+};
+
+}  // namespace
+
+TEST(ColorPicker, TakesColorsForNewObjects) {
+    Appearance hidden = plain_fill(red);
+    std::get<Fill>(hidden.items[0]).visible = false;
+    hidden.items.push_back(Stroke{.paint = Solid{red}});
+    Canvas editor("picker", {square(1, outlined(red, blue)), square(2, plain_fill(blue)), square(3, hidden)});
+    editor.click(1);
+    EXPECT_EQ(editor->fill, red);
+    EXPECT_EQ(editor->stroke, blue);
+    EXPECT_EQ(editor->stroke_width, 3);
+    editor->select({3});
+    editor.click(2);  // the only selected object has nothing to learn from itself
+    EXPECT_EQ(editor->fill, blue);
+    EXPECT_EQ(editor->stroke, std::nullopt);
+    EXPECT_EQ(editor->stroke_width, 3);
+    editor->select({});
+    editor.stage.press({300, 120});  // its outline
+    editor.stage.release();
+    EXPECT_EQ(editor->fill, std::nullopt);
+    EXPECT_EQ(editor->document()->history.current, 0u);
+}
+
+TEST(ColorPicker, CopiesLooksToTheSelection) {
+    Node source = word(1, 30, blue);
+    source.opacity = 0.5f;
+    source.blend = BlendMode::multiply;
+    Canvas editor("picker", {source, square(2, outlined(red, red)), word(3, 12, red)});
+    editor->select({2, 3, 4});
+    editor.click(1);
+    EXPECT_EQ(editor.step(), "Copy style");
+    for (const Id id : {3, 4}) {
+        EXPECT_EQ(editor.look(id), plain_fill(blue));
+        EXPECT_EQ(editor.node(id).opacity, 0.5f);
+        EXPECT_EQ(editor.node(id).blend, BlendMode::multiply);
+    }
+    EXPECT_EQ(std::get<TextObject>(editor.node(4).kind).paragraphs[0].runs[0].style.size, 30);
+    EXPECT_EQ(editor->selection(), (Ids{2, 3, 4}));
+    editor.click(1);
+    EXPECT_EQ(editor->document()->history.current, 1u) << "they look like it already";
+}
+
+TEST(SameColor, SelectsWhatIsCloseEnough) {
+    Node locked = square(5, plain_fill(red));
+    locked.locked = true;
+    Canvas editor("wand", {square(1, plain_fill(red)), square(2, outlined(dark_red, blue)), square(3, plain_fill(blue)),
+                           square(4, outlined(red, red)), locked});
+    editor.click(1);
+    EXPECT_EQ(editor->selection(), (Ids{2, 3, 5}));
+    editor.click(3);
+    EXPECT_EQ(editor->selection(), Ids{4});
+    editor.click(1, {.shift = true});
+    EXPECT_EQ(editor->selection(), (Ids{4, 2, 3, 5}));
+    editor.click(4, {.shift = true});
+    EXPECT_EQ(editor->selection(), (Ids{4, 2, 3, 5})) << "each once";
+    editor.click(7, {.shift = true});
+    EXPECT_EQ(editor->selection().size(), 4u);
+    editor.click(7);
+    EXPECT_EQ(editor->selection(), Ids{});
+}
+
+TEST(SameColor, ComparesWhatIsChosen) {
+    Canvas editor("wand", {square(1, plain_fill(red)), square(2, outlined(dark_red, blue)),
+                           square(3, outlined(blue, blue)), square(4, outlined(red, blue))});
+    CanvasTool& wand = *editor->canvas_tool();
+    const auto select = [&] {
+        wand.press(*editor, {.at = {420, 120}});
+        return editor->selection();
+    };
+    editor.open_window();
+    editor.stage.click("wand-by/#1");
+    EXPECT_EQ(select(), (Ids{3, 4, 5}));
+    editor.stage.click("wand-by/#2");
+    EXPECT_EQ(select(), (Ids{3, 5}));
+    editor.stage.click("wand-tolerance");
+    editor.stage.key("ctrl-a");
+    editor.stage.type("-5");
+    editor.stage.key("enter");
+    EXPECT_EQ(select(), Ids{5});
+}
