@@ -73,28 +73,53 @@ void delete_layer(Editor& editor) {
     if (deleted) choose_layer(editor, next);
 }
 
-void merge_layers(Editor& editor, std::span<const Id> merged, Id into) {
-    const bool changed = edit(editor, tr("Merge layers"), [&](Edit& e) {
-        Nodes& layers = e.drawing().layers;
-        const auto target = find_layer(e.drawing(), into);
-        const auto from_page = target ? inverse(layers[*target]->transform) : std::nullopt;
-        if (!from_page || !children(*layers[*target])) return;
+static void merge(Edit& e, std::span<const Id> merged, Id into) {
+    Nodes& layers = e.drawing().layers;
+    const auto target = find_layer(e.drawing(), into);
+    const auto from_page = target ? inverse(layers[*target]->transform) : std::nullopt;
+    if (!from_page || !children(*layers[*target])) return;
 
-        Nodes all, kept;
-        for (const Shared<Node>& layer : layers) {
-            const bool goes = layer->id != into && std::ranges::find(merged, layer->id) != merged.end();
-            if (!goes) kept.push_back(layer);
-            if (!goes && layer->id != into) continue;
-            if (!children(*layer)) continue;
-            const Transform moved = goes ? *from_page * layer->transform : Transform();
-            for (Shared<Node> object : *children(*layer)) {
-                if (moved != Transform()) object.edit().transform = moved * object->transform;
-                all.push_back(std::move(object));
-            }
+    Nodes all, kept;
+    for (const Shared<Node>& layer : layers) {
+        const bool goes = layer->id != into && std::ranges::find(merged, layer->id) != merged.end();
+        if (!goes) kept.push_back(layer);
+        if (!goes && layer->id != into) continue;
+        if (!children(*layer)) continue;
+        const Transform moved = goes ? *from_page * layer->transform : Transform();
+        for (Shared<Node> object : *children(*layer)) {
+            if (moved != Transform()) object.edit().transform = moved * object->transform;
+            all.push_back(std::move(object));
         }
-        if (kept.size() == layers.size()) return;
-        layers = std::move(kept);
-        *children(*find_node_mut(e.drawing(), into)) = std::move(all);
+    }
+    if (kept.size() == layers.size()) return;
+    layers = std::move(kept);
+    *children(*find_node_mut(e.drawing(), into)) = std::move(all);
+}
+
+void merge_layers(Editor& editor, std::span<const Id> merged, Id into) {
+    if (edit(editor, tr("Merge layers"), [&](Edit& e) { merge(e, merged, into); })) choose_layer(editor, into);
+}
+
+void put_in_one_layer(Editor& editor) {
+    Id into = 0;
+    const bool changed = edit(editor, tr("Put everything in one layer"), [&](Edit& e) {
+        const auto target = editable_layer(e.drawing(), e.active_layer);
+        if (!target) return;
+        into = e.drawing().layers[*target]->id;
+        std::vector<Id> merged;
+        for (const Shared<Node>& layer : e.drawing().layers)
+            if (const Layer* own = std::get_if<Layer>(&layer->kind); own && !own->is_template)
+                merged.push_back(layer->id);
+        for (const Id id : merged) {
+            // What was hidden or locked with its layer stays so.
+            Node& layer = *find_node_mut(e.drawing(), id);
+            if (layer.visible && !layer.locked) continue;
+            children(layer)->edit_each([&](Node& object) {
+                object.visible &= layer.visible;
+                object.locked |= layer.locked;
+            });
+        }
+        merge(e, merged, into);
     });
     if (changed) choose_layer(editor, into);
 }

@@ -15,6 +15,7 @@ void add_layer(Editor& editor);
 void add_layer_with_selection(Editor& editor);
 void delete_layer(Editor& editor);
 void merge_layers(Editor& editor, std::span<const Id> layers, Id into);  // what lies in them keeps its order and place
+void put_in_one_layer(Editor& editor);                                   // all but template layers
 
 void add_sublayer(Edit& e);
 void set_template(Edit& e, Id layer, bool on);

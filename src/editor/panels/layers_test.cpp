@@ -178,6 +178,16 @@ TEST_F(LayersTest, MergedLayersKeepOrderAndPlaceOfTheirObjects) {
     EXPECT_EQ(left(6), 140);
 }
 
+TEST_F(LayersTest, EverythingGoesIntoOneLayer) {
+    edit(*editor, tr("Hide"), [](Edit& e) { find_node_mut(e.drawing(), 1)->visible = false; });
+    choose_layer(*editor, 4);
+    run(*editor, "vector::FlattenArtwork");
+    EXPECT_THAT(layers(), ElementsAre(4));
+    EXPECT_FALSE(editor.node(2).visible) << "as its layer was";
+    EXPECT_TRUE(editor.node(5).visible);
+    EXPECT_EQ(left(3), 20);
+}
+
 TEST_F(LayersTest, WhatIsSelectedElsewhereComesIntoSight) {
     edit(*editor, tr("Duplicate"), [](Edit& e) {
         for (int i = 0; i != 1000; ++i) {
