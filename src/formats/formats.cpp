@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "base/read_file.h"
+#include "document/nesting.h"
 #include "document/normalize.h"
 #include "formats/dxf/read.h"
 #include "formats/dxf/write.h"
@@ -82,9 +83,9 @@ const Format* format_named(std::string_view name) {
     return nullptr;
 }
 
-Result<DocumentTab> open_document_file(const std::filesystem::path& path) {
+Result<DocumentTab> open_document_file(const std::filesystem::path& path, std::vector<Tr>* notices) {
     if (is_own_file(path)) return open_package(path);
-    auto document = import_file(path);
+    auto document = import_file(path, {.notices = notices});
     if (!document) return fail(document.error());
     DocumentTab tab = tab_with_settings(std::move(*document), document_title_from_path(path));
     tab.path = path;
@@ -101,6 +102,9 @@ Result<Document> import_file(const std::filesystem::path& path, const ReadOption
     const auto bytes = file->read(0, file->size());
     if (!bytes) return fail(document_error::unreadable(bytes.error().message));
     auto document = format->read(*bytes, options);
-    if (document) normalize(*document);
+    if (!document) return document;
+    normalize(*document);
+    if (options.notices && nests_too_deep({}, *document))
+        options.notices->push_back(tr("Some objects lie in too many groups within one another to be shown."));
     return document;
 }

@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "package/document_tab.h"
 
@@ -27,6 +28,7 @@ enum class ExportKind : std::uint8_t {
 // Bytes of a file become a drawing. A reader logs why it refuses one, and says it in words for the person drawing.
 struct ReadOptions {
     bool first_page_only = false;
+    std::vector<Tr>* notices = nullptr;  // gets what the person should know of a drawing that lacks something
 };
 using FormatReader = Result<Document> (*)(std::string_view bytes, const ReadOptions& options);
 Error import_refused(const Error& why);  // logs it, and tells the person that the file may be damaged
@@ -75,6 +77,6 @@ constexpr const char* own_ending = "qvec";
 bool is_own_file(const std::filesystem::path& path);  // by its ending
 
 // Opens any file that the program can open.
-Result<DocumentTab> open_document_file(const std::filesystem::path& path);
+Result<DocumentTab> open_document_file(const std::filesystem::path& path, std::vector<Tr>* notices = nullptr);
 // The drawing in another program's file, ready for use.
 Result<Document> import_file(const std::filesystem::path& path, const ReadOptions& options = {});

@@ -290,6 +290,39 @@ TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {
     EXPECT_THAT(recent_files(), ElementsAre());
 }
 
+TEST_F(Files, OpeningSaysWhatADrawingLacks) {
+    const auto groups = [](const char* look) {
+        std::string all = "<svg xmlns='http://www.w3.org/2000/svg'>";
+        for (int i = 0; i != 70; ++i) all.append("<g ").append(look).append(">");
+        all += "<path d='M0 0H9V9Z'/>";
+        for (int i = 0; i != 70; ++i) all += "</g>";
+        return all + "</svg>";
+    };
+    const struct {
+        const char* name;
+        std::string content, notice;
+    } cases[] = {
+        {"plain.svg", groups(""), ""},
+        {"deep.svg", groups("opacity='.99'"), "Some objects lie in too many groups"},
+        {"text.pdf",
+         "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Kids[3 0 R]/MediaBox[0 0 9 "
+         "9]>>endobj "
+         "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</F<</Subtype/Type0>>>>>>>>endobj "
+         "4 0 obj<<>>stream\nBT /F 9 Tf (ab) Tj ET\nendstream endobj\ntrailer<</Root 1 0 R>>",
+         "Some text of this file could not be read"},
+    };
+    for (const auto& c : cases) {
+        std::ofstream(folder.path / c.name) << c.content;
+        stage.key("ctrl-o");
+        stage.choose({folder.path / c.name});
+        EXPECT_EQ(editor->document()->title, c.name);
+        ASSERT_EQ(stage.shows("toast"), !c.notice.empty()) << c.name;
+        if (!c.notice.empty()) {
+            EXPECT_THAT(stage.text("toast"), HasSubstr(c.notice));
+        }
+    }
+}
+
 TEST_F(Files, PicturesArePlacedInTheMiddleOfTheView) {
     add("A");
     std::ofstream(folder.path / "dot.PNG") << *encode_png({2, 2, std::vector<std::uint8_t>(16, 255)});

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "base/utf8.h"
+#include "document/text/text_layout.h"
 #include "text/characters.h"
 #include "text/fonts.h"
 
@@ -230,6 +231,31 @@ void choose_family(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font
         font.family = "Times New Roman";
 }
 
+// Fonts of type 3 measure in units of their own, and some draw letters far larger or smaller than the size of the text
+// says. How long they are beside those of the font that takes their place tells.
+void measure_letters(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font) {
+    const PdfObject matrix = file.get(dictionary, "FontMatrix");
+    if (!matrix.array() || matrix.array()->size() != 6) return;
+    const auto number = [&](std::size_t i) { return file.resolved((*matrix.array())[i]).number().value_or(0); };
+    const double unit = std::hypot(number(0), number(1));
+    if (!(unit > 0)) return;
+    for (auto& [code, width] : font.widths) width *= 1000 * unit;
+
+    TextRun letters{.style = {.family = font.family, .size = 1000}};
+    double length = 0;
+    for (std::uint32_t code = 33; code != 256; ++code) {
+        const auto width = font.widths.find(code);
+        const auto text = font.texts.find(code);
+        if (width == font.widths.end() || !(width->second > 0) || text == font.texts.end()) continue;
+        length += width->second;
+        letters.text += text->second;
+    }
+    const double usual = length > 0 ? line_width({.runs = {std::move(letters)}}) : 0;
+    const double size = usual > 0 ? length / usual : 1;
+    constexpr double widest_letters = 1.6;  // of the usual size
+    if (size > widest_letters || size < 1 / widest_letters) font.letter_size = size;
+}
+
 }  // namespace
 
 std::string text_of_glyph(std::string_view name) {
@@ -260,7 +286,8 @@ std::string text_of_glyph(std::string_view name) {
         {"asciitilde", "~"},   {"quoteleft", "‘"},  {"quoteright", "’"},  {"quotedblleft", "“"}, {"quotedblright", "”"},
         {"quotedblbase", "„"}, {"endash", "–"},     {"emdash", "—"},      {"bullet", "•"},       {"ellipsis", "…"},
         {"euro", "€"},         {"copyright", "©"},  {"registered", "®"},  {"degree", "°"},       {"section", "§"},
-        {"germandbls", "ß"},   {"fi", "ﬁ"},         {"fl", "ﬂ"}};
+        {"germandbls", "ß"},   {"fi", "ﬁ"},         {"fl", "ﬂ"},          {"ff", "ff"},          {"ffi", "ffi"},
+        {"ffl", "ffl"}};
     if (const auto found = names.find(name); found != names.end()) return found->second;
 
     struct Accent {
@@ -314,6 +341,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
         if (const auto data = file.decode(*stream))
             for (auto& [code, text] : read_cmap(*data)) font->texts.insert_or_assign(code, std::move(text));
     read_widths(file, *dictionary, *font);
+    if (kind.name() && *kind.name() == "Type3") measure_letters(file, *dictionary, *font);
     if (font->two_byte_codes && font->texts.empty() && !font->codes_are_text) return nullptr;
     return font;
 }

@@ -16,6 +16,7 @@ struct PdfFont {
     std::unordered_map<std::uint32_t, std::string> texts;
     std::unordered_map<std::uint32_t, double> widths;  // in thousandths of the size
     double default_width = 500;
+    double letter_size = 1;  // of its letters, where a text's size is 1
 
     double width(std::uint32_t code) const {
         const auto found = widths.find(code);

@@ -14,6 +14,7 @@ public:
         : file_(file), document_(document), artboard_(artboard), to_page_(to_page) {}
 
     Nodes read(std::string_view content, const std::shared_ptr<const PdfDictionary>& resources);
+    bool misses_text() const { return misses_text_; }  // that the page shows, but nobody could tell what it says
 
 private:
     using Clip = std::shared_ptr<const Path>;
@@ -108,6 +109,7 @@ private:
         bool has_codes = false;
     };
     void add_words(std::string_view codes, const PdfFont& font, const State& state, Words& words);
+    void miss_text(const State& state);
     void show(const Words& words, const PdfFont& font, Run& run);
     void show_spaced(const PdfArray& parts, Run& run);
     TextObject* last_text();
@@ -127,6 +129,7 @@ private:
     Transform to_page_;
     std::vector<Node> nodes_;
     std::optional<LastText> last_text_;
+    bool misses_text_ = false;
 
     std::size_t tokens_ = 0;
     int hidden_ = 0;  // layers that are switched off and open

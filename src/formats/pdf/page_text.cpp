@@ -45,8 +45,9 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
     const auto show_last = [&] {
         if (run.operands.empty()) return;
         const auto* codes = std::get_if<std::string>(&run.operands.back());
-        const PdfFont* used = codes && !codes->empty() ? font(state.font, *run.resources) : nullptr;
-        if (!used) return;
+        if (!codes || codes->empty()) return;
+        const PdfFont* used = font(state.font, *run.resources);
+        if (!used) return miss_text(state);
         Words words;
         add_words(*codes, *used, state, words);
         show(words, *used, run);
@@ -93,11 +94,13 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
 // Gaps between the parts are spaces. Behind wide ones, as between columns, another text begins.
 void PdfPageReader::show_spaced(const PdfArray& parts, Run& run) {
     const PdfFont* used = font(run.state.font, *run.resources);
-    if (!used || run.state.text_mode == unseen) return;
+    if (!used) return miss_text(run.state);
+    if (run.state.text_mode == unseen) return;
     Words words;
     for (const PdfObject& part : parts) {
         if (const auto* codes = std::get_if<std::string>(&part)) add_words(*codes, *used, run.state, words);
-        const double gap = -part.number().value_or(0) / 1000, length = gap * run.state.font_size;
+        const double length = -part.number().value_or(0) / 1000 * run.state.font_size;
+        const double gap = -part.number().value_or(0) / 1000 / used->letter_size;
         const bool is_space = gap > widest_kerning;
         if (words.has_codes && gap >= -most_overlap && gap < widest_space) {
             words.length += length;
@@ -122,10 +125,14 @@ void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const
             words.text += found->second;
         else if (font.codes_are_text)
             append_utf8(words.text, code);
+        else if (const auto width = font.widths.find(code); width != font.widths.end() && width->second > 0)
+            miss_text(state);  // what has room is seen
         words.length += font.width(code) / 1000 * state.font_size + state.letter_space;
         if (step == 1 && code == 32) words.length += state.word_space;
     }
 }
+
+void PdfPageReader::miss_text(const State& state) { misses_text_ |= state.text_mode != unseen && !hidden_; }
 
 void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
     const State& state = run.state;
@@ -139,7 +146,7 @@ void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
     run.text = run.text * translation({words.length * state.width_percent / 100, 0});
     const Point end = device * run.text * Point{0, 0};
     const double scale = std::sqrt(std::abs(placed.determinant())),
-                 size = std::abs(state.font_size) * std::max(scale, 1e-6);
+                 size = std::abs(state.font_size) * font.letter_size * std::max(scale, 1e-6);
     if (is_blank(text) || !(size >= 0.5) || size >= 5000) {
         if (last_text_ && follows(start, last_text_->end, size)) {
             last_text_->end = end;

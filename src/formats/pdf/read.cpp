@@ -64,6 +64,7 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
     Document document = new_default_document();
     document.artboards.clear();
     double left = 0;
+    bool misses_text = false;
     for (const PdfPage& page : pages) {
         const std::string name = std::to_string(document.artboards.size() + 1);
         const Transform upright = from_page(page);
@@ -72,6 +73,7 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
         document.artboards.push_back({.name = name, .rect = artboard, .background = {}});
         PdfPageReader reader(file, document, artboard, translation({left, 0}) * upright);
         Nodes drawn = reader.read(content_of(file, page), page.resources);
+        misses_text |= reader.misses_text();
         left += artboard.width() + page_gap;
         if (drawn.empty()) continue;
         for (std::size_t i = 0; i != drawn.size(); ++i)
@@ -80,5 +82,7 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
         group.kind = Group{std::move(drawn)};
         add_to_layer(document, 0, std::move(group));
     }
+    if (misses_text && options.notices)
+        options.notices->push_back(tr("Some text of this file could not be read and is missing."));
     return document;
 }

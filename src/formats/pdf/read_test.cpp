@@ -157,6 +157,50 @@ TEST(PdfReader, OtherFontsGetTheRoomOfTheFilesOwn) {
     EXPECT_NEAR(style.horizontal_scale, 0.6, 0.03);
 }
 
+// Fonts of type 3 say in their matrix how large a letter is.
+TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
+    const struct {
+        const char *name, *font, *content;
+        double size;
+    } cases[] = {
+        {"thousandths", "/FontMatrix[.001 0 0 .001 0 0]/Widths[667 667]", "/T 12 Tf", 12},
+        {"dots of a printer", "/FontMatrix[.012 0 0 -.012 0 0]/Widths[55.6 55.6]", "/T 12 Tf", 12},
+        {"dots as they are", "/FontMatrix[1 0 0 1 0 0]/Widths[55.6 55.6]", ".144 0 0 .144 0 0 cm /T 1 Tf", 12},
+        {"small letters of a large size", "/FontMatrix[.0002 0 0 .0002 0 0]/Widths[667 667]", "/T 60 Tf", 12},
+    };
+    for (const auto& c : cases) {
+        const std::string page = fmt::format(
+            "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T<</Subtype/Type3/FirstChar 65{}>>>>>>>>endobj",
+            c.font);
+        const Nodes text = drawn(fmt::format("BT {} (AB) Tj (BA) Tj ET", c.content), page);
+        ASSERT_EQ(texts(text), "[ABBA]") << c.name;
+        const CharStyle& style = std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
+        EXPECT_NEAR(style.size, c.size, 0.5) << c.name;
+        EXPECT_NEAR(style.horizontal_scale, 1, 0.1) << c.name;
+    }
+}
+
+TEST(PdfReader, SaysWhenTextIsMissing) {
+    const std::string unknown = "/U<</Subtype/Type0/Encoding/Identity-H>>",
+                      partly = "/U<</Subtype/Type1/FirstChar 1/Widths[500]>>";
+    const struct {
+        const char* name;
+        std::string font, content;
+        std::size_t notices;
+    } cases[] = {
+        {"all can be read", partly, "(a) Tj", 0},         {"a font that tells nothing", unknown, "(ab) Tj", 1},
+        {"in pieces", unknown, "[(ab) 9 (cd)] TJ", 1},    {"one letter", partly, "(a\\001) Tj", 1},
+        {"that nobody sees", unknown, "3 Tr (ab) Tj", 0},
+    };
+    for (const auto& c : cases) {
+        const std::string page =
+            fmt::format("3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<<{}>>>>>>endobj", c.font);
+        std::vector<Tr> notices;
+        ASSERT_TRUE(read_pdf(file_with("BT /U 12 Tf " + c.content + " ET", page), {.notices = &notices}));
+        EXPECT_EQ(notices.size(), c.notices) << c.name;
+    }
+}
+
 TEST(PdfReader, GroupsAreSeenThroughAsOne) {
     const std::string form =
         "9 0 obj<</Subtype/Form/Group<</S/Transparency>>/ca .5/BM/Multiply/SMask<</S/Alpha/G 10 0 R>>>>"
