@@ -1,4 +1,4 @@
-// The tools that take over and compare the colors of what they click.
+// The tools that take over, compare and fade the colors of what they click.
 #include <gtest/gtest.h>
 
 #include "document/commands/appearance.h"
@@ -122,4 +122,35 @@ TEST(SameColor, ComparesWhatIsChosen) {
     editor.stage.type("-5");
     editor.stage.key("enter");
     EXPECT_EQ(select(), Ids{5});
+}
+
+TEST(GradientTool, FadesAlongTheDrag) {
+    Node turned = square(1, plain_fill(red));
+    turned.transform = translation({30, -40}) * rotation(0.5);
+    const std::vector<GradientStop> stops{{0, red}, {0.3f, blue}, {1, dark_red}};
+    const Gradient round{.kind = GradientKind::radial, .end = {9, 9}, .focus = Point{1, 1}, .stops = stops};
+    Canvas editor("gradient", {turned, square(2, {{Fill{round}}}), square(3, {})});
+    editor->fill = blue;
+    const auto drag = [&](Point to) {
+        editor.stage.press({100, 140});
+        editor.stage.move(to);
+        editor.stage.release();
+        editor.stage.advance(1000);
+    };
+    drag({380, 140});
+    editor->select({2, 3, 4});
+    drag({102, 140});
+    EXPECT_EQ(editor->document()->history.current, 0u) << "nothing was selected, then it was too short";
+
+    drag({380, 140});
+    EXPECT_EQ(editor.step(), "Gradient");
+    const std::vector<GradientStop> expected[] = {{{0, red}, {1, {1, 1, 1, 1}}}, stops, {{0, blue}, {1, {1, 1, 1, 1}}}};
+    for (const Id id : {2, 3, 4}) {
+        const Gradient& fade = std::get<Gradient>(first_visible_fill(editor.look(id))->paint);
+        EXPECT_EQ(fade.kind, GradientKind::linear);
+        EXPECT_EQ(fade.focus, std::nullopt);
+        EXPECT_EQ(fade.stops, expected[id - 2]);
+        EXPECT_LT(distance(editor.node(id).transform * fade.start, {100, 140}), 1e-9);
+        EXPECT_LT(distance(editor.node(id).transform * fade.end, {380, 140}), 1e-9);
+    }
 }
