@@ -18,6 +18,8 @@ struct TraceOptions {
     TraceMode mode = TraceMode::color;
     bool leave_out_white = false;
     bool outlines_only = false;  // areas lie side by side; else each also fills what lies on it, so that no gap shows
+
+    bool operator==(const TraceOptions&) const = default;
 };
 
 // Sized in cells, which are pixels, or larger where the picture has more of them than the detail asks for.

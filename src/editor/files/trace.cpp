@@ -47,7 +47,7 @@ static TraceResult add_traced(Editor& editor, std::uint32_t document, const Trac
 
 void trace_picture(Editor& editor, const TraceOrder& order, gui::Fn<void(const TraceResult&)> done) {
     using Traced = std::expected<TracedImage, TraceFailure>;
-    const OpenDocument* tab = editor.document();
+    const OpenDocument* tab = order.document ? editor.document(*order.document) : editor.document();
     const Asset* asset = tab ? picture_data(tab->history.state().drawing, order.picture) : nullptr;
     if (!asset) return done(std::unexpected(TraceFailure::gone_or_locked));
 

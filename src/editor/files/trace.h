@@ -18,6 +18,7 @@ std::span<const TracePreset> trace_presets();  // logo, poster, photo, sketch, g
 
 struct TraceOrder {
     Id picture = 0;
+    std::optional<std::uint32_t> document = {};  // by its number; else the shown one
     TraceOptions options = {};
     bool keep_picture = false;
     Text step = tr("Trace picture");
@@ -29,7 +30,7 @@ struct TracedGroup {
 };
 using TraceResult = std::expected<TracedGroup, TraceFailure>;
 
-// Traces a picture of the shown document in the background. The shapes go into that document, shown or not.
+// Traces in the background. The shapes go into the document that the picture was in, shown or not.
 void trace_picture(Editor& editor, const TraceOrder& order, gui::Fn<void(const TraceResult&)> done);
 void tell_trace_failure(const TraceResult& result);  // to the person
 

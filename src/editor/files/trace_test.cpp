@@ -4,6 +4,7 @@
 
 #include "document/assets.h"
 #include "document/bounds.h"
+#include "document/commands/appearance.h"
 #include "editor/editor_testing.h"
 #include "pictures/encode.h"
 
@@ -76,4 +77,23 @@ TEST(Trace, SaysWhyThereAreNoShapes) {
         EXPECT_THAT(editor.stage.text("toast"), HasSubstr(c.message));
         EXPECT_EQ(editor.step(), before);
     }
+}
+
+TEST(Trace, TheSheetShowsAndMakesTheChosenShapes) {
+    Tracing editor(square_png({200, 0, 0}));
+    run(*editor, "vector::TraceImage");
+    editor.stage.settle();
+    EXPECT_TRUE(editor.stage.shows("trace-threshold"));
+    EXPECT_THAT(editor.stage.text("trace-count"), HasSubstr("1 colour"));
+    editor.stage.click("trace-preset/#1");  // white stays left out
+    editor.stage.click("trace-keep");
+    EXPECT_TRUE(editor.stage.shows("trace-colours"));
+    editor.stage.click("sheet-ok");  // without waiting for the preview
+    editor.stage.settle();
+    EXPECT_FALSE(editor.stage.shows("sheet-ok"));
+    EXPECT_NE(find_node(editor.drawing(), 3), std::nullopt);
+    const Nodes& shapes = *children(editor.node(editor->selection().front()));
+    ASSERT_EQ(shapes.size(), 1);
+    const auto& look = std::get<PathObject>(shapes.front()->kind).appearance;
+    EXPECT_EQ(look, plain_fill({200 / 255.0f, 0, 0, 1}));
 }
