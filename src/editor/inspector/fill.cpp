@@ -2,6 +2,7 @@
 
 #include "editor/commands/colors.h"
 #include "editor/controls/rows.h"
+#include "editor/inspector/gradient.h"
 #include "editor/inspector/mixer.h"
 #include "gui/kit/theme.h"
 #include "ui/custom_color.h"
@@ -64,5 +65,7 @@ El fill_section(Editor& editor, const Inspected& inspected) {
                                    .value = kind,
                                    .on_change = on(editor, choose_fill_kind)});
     if (inspected.advanced && kind == FillKind::color) section.add(color_mixer(editor, color));
+    if (const Gradient* gradient = fill ? std::get_if<Gradient>(&fill->paint) : nullptr)
+        section.add(gradient_controls(editor, *gradient, inspected.advanced));
     return section;
 }

@@ -1,0 +1,220 @@
+// What is shown is the gradient of the first selected object. A change reaches the lowest visible fill of each selected
+// object, also inside groups, where that is a gradient as well.
+#include "editor/inspector/gradient.h"
+
+#include <fmt/format.h>
+
+#include <numbers>
+
+#include "document/commands/appearance.h"
+#include "editor/commands/looks.h"
+#include "gui/kit/controls.h"
+#include "gui/kit/number_field.h"
+#include "gui/kit/theme.h"
+#include "ui/custom_color.h"
+#include "ui/icon_button.h"
+
+using namespace gui;
+
+namespace {
+
+constexpr std::size_t fewest_stops = 2, most_stops = 16;
+constexpr double farthest_focus = 95;  // percent of the radius
+constexpr double degree = std::numbers::pi / 180;
+
+// ---- Changes
+
+Gradient* visible_gradient(Appearance& look) {
+    for (PaintItem& item : look.items)
+        if (Fill* fill = std::get_if<Fill>(&item); fill && fill->visible) return std::get_if<Gradient>(&fill->paint);
+    return nullptr;
+}
+
+void edit_gradients(Editor& editor, const Fn<void(Gradient&)>& change) {
+    edit_looks(editor, tr("Gradient"), [&](Appearance& look) {
+        if (Gradient* gradient = visible_gradient(look)) change(*gradient);
+    });
+}
+
+void edit_stops(Editor& editor, std::size_t at, const Fn<void(GradientStop&)>& change) {
+    edit_gradients(editor, [&](Gradient& gradient) {
+        if (at < gradient.stops.size()) change(gradient.stops[at]);
+    });
+}
+
+float part(double percent, double least, double most) {
+    return static_cast<float>(std::clamp(percent / 100, least, most));
+}
+
+void set_offset(Editor& editor, std::size_t at, double percent) {
+    edit_stops(editor, at, [=](GradientStop& stop) { stop.offset = part(percent, 0, 1); });
+}
+void set_midpoint(Editor& editor, std::size_t at, double percent) {
+    edit_stops(editor, at, [=](GradientStop& stop) { stop.midpoint = part(percent, 0.01, 0.99); });
+}
+
+Color opaque(const Color& color) { return {color.r, color.g, color.b, 1}; }
+void choose_color(Editor& editor, std::size_t at, const Color& color) {
+    edit_stops(editor, at, [&](GradientStop& stop) { stop.color = opaque(color); });
+}
+void preview_color(Editor& editor, std::size_t at, const std::optional<Color>& color) {
+    if (!color) return end_preview(editor);
+    preview(editor, [&](Edit& e) {
+        for (Node* node : e.nodes())
+            update_appearances(*node, [&](Appearance& look) {
+                Gradient* gradient = visible_gradient(look);
+                if (gradient && at < gradient->stops.size()) gradient->stops[at].color = opaque(*color);
+            });
+    });
+}
+
+void remove_stop(Editor& editor, std::size_t at) {
+    edit_gradients(editor, [=](Gradient& gradient) {
+        std::vector<GradientStop>& stops = gradient.stops;
+        if (at < stops.size() && stops.size() > fewest_stops)
+            stops.erase(stops.begin() + static_cast<std::ptrdiff_t>(at));
+    });
+}
+
+void add_stop(Editor& editor) {
+    edit_gradients(editor, [](Gradient& gradient) {
+        if (gradient.stops.size() >= most_stops) return;
+        gradient.stops.push_back({0.5f, sample_gradient(gradient.stops, 0.5f)});
+        std::ranges::stable_sort(gradient.stops, {}, &GradientStop::offset);
+    });
+}
+
+void reverse(Editor& editor) {
+    edit_gradients(editor, [](Gradient& gradient) {
+        for (GradientStop& stop : gradient.stops) stop.offset = 1 - stop.offset;
+        std::ranges::reverse(gradient.stops);
+    });
+}
+
+// Around the middle of its line.
+void set_angle(Editor& editor, double degrees) {
+    edit_gradients(editor, [=](Gradient& gradient) {
+        const Point middle = midpoint(gradient.start, gradient.end);
+        const double half = std::max(distance(gradient.start, gradient.end) / 2, 1e-6);
+        const Point arm = half * Point{std::cos(degrees * degree), -std::sin(degrees * degree)};
+        gradient.start = middle - arm;
+        gradient.end = middle + arm;
+    });
+}
+
+// As high as this part of its width; the centre stays.
+void set_shape(Editor& editor, double percent) {
+    edit_gradients(editor, [=](Gradient& gradient) {
+        const double height = std::clamp(percent / 100, 0.05, 20.0);
+        gradient.transform = {1, 0, 0, height, 0, gradient.start.y * (1 - height)};
+    });
+}
+
+void set_focus(Editor& editor, double Point::*axis, double percent) {
+    edit_gradients(editor, [=](Gradient& gradient) {
+        const double radius = distance(gradient.start, gradient.end);
+        Point focus = gradient.focus.value_or(gradient.start);
+        focus.*axis = gradient.start.*axis + std::clamp(percent, -farthest_focus, farthest_focus) / 100 * radius;
+        gradient.focus = focus;
+    });
+}
+
+// ---- Controls
+
+El preview_strip(const Gradient& gradient) {
+    constexpr int segments = 32;
+    El strip = row().id("gradient-strip").fill().h(18).shrink(0).radius(4).clip().border(1, theme().border);
+    for (int i = 0; i != segments; ++i)
+        strip.add(row().grow().bg(hsla(sample_gradient(gradient.stops, static_cast<float>(i) / (segments - 1)))));
+    return strip;
+}
+
+El angle_field(Editor& editor, const Gradient& gradient) {
+    const Point line = gradient.end - gradient.start;
+    const double angle = -std::atan2(line.y, line.x) / degree;
+    return row().wrap().gap(6).add(NumField{.id = "gradient-angle",
+                                            .value = std::abs(angle) < 1e-9 ? 0 : angle,
+                                            .label = tr("Angle"),
+                                            .unit = "°",
+                                            .decimals = 0,
+                                            .on_change = on(editor, set_angle)});
+}
+
+El circle_fields(Editor& editor, const Gradient& gradient) {
+    const Transform& t = gradient.transform;
+    const double radius = std::max(distance(gradient.start, gradient.end), 1e-9);
+    const Point light = (gradient.focus.value_or(gradient.start) - gradient.start) / radius * 100;
+    return col().gap(6).add(
+        NumField{.id = "gradient-aspect",
+                 .value = std::abs(t.a) > 1e-9 ? t.d / t.a * 100 : 100,
+                 .label = tr("Shape"),
+                 .unit = "%",
+                 .decimals = 0,
+                 .on_change = on(editor, set_shape),
+                 .tooltip = tr("Shape"),
+                 .tooltip_detail = tr("100 is a circle; less or more stretches it into an oval.")},
+        NumField{.id = "gradient-light-x",
+                 .value = light.x,
+                 .label = tr("Light across"),
+                 .unit = "%",
+                 .decimals = 0,
+                 .on_change = on(editor, set_focus, &Point::x),
+                 .tooltip = tr("Light across"),
+                 .tooltip_detail = tr("Moves the bright centre of a round gradient off the middle, in percent of its "
+                                      "size. Pro term: focal point.")},
+        NumField{.id = "gradient-light-y",
+                 .value = light.y,
+                 .label = tr("Light down"),
+                 .unit = "%",
+                 .decimals = 0,
+                 .on_change = on(editor, set_focus, &Point::y)});
+}
+
+El stop_row(Editor& editor, const std::vector<GradientStop>& stops, std::size_t at) {
+    const GradientStop& stop = stops[at];
+    El all = row().gap(6).items(Center).add(CustomColor{.id = fmt::format("stop-{}", at),
+                                                        .color = opaque(stop.color),
+                                                        .on_change = on(editor, choose_color, at),
+                                                        .on_follow = on(editor, preview_color, at)},
+                                            NumField{.id = fmt::format("stop-pos-{}", at),
+                                                     .value = stop.offset * 100,
+                                                     .unit = "%",
+                                                     .decimals = 0,
+                                                     .on_change = on(editor, set_offset, at)});
+    if (at + 1 != stops.size())
+        all.add(NumField{.id = fmt::format("stop-mid-{}", at),
+                         .value = stop.midpoint * 100,
+                         .label = "◆",
+                         .unit = "%",
+                         .decimals = 0,
+                         .on_change = on(editor, set_midpoint, at),
+                         .tooltip = tr("Mix point"),
+                         .tooltip_detail = tr("Where between this colour and the next they are mixed half and half. "
+                                              "Pro term: midpoint.")});
+    else
+        all.add(row().fill());
+    if (stops.size() > fewest_stops)
+        all.add(IconButton{.id = fmt::format("stop-remove-{}", at),
+                           .icon = {"trash"},
+                           .tip = {tr("Remove this colour")},
+                           .on_click = on(editor, remove_stop, at)});
+    return all;
+}
+
+}  // namespace
+
+El gradient_controls(Editor& editor, const Gradient& gradient, bool advanced) {
+    El all = col().gap(6).add(preview_strip(gradient), gradient.kind == GradientKind::linear
+                                                           ? angle_field(editor, gradient)
+                                                           : circle_fields(editor, gradient));
+    for (std::size_t at = 0; at != gradient.stops.size(); ++at) all.add(stop_row(editor, gradient.stops, at));
+    all.add(row().wrap().gap(6).add(
+        Button{
+            .id = "gradient-add-stop", .label = tr("Add colour"), .icon = {"plus"}, .on_click = on(editor, add_stop)},
+        Button{.id = "gradient-reverse", .label = tr("Reverse"), .on_click = on(editor, reverse)}));
+    if (advanced)
+        all.add(text(tr("Drag across a shape with the Gradient tool to set its direction."))
+                    .font(12, 16)
+                    .color(theme().muted_foreground));
+    return all;
+}

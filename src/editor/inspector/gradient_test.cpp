@@ -1,0 +1,88 @@
+#include "editor/inspector/gradient.h"
+
+#include <gtest/gtest.h>
+
+#include "document/commands/appearance.h"
+#include "document/drawing_testing.h"
+#include "editor/editor_testing.h"
+#include "ui/testing.h"
+
+using namespace gui;
+
+namespace {
+
+constexpr Color dark{0, 0, 0, 1}, grey{0.5f, 0.5f, 0.5f, 1}, light{1, 1, 1, 1};
+
+struct GradientControls : testing::Test {
+    std::optional<TestEditor> editor;
+
+    // The second object stands in a group, above a hidden fill.
+    void open(const Gradient& first, const Gradient& second = {}) {
+        Node one = box(0, {0, 0, 100, 100}), other = one;
+        Fill hidden{Gradient{.stops = {{0, light}, {1, light}}}};
+        hidden.visible = false;
+        other.id = 50;
+        appearance(one)->items = {Fill{first}};
+        appearance(other)->items = {hidden, Fill{second}};
+        editor.emplace(std::vector{one, group(0, {other})});
+        (*editor)->select({2, 3});
+        editor->stage.open<Described>([this] { return col().w(304).add(inspector(**editor)); });
+        (*editor)->window = &editor->stage.window();
+    }
+    const Gradient& gradient(Id id = 2) const {
+        return std::get<Gradient>(first_visible_fill(*appearance(editor->node(id)))->paint);
+    }
+    void type(const char* field, const char* text) {
+        editor->stage.click(field);
+        editor->stage.type(text);
+        editor->stage.window().focus({});
+        editor->stage.settle();
+    }
+};
+
+void expect_near(Point a, Point b) { EXPECT_LT(distance(a, b), 1e-9) << a.x << ' ' << a.y; }
+
+}  // namespace
+
+TEST_F(GradientControls, AddReverseAndRemoveColors) {
+    open({.stops = {{0, dark}, {1, light}}}, {.stops = std::vector<GradientStop>(16)});
+    EXPECT_FALSE(editor->stage.shows("stop-remove-0"));
+    EXPECT_FALSE(editor->stage.shows("stop-mid-1"));
+    editor->stage.click("gradient-add-stop");
+    EXPECT_EQ(gradient().stops, (std::vector<GradientStop>{{0, dark}, {0.5f, grey}, {1, light}}));
+    EXPECT_EQ(gradient(50).stops.size(), 16u);
+    EXPECT_EQ(editor->step(), "Gradient");
+
+    type("stop-pos-1", "25");
+    type("stop-mid-0", "0");
+    EXPECT_EQ(gradient(50).stops[1].offset, 0.25f);
+    editor->stage.click("gradient-reverse");
+    EXPECT_EQ(gradient().stops, (std::vector<GradientStop>{{0, light}, {0.75f, grey}, {1, dark, 0.01f}}));
+    type("stop-pos-0", "150");
+    editor->stage.click("stop-remove-1");
+    EXPECT_EQ(gradient().stops, (std::vector<GradientStop>{{1, light}, {1, dark, 0.01f}}));
+
+    open({});
+    editor->stage.click("gradient-add-stop");
+    EXPECT_EQ(gradient().stops, (std::vector<GradientStop>{{0.5f, dark}}));
+}
+
+TEST_F(GradientControls, TurnAFadeAboutItsMiddle) {
+    open({.end = {100, 0}, .stops = {{0, dark}, {1, light}}});
+    EXPECT_TRUE(editor->stage.text("gradient-angle").starts_with("0 "));
+    type("gradient-angle", "270");
+    expect_near(gradient().start, {50, -50});
+    expect_near(gradient().end, {50, 50});
+    EXPECT_TRUE(editor->stage.text("gradient-angle").starts_with("-90 ")) << editor->stage.text("gradient-angle");
+}
+
+TEST_F(GradientControls, StretchACircleAndMoveItsLight) {
+    open({.kind = GradientKind::radial, .start = {50, 50}, .end = {90, 50}, .stops = {{0, dark}, {1, light}}});
+    type("gradient-light-x", "50");
+    type("gradient-light-y", "1000");
+    expect_near(gradient().focus.value(), {70, 88});
+    type("gradient-aspect", "1");
+    EXPECT_EQ(gradient().transform, (Transform{1, 0, 0, 0.05, 0, 47.5}));
+    type("gradient-aspect", "100");
+    EXPECT_EQ(gradient().transform, Transform());
+}
