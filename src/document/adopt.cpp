@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "document/assets.h"
+#include "document/references.h"
 #include "document/tree.h"
 
 namespace {
@@ -80,20 +81,8 @@ private:
         nodes.edit_each([&](Node& node) { edit_all(node, [&](Node& inner) { relink(inner); }); });
     }
     void relink(Node& node) {
-        if (Instance* instance = std::get_if<Instance>(&node.kind)) symbols_.relink(instance->symbol);
-        if (Appearance* look = appearance(node))
-            for (PaintItem& item : look->items)
-                std::visit([&](auto& fill_or_stroke) { relink(fill_or_stroke.paint); }, item);
-        if (TextObject* text = std::get_if<TextObject>(&node.kind))
-            for (Paragraph& paragraph : text->paragraphs)
-                for (TextRun& run : paragraph.runs)
-                    if (run.style.fill) relink(*run.style.fill);
-        for (Effect& effect : node.effects)
-            if (BrushEffect* brush = std::get_if<BrushEffect>(&effect); brush && brush->symbol)
-                symbols_.relink(*brush->symbol);
-    }
-    void relink(Paint& paint) {
-        if (PatternPaint* pattern = std::get_if<PatternPaint>(&paint)) patterns_.relink(pattern->pattern);
+        visit_references(
+            node, [&](Id& symbol) { symbols_.relink(symbol); }, [&](Id& pattern) { patterns_.relink(pattern); });
     }
 
     Definitions<Symbol> symbols_;

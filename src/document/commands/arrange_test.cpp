@@ -147,6 +147,50 @@ TEST(Symbols, AreMadePlacedAndBroken) {
     EXPECT_THAT(count_symbol_instances(document.layers), IsEmpty());
 }
 
+namespace {
+
+// Symbol 1 also shows in symbol 2, in pattern 1 and in brushes.
+Document with_symbol_everywhere() {
+    const Node instance = object(50, Instance{1});
+    Node patterned = box(5, {}), brushed = box(6, {}), masked = box(7, {});
+    appearance(patterned)->items = {Fill{PatternPaint{1, {}}}};
+    brushed.effects = {BrushEffect{.symbol = 1}};
+    masked.mask = OpacityMask{instance};
+    Document document = drawing({layer(1, {box(2, {100, 0, 120, 10}), object(3, Instance{1}),
+                                           group(4, {object(8, Instance{2})}), patterned, brushed, masked})});
+    document.symbols = {Symbol{1, "Dot", {box(60, {-1, -1, 1, 1})}}, Symbol{2, "Dots", {group(51, {instance})}}};
+    document.patterns = {PatternDef{1, "", {0, 0, 5, 5}, {instance}}};
+    return document;
+}
+
+}  // namespace
+
+TEST(Symbols, CantComeToShowThemselves) {
+    Document document = with_symbol_everywhere();
+    const std::vector<Id> all = {7, 6, 5, 4, 3, 2};
+    EXPECT_THAT(redefine_symbol(document, 9, all), testing::ElementsAreArray(all));
+    EXPECT_EQ(document, with_symbol_everywhere());
+
+    EXPECT_THAT(redefine_symbol(document, 1, all), IsEmpty());
+    EXPECT_THAT(ids_in(document), ElementsAre(1, 3, 4, 8, 5, 6, 7));
+    EXPECT_EQ(place_of(document, 3), (Rect{-10, -5, 10, 5}));
+    EXPECT_EQ(document.symbols[0]->name, "Dot");
+}
+
+TEST(Symbols, LeaveGroupsWhereverTheyShowed) {
+    Document document = with_symbol_everywhere();
+    const Rect before = place_of(document, 4);
+    delete_symbol(document, 1);
+    ASSERT_EQ(document.symbols.size(), 1);
+    EXPECT_EQ(place_of(document, 4), before);
+    EXPECT_EQ(place_of(document, 3), before);
+    const auto holds_copy = [](const Node& node) { return children(node) && children(node)->size() == 1; };
+    EXPECT_TRUE(holds_copy(*find_node(document, 3)->node));
+    EXPECT_TRUE(holds_copy(*find_node(document, 7)->node->mask->node));
+    EXPECT_TRUE(holds_copy(*document.patterns[0]->children[0]));
+    EXPECT_EQ(std::get<BrushEffect>(find_node(document, 6)->node->effects[0]).symbol, std::nullopt);
+}
+
 TEST(Normalize, MendsWhatComesFromOutside) {
     const auto picture = [](Id id, ImageSource source) { return object(id, ImageObject{std::move(source), {}}); };
     Node masked = box(2, {0, 0, 10, 10});

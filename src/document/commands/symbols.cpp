@@ -1,7 +1,91 @@
 #include "document/commands/symbols.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "document/commands/arrange.h"
+#include "document/references.h"
 #include "document/selection.h"
+
+namespace {
+
+// Knows where a symbol shows: as an instance, in a brush, and through other symbols and patterns.
+class Showing {
+public:
+    Showing(const Document& document, Id symbol) : symbols_{symbol} {
+        while (grow(symbols_, document.symbols) || grow(patterns_, document.patterns)) {
+        }
+    }
+
+    bool in(const Node& node) const {
+        bool found = false;
+        visit_all(node, [&](const Node& inner) {
+            visit_references(
+                inner, [&](Id symbol) { found |= symbols_.contains(symbol); },
+                [&](Id pattern) { found |= patterns_.contains(pattern); });
+        });
+        return found;
+    }
+
+private:
+    template <class Definition>
+    bool grow(std::unordered_set<Id>& known, const List<Definition>& all) {
+        const std::size_t before = known.size();
+        for (const Shared<Definition>& each : all)
+            if (!known.contains(each->id) &&
+                std::ranges::any_of(each->children, [&](const Shared<Node>& child) { return in(*child); }))
+                known.insert(each->id);
+        return known.size() != before;
+    }
+
+    std::unordered_set<Id> symbols_, patterns_;
+};
+
+Group content_of(Document& document, const Symbol& symbol) {
+    Group group;
+    for (const Shared<Node>& child : symbol.children) group.children.push_back(copy_with_new_ids(document, *child));
+    return group;
+}
+
+// Takes a symbol out of all that shows it. Objects that don't stay shared.
+class Unlinking {
+public:
+    Unlinking(Document& document, Symbol symbol) : document_(document), symbol_(std::move(symbol)) {}
+
+    void unlink(Nodes& nodes) {
+        for (auto at = nodes.begin(); at != nodes.end(); ++at)
+            if (shows(**at)) unlink(nodes.edit(at.place).edit());
+    }
+
+private:
+    bool shows(const Node& node) const {
+        bool found = false;
+        visit_all(node, [&](const Node& inner) {
+            visit_references(
+                inner, [&](Id symbol) { found |= symbol == symbol_.id; }, [](Id) {});
+        });
+        return found;
+    }
+    void unlink(Node& node) {
+        // The next symbol may get this id, and must not show in old brushes.
+        for (Effect& effect : node.effects)
+            if (BrushEffect* brush = std::get_if<BrushEffect>(&effect); brush && brush->symbol == symbol_.id)
+                brush->symbol.reset();
+        if (node.mask && shows(*node.mask->node)) unlink(node.mask->node.edit());
+        if (const Instance* instance = std::get_if<Instance>(&node.kind)) {
+            if (instance->symbol == symbol_.id) node.kind = content_of(document_, symbol_);
+            return;
+        }
+        if (ClipGroup* group = std::get_if<ClipGroup>(&node.kind); group && shows(*group->clip))
+            unlink(group->clip.edit());
+        if (Nodes* inside = children(node)) unlink(*inside);
+    }
+
+    Document& document_;
+    Symbol symbol_;
+};
+
+}  // namespace
 
 std::vector<Id> make_symbol_from_selection(Document& document, std::span<const Id> ids, std::string name) {
     const std::vector<Id> objects = without_clips(document, editable_selection(document, ids));
@@ -36,13 +120,37 @@ std::vector<Id> break_symbol_instances(Document& document, std::span<const Id> i
         selection.push_back(id);
         if (instance) instances.push_back(id);
     }
-    for (Node* node : edit_nodes(document, instances)) {
-        Group group;
-        for (const Shared<Node>& child : find_symbol(document, std::get<Instance>(node->kind).symbol)->children)
-            group.children.push_back(copy_with_new_ids(document, *child));
-        node->kind = std::move(group);
-    }
+    for (Node* node : edit_nodes(document, instances))
+        node->kind = content_of(document, *find_symbol(document, std::get<Instance>(node->kind).symbol));
     return selection;
+}
+
+std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const Id> ids) {
+    std::vector<Id> objects = without_clips(document, editable_selection(document, ids));
+    const Showing showing(document, symbol);
+    std::erase_if(objects, [&](Id id) { return showing.in(*find_node(document, id)->node); });
+    const auto box = selection_bounds(document, objects, Extent::geometric);
+    const auto redefined =
+        std::ranges::find_if(document.symbols, [&](const Shared<Symbol>& each) { return each->id == symbol; });
+    if (!box || redefined == document.symbols.end()) return {ids.begin(), ids.end()};
+    document.symbols.edit(redefined.place).edit().children =
+        copy_nodes_into_space(document, objects, translation(-box->center()));
+    remove_nodes(document, objects);
+    return {};
+}
+
+void delete_symbol(Document& document, Id symbol) {
+    const Symbol* found = find_symbol(document, symbol);
+    if (!found) return;
+    Symbol content = *found;
+    for (std::size_t i = document.symbols.size(); i-- != 0;)
+        if (document.symbols[i]->id == symbol) document.symbols.take(i);
+    Unlinking(document, Symbol{symbol}).unlink(content.children);  // files may hold symbols that show themselves
+
+    Unlinking copies(document, std::move(content));
+    copies.unlink(document.layers);
+    document.symbols.edit_each([&](Symbol& other) { copies.unlink(other.children); });
+    document.patterns.edit_each([&](PatternDef& pattern) { copies.unlink(pattern.children); });
 }
 
 std::unordered_map<Id, std::size_t> count_symbol_instances(const Nodes& nodes) {

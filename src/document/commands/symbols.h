@@ -11,5 +11,10 @@ std::vector<Id> make_symbol_from_selection(Document& document, std::span<const I
 std::vector<Id> place_symbol_instance(Document& document, Id layer, Id symbol, Point at);
 // Instances become groups with copies of what they show.
 std::vector<Id> break_symbol_instances(Document& document, std::span<const Id> ids);
+// The selected objects that can be edited leave the page and become what the symbol shows. Those that show the symbol
+// itself stay, also where they do so through other symbols, patterns or brushes.
+std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const Id> ids);
+// Its instances become groups, also in other symbols and in patterns.
+void delete_symbol(Document& document, Id symbol);
 
 std::unordered_map<Id, std::size_t> count_symbol_instances(const Nodes& nodes);  // by symbol

@@ -18,3 +18,5 @@ void turn_effects_into_objects(Edit& e);
 void turn_into_picture(Edit& e, std::uint32_t pixels_per_inch, Backdrop backdrop = Backdrop::clear);
 Result<void> make_blend(Edit& e);
 void release_blend(Edit& e);
+void turn_into_symbol(Edit& e);
+void unlink_from_symbol(Edit& e);

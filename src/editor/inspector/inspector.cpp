@@ -14,6 +14,7 @@
 #include "editor/inspector/see_through.h"
 #include "editor/inspector/shape.h"
 #include "editor/inspector/stroke.h"
+#include "editor/inspector/symbols.h"
 #include "editor/inspector/text.h"
 #include "editor/preferences.h"
 
@@ -40,6 +41,7 @@ bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && 
 // From top to bottom.
 constexpr Section sections[] = {
     {nothing_selected, new_shapes_section},
+    {nothing_selected, symbols_section},
     {nothing_selected, document_section},
     {something_selected, align_section},
     {has_bounds, geometry_section},
@@ -54,6 +56,7 @@ constexpr Section sections[] = {
     {has_object, effects_section},
     {something_selected, combine_section},
     {is_blend, blend_section},
+    {something_selected, symbols_section},
     {can_edit_outlines, lines_and_points_section},
 };
 

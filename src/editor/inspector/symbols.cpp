@@ -1,0 +1,109 @@
+#include "editor/inspector/symbols.h"
+
+#include <fmt/format.h>
+
+#include "base/utf8.h"
+#include "document/commands/symbols.h"
+#include "editor/actions.h"
+#include "editor/controls/rows.h"
+#include "editor/edit.h"
+#include "gui/kit/controls.h"
+#include "gui/kit/theme.h"
+#include "ui/icon_button.h"
+
+using namespace gui;
+
+namespace {
+
+void place(Editor& editor, Id symbol) {
+    const Point middle = editor.view().to_document(editor.view().size() / 2);
+    edit(editor, tr("Place"), [&](Edit& e) {
+        const std::vector<Id> placed = place_symbol_instance(e.drawing(), e.active_layer, symbol, middle);
+        if (!placed.empty()) e.selection = placed;
+    });
+}
+void replace_with_selection(Edit& e, Id symbol) { e.selection = redefine_symbol(e.drawing(), symbol, e.selection); }
+void remove(Edit& e, Id symbol) {
+    delete_symbol(e.drawing(), symbol);
+    e.selection.clear();
+}
+
+struct Copies {
+    std::unordered_map<Id, std::size_t> counts;  // by symbol
+    bool selected = false;                       // any of them
+};
+Copies find_copies(const DocumentState& state, const std::vector<Id>& selection) {
+    const auto is_copy = [&](Id id) {
+        const auto found = find_node(state.drawing, id);
+        return found && std::holds_alternative<Instance>(found->node->kind);
+    };
+    Copies copies{.counts = count_symbol_instances(state.drawing.layers)};
+    copies.selected = !copies.counts.empty() && std::ranges::any_of(selection, is_copy);
+    return copies;
+}
+
+El symbol_row(Editor& editor, const Symbol& symbol, std::size_t copies, bool can_replace) {
+    constexpr std::size_t most_shown = 200;  // characters: files may hold names of any length
+    const auto id = [&](const char* part) { return fmt::format("symbol-{}{}", part, symbol.id); };
+    El all = row().id(id("")).h(32).gap(4).items(Center).add(
+        icon("component", 14).shrink(0),
+        text(first_chars(symbol.name, most_shown)).font(13, 18).fill().min_w(0).ellipsis(),
+        text(fill(tr("{n} copies"), {{"n", std::to_string(copies)}}))
+            .font(12, 16)
+            .shrink(0)
+            .color(theme().muted_foreground),
+        IconButton{.id = id("place-"),
+                   .icon = {"plus"},
+                   .tip = {tr("Place"), tr("Puts a linked copy in the middle of the view. Pro term: Place "
+                                           "Symbol Instance.")},
+                   .on_click = on(editor, place, symbol.id)});
+    if (can_replace)
+        all.add(
+            IconButton{.id = id("replace-"),
+                       .icon = {"replace"},
+                       .tip = {tr("Replace with selection"),
+                               tr("Every copy of this symbol changes to what is selected. Pro term: Redefine "
+                                  "Symbol.")},
+                       .on_click = on_edit(editor, tr("Replace with selection"), replace_with_selection, symbol.id)});
+    return all.add(IconButton{.id = id("delete-"),
+                              .icon = {"trash"},
+                              .tip = {tr("Delete symbol"), tr("Its copies stay as ordinary groups.")},
+                              .on_click = on_edit(editor, tr("Delete symbol"), remove, symbol.id)});
+}
+
+}  // namespace
+
+El symbols_section(Editor& editor, const Inspected& inspected) {
+    if (!inspected.shown) return col();
+    const Copies& copies = editor.found<find_copies>();
+    const bool selected = !inspected.selection.empty();
+    El section = panel_section(tr("Symbols"));
+    for (const Shared<Symbol>& symbol : inspected.shown->drawing.symbols) {
+        const auto count = copies.counts.find(symbol->id);
+        section.add(symbol_row(editor, *symbol, count == copies.counts.end() ? 0 : count->second,
+                               selected && !copies.selected));
+    }
+    if (inspected.shown->drawing.symbols.empty())
+        section.add(text(tr("Turn something you use often into a symbol: place it many times and change every copy at "
+                            "once."))
+                        .font(12, 16)
+                        .color(theme().muted_foreground));
+    if (!selected) return section;
+    El buttons = row().wrap().gap(4).add(
+        Button{.id = "symbol-new",
+               .label = tr("Turn into Symbol"),
+               .icon = {"component"},
+               .action = action("vector::NewSymbol"),
+               .tooltip = tr("Turn into Symbol"),
+               .tooltip_detail = tr("The selection becomes a symbol and this copy stays linked to it. Pro term: New "
+                                    "Symbol (F8).")});
+    if (copies.selected)
+        buttons.add(Button{.id = "symbol-break",
+                           .label = tr("Unlink from Symbol"),
+                           .icon = {"unlink"},
+                           .action = action("vector::BreakSymbol"),
+                           .tooltip = tr("Unlink from Symbol"),
+                           .tooltip_detail = tr("This copy becomes an ordinary group you can change on its own. Pro "
+                                                "term: Break Link to Symbol.")});
+    return section.add(buttons);
+}
