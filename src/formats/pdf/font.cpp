@@ -240,6 +240,12 @@ void measure_letters(PdfFile& file, const PdfDictionary& dictionary, PdfFont& fo
     const double unit = std::hypot(number(0), number(1));
     if (!(unit > 0)) return;
     for (auto& [code, width] : font.widths) width *= 1000 * unit;
+    // Letters reach further above their line than below it. Some fonts draw them downwards and turn them up again.
+    const PdfObject box = file.get(dictionary, "FontBBox");
+    const auto edge = [&](std::size_t i) {
+        return box.array() && box.array()->size() == 4 ? file.resolved((*box.array())[i]).number().value_or(0) : 0;
+    };
+    font.stands_on_head = number(3) < 0 && edge(3) >= -edge(1);
 
     TextRun letters{.style = {.family = font.family, .size = 1000}};
     double length = 0;

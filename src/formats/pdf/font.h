@@ -16,7 +16,8 @@ struct PdfFont {
     std::unordered_map<std::uint32_t, std::string> texts;
     std::unordered_map<std::uint32_t, double> widths;  // in thousandths of the size
     double default_width = 500;
-    double letter_size = 1;  // of its letters, where a text's size is 1
+    double letter_size = 1;       // of its letters, where a text's size is 1
+    bool stands_on_head = false;  // for texts that are turned over themselves
 
     double width(std::uint32_t code) const {
         const auto found = widths.find(code);

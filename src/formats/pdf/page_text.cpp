@@ -142,7 +142,7 @@ void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
     const Transform device = to_page_ * state.matrix;
     const Point start = device * run.text * Point{0, state.rise};
     const double turn = state.font_size < 0 ? -1 : 1;  // letters of a negative size stand on their heads
-    const Transform placed = device * run.text * scaling(turn, turn);
+    const Transform placed = device * run.text * scaling(turn, font.stands_on_head ? -turn : turn);
     run.text = run.text * translation({words.length * state.width_percent / 100, 0});
     const Point end = device * run.text * Point{0, 0};
     const double scale = std::sqrt(std::abs(placed.determinant())),

@@ -164,7 +164,9 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
         double size;
     } cases[] = {
         {"thousandths", "/FontMatrix[.001 0 0 .001 0 0]/Widths[667 667]", "/T 12 Tf", 12},
-        {"dots of a printer", "/FontMatrix[.012 0 0 -.012 0 0]/Widths[55.6 55.6]", "/T 12 Tf", 12},
+        {"dots of a printer", "/FontMatrix[.012 0 0 -.012 0 0]/FontBBox[0 -20 60 70]/Widths[55.6 55.6]",
+         "1 0 0 -1 10 700 Tm /T 12 Tf", 12},
+        {"dots from above", "/FontMatrix[.012 0 0 -.012 0 0]/FontBBox[0 -70 60 20]/Widths[55.6 55.6]", "/T 12 Tf", 12},
         {"dots as they are", "/FontMatrix[1 0 0 1 0 0]/Widths[55.6 55.6]", ".144 0 0 .144 0 0 cm /T 1 Tf", 12},
         {"small letters of a large size", "/FontMatrix[.0002 0 0 .0002 0 0]/Widths[667 667]", "/T 60 Tf", 12},
     };
@@ -176,6 +178,7 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
         ASSERT_EQ(texts(text), "[ABBA]") << c.name;
         const CharStyle& style = std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
         EXPECT_NEAR(style.size, c.size, 0.5) << c.name;
+        EXPECT_GT(text[0]->transform.d, 0) << c.name << ": upright";
         EXPECT_NEAR(style.horizontal_scale, 1, 0.1) << c.name;
     }
 }
