@@ -29,6 +29,12 @@ El Sheet::render(Window& window) {
 
 void open_sheet(Editor& editor, Entity<Sheet> sheet, double width) {
     sheet->editor = editor;
+    // A field may hand over its value when the sheet has just closed.
+    const auto changed = [sheet = Weak(*sheet)](Editor& editor) {
+        const Entity<Sheet> open = editor.window->dialog_open() ? sheet.lock() : nullptr;
+        if (open) open->changed(editor);
+    };
+    sheet->changes = observe(sheet, on(editor, changed));
     editor.window->open_dialog(std::move(sheet), width, on(editor, end_preview));
 }
 

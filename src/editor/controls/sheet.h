@@ -18,14 +18,16 @@ struct Sheet : gui::View {
 
     virtual gui::El body(gui::Window& window) = 0;
     virtual bool apply(Editor&) { return true; }  // false keeps the sheet open
+    virtual void changed(Editor&) {}              // after each change, to preview what it will do
 
     gui::El render(gui::Window& window) final;
 
     Text title, ok;            // without a text for OK, there are no buttons below
     std::string id = "sheet";  // the buttons are "sheet-ok" and "sheet-cancel"
     gui::Weak<Editor> editor;
+    gui::Subscription changes;
 };
 
-// A sheet may preview what it will do. That ends with it.
+// A preview ends with its sheet.
 void open_sheet(Editor& editor, gui::Entity<Sheet> sheet, double width);
 void close_sheet(Editor& editor);

@@ -180,17 +180,8 @@ void add_turn_options(ContextBar& bar) {
 }
 
 void add_stroke_scaling(ContextBar& bar) {
-    constexpr Tr title = tr("Resize lines and effects too");
-    const Tip tip{title, tr("When on, a line gets thicker as the object grows, and shadows and blurs grow with it. Pro "
-                            "term: Scale Strokes and Effects.")};
     const auto scale = [](bool on) { change_preferences([on](Preferences& p) { p.scale_strokes = on; }); };
-    bar.add(gui::row()
-                .id("ctx-scale-strokes")
-                .tooltip(tip)
-                .add(gui::CheckBox{.id = "ctx-scale-strokes-box",
-                                   .label = title,
-                                   .checked = preferences().scale_strokes,
-                                   .on_change = scale}));
+    bar.add(stroke_scaling("ctx-scale-strokes", "ctx-scale-strokes-box", preferences().scale_strokes, scale));
 }
 
 struct TransformTool final : CanvasTool {
@@ -265,6 +256,16 @@ extern const ToolKind shear_tool{
     .button = &rotate_tool,
     .make = new_tool<TransformTool, &shear_tool>,
 };
+
+gui::El stroke_scaling(gui::ElementId id, gui::ElementId box, bool on, gui::Fn<void(bool, gui::Window&)> on_change) {
+    constexpr Tr title = tr("Resize lines and effects too");
+    const Tip tip{title, tr("When on, a line gets thicker as the object grows, and shadows and blurs grow with it. Pro "
+                            "term: Scale Strokes and Effects.")};
+    return gui::row()
+        .id(std::move(id))
+        .tooltip(tip)
+        .add(gui::CheckBox{.id = std::move(box), .label = title, .checked = on, .on_change = std::move(on_change)});
+}
 
 std::optional<Point> chosen_pivot(const Editor& editor) {
     if (!editor.document() || editor.selection().empty()) return {};

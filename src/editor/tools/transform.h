@@ -13,3 +13,6 @@ bool is_near_corner(const Editor& editor, const Pointer& p);  // just outside, w
 std::optional<Point> chosen_pivot(const Editor& editor);  // by a click
 // The point that stays in its place: the chosen one, or the middle of the selection.
 std::optional<Point> pivot_of(const Editor& editor);
+
+// The check box for whether lines and effects are resized too, in an element that explains it.
+gui::El stroke_scaling(gui::ElementId id, gui::ElementId box, bool on, gui::Fn<void(bool, gui::Window&)> on_change);
