@@ -5,7 +5,6 @@
 #include "document/bounds.h"
 #include "document/hits.h"
 #include "editor/preview_selection.h"
-#include "editor/preview_selection.h"
 #include "editor/tool.h"
 
 namespace {

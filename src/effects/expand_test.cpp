@@ -45,8 +45,9 @@ TEST(Effects, ACompoundGroupKeepsTheHolesOfItsObjects) {
         return path;
     };
     const Path ring = squares({{0, 0, 10, 10}, {2, 2, 8, 8}}), far = squares({{20, 0, 30, 10}});
-    Node group{.id = 2, .kind = Group{{Node{.kind = PathObject{ring, FillRule::even_odd, {}}},
-                                       Node{.kind = PathObject{far, FillRule::non_zero, {}}}}}};
+    Node group{.id = 2,
+               .kind = Group{{Node{.kind = PathObject{ring, FillRule::even_odd, {}}},
+                              Node{.kind = PathObject{far, FillRule::non_zero, {}}}}}};
     group.effects = {CompoundEffect{CompoundOp::unite, true}};
     const Document expanded = expand_effects(with(group), {});
     const std::vector<FilledPath> both{{ring, FillRule::even_odd}, {far}};

@@ -269,5 +269,6 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext&) {
     }
 
     const Appearance black{{Fill{.paint = Solid{{0, 0, 0, 1}}}}};
-    work.object.kind = PathObject{std::move(outlines[0].path), outlines[0].rule, first_appearance(*style).value_or(black)};
+    work.object.kind =
+        PathObject{std::move(outlines[0].path), outlines[0].rule, first_appearance(*style).value_or(black)};
 }

@@ -112,7 +112,6 @@ Result<std::string> write_eps(const ExportJob& job) {
 Result<Document> read_eps(std::string_view bytes, const ReadOptions& options) {
     const std::size_t start = bytes.find("%PDF-"), table = bytes.rfind("startxref");
     const std::size_t end = table == bytes.npos ? table : bytes.find("%%EOF", table);
-    if (start == bytes.npos || end == bytes.npos || end < start)
-        return fail(document_error::plain_eps);
+    if (start == bytes.npos || end == bytes.npos || end < start) return fail(document_error::plain_eps);
     return read_pdf(bytes.substr(start, end + 5 - start), options);
 }

@@ -292,9 +292,9 @@ TEST(Canvas, BlendsInSixteenWays) {
         expect_color(image.at(25, 5), above, name + " over nothing");
         auto mixed = [](float b, float a, float both) { return (b + a + both) / 3; };  // each a quarter
         expect_color(image.at(5, 25),
-                      {mixed(below.r, above.r, c.expected.r), mixed(below.g, above.g, c.expected.g),
-                       mixed(below.b, above.b, c.expected.b), 0.75f},
-                      name + ", half and half", 2);
+                     {mixed(below.r, above.r, c.expected.r), mixed(below.g, above.g, c.expected.g),
+                      mixed(below.b, above.b, c.expected.b), 0.75f},
+                     name + ", half and half", 2);
     }
 }
 

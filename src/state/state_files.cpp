@@ -15,9 +15,7 @@ constexpr const char* window_file = "window.json";
 constexpr const char* update_check_file = "update-check.json";
 constexpr const char* learned_file = "learned.json";
 
-std::string read_text(const std::filesystem::path& path) {
-    return read_file(path, 16 << 20).value_or(std::string());
-}
+std::string read_text(const std::filesystem::path& path) { return read_file(path, 16 << 20).value_or(std::string()); }
 
 bool is_usable(const WindowState& window) {
     return std::isfinite(window.x) && std::isfinite(window.y) && window.width >= 600 && window.width <= 20000 &&

@@ -38,8 +38,9 @@ TEST_F(State, PreferencesAreAllOrNothing) {
         {R"({"recent_limit":50})", with([](auto& p) { p.recent_limit = 20; })},
         {R"({"nudge":2})", with([](auto& p) { p.nudge = 2; })},
         {R"({"nudge":2,"nudge":3})", fresh},
-        {R"({"recent_colors":[null,[255,0,0],null,null,null,null]})",
-         with([](auto& p) { p.recent_colors[1] = {255, 0, 0}; })},
+        {R"({"recent_colors":[null,[255,0,0],null,null,null,null]})", with([](auto& p) {
+             p.recent_colors[1] = {255, 0, 0};
+         })},
         {R"({"recent_colors":[null,[256,0,0],null,null,null,null]})", fresh},
         {R"(["dark","de","last_document"])", with([](auto& p) {
              p.appearance = AppearanceMode::dark;

@@ -93,12 +93,12 @@ TEST(SegmentedControl, LendsLongLabelsTheRoomThatShortOnesSpare) {
     Stage t({600, 60});
     double width = 0;
     const auto view = t.open<Described>([&] {
-        return row().items(Start).add(row().w(width).add(SegmentedControl{
-            .id = "ends",
-            .segments = {{tr("Cut")}, {tr("A label of some length")}, {tr("Cut")}},
-            .compact = true,
-            .full_width = true,
-            .lends_room = true}));
+        return row().items(Start).add(
+            row().w(width).add(SegmentedControl{.id = "ends",
+                                                .segments = {{tr("Cut")}, {tr("A label of some length")}, {tr("Cut")}},
+                                                .compact = true,
+                                                .full_width = true,
+                                                .lends_room = true}));
     });
     const struct {
         double width;

@@ -30,7 +30,10 @@ std::size_t moved(std::size_t selected, std::size_t count, std::string_view key)
 
 double SegmentedControl::least_width(const Segment& segment) const {
     const bool both = segment.icon && !segment.label.empty();
-    return 2 * (full_width ? 4 : compact ? 9 : 12) + (segment.icon ? 16 : 0) + (segment.label.empty() ? 0 : 24) + (both ? 6 : 0);
+    return 2 * (full_width ? 4
+                : compact  ? 9
+                           : 12) +
+           (segment.icon ? 16 : 0) + (segment.label.empty() ? 0 : 24) + (both ? 6 : 0);
 }
 
 double SegmentedControl::least_width() const {
@@ -67,7 +70,9 @@ El SegmentedControl::segment(std::size_t index, Focus focus, bool whole_label) c
                      .weight(label_weight)
                      .id(index)
                      .h(compact ? 24 : 28)
-                     .pad_x(full_width ? 4 : compact ? 9 : 12)
+                     .pad_x(full_width ? 4
+                            : compact  ? 9
+                                       : 12)
                      .min_w(whole_label ? whole_width(s) : least_width(s))
                      .center()
                      .gap(6)
@@ -90,11 +95,12 @@ El SegmentedControl::segment(std::size_t index, Focus focus, bool whole_label) c
         segment.add(row().min_w(0).add(FitLabel{{"segment-label", index}, s.label}));
     if (!s.label.empty() && !s.tip.title.empty()) segment.add(text(s.label).min_w(0).ellipsis());
     if (!s.tip.title.empty()) segment.tooltip(s.tip);
-    return segment.on_mouse_down([focus, index, tells = !chosen || repeats, change = on_change](Mouse& mouse, Window& window) {
-        mouse.prevent_default();
-        window.focus(focus);
-        if (tells && change) change(index, window);
-    });
+    return segment.on_mouse_down(
+        [focus, index, tells = !chosen || repeats, change = on_change](Mouse& mouse, Window& window) {
+            mouse.prevent_default();
+            window.focus(focus);
+            if (tells && change) change(index, window);
+        });
 }
 
 El SegmentedControl::render(Window& window) const {

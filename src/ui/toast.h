@@ -13,7 +13,7 @@ struct Toast {
 
     Text message;
     std::optional<Action> action{};
-    bool sticky = false;   // stays until it is closed; else for 8 seconds
+    bool sticky = false;    // stays until it is closed; else for 8 seconds
     gui::Icon symbol = {};  // of good news, in place of a warning's
 };
 

@@ -5,8 +5,6 @@
 
 #include "editor/tool.h"
 
-std::unique_ptr<CanvasTool> make_pen();
-
 // Where a press sets a point: near others it snaps; Shift keeps to steps of 45° from the last one.
 Point next_point(const Editor& editor, const Pointer& p, std::optional<Point> last);
 

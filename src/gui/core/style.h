@@ -56,7 +56,7 @@ struct FontStyle {
     float size = 13, line = 18;  // of the letters, of a line
     std::uint16_t weight = 400;
     bool monospaced = false;
-    bool even_digits = false;  // all as wide, so that numbers stay in place while they change
+    bool even_digits = false;   // all as wide, so that numbers stay in place while they change
     std::string_view family{};  // empty: the interface's own
 
     bool operator==(const FontStyle&) const = default;

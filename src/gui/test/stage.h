@@ -59,7 +59,7 @@ public:
     Rect bounds(std::string_view id);
     Point reach(std::string_view id);  // where a person would click it
     std::string ids();                 // a line for each that shows, with its words
-    raster::Pixmap pixels();  // as shown, until the next frame
+    raster::Pixmap pixels();           // as shown, until the next frame
     void png(const std::filesystem::path& file);
     HeadlessPlatform& platform();
 

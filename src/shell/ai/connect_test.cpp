@@ -125,8 +125,10 @@ TEST(AiConnect, DrawsWhatThePersonAllows) {
 TEST(AiConnect, LongQuestionsKeepTheirButtonsInView) {
     gui::Stage stage({600, 500});
     stage.open(gui::make<CanvasWindow>(gui::make<Editor>()));
-    const std::vector<std::string> lines(112, "A line that says in many words what is about to be added to the drawing");
-    ask(stage.window(), {.client = "Claude", .summary = "Add text", .details = {lines[0], lines[1]}, .preview = lines}, [](Consent) {});
+    const std::vector<std::string> lines(112,
+                                         "A line that says in many words what is about to be added to the drawing");
+    ask(stage.window(), {.client = "Claude", .summary = "Add text", .details = {lines[0], lines[1]}, .preview = lines},
+        [](Consent) {});
     stage.settle();
     EXPECT_THAT(stage.text("ai-approval-preview"), HasSubstr("and 100 more"));
     EXPECT_EQ(stage.bounds("ai-approval-preview").height(), 180);

@@ -44,7 +44,8 @@ void draw_poster_sample(Sketch& s) {
     constexpr double widths[] = {150, 118, 132, 84, 96, 48};
     double y = 256;
     for (const double width : widths) {
-        s.rect(tr("Light", "on water"), {148.5 - width / 2, y, 148.5 + width / 2, y + 3}, y < 270 ? amber : coral, 1.5 * mm);
+        s.rect(tr("Light", "on water"), {148.5 - width / 2, y, 148.5 + width / 2, y + 3}, y < 270 ? amber : coral,
+               1.5 * mm);
         y += 7;
     }
     for (const auto& [x, height] : {std::pair{22.0, 66.0}, {45.0, 42.0}, {253.0, 46.0}, {273.0, 70.0}})
