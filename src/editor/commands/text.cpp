@@ -114,8 +114,11 @@ static void change_case(Editor& editor, LetterCase to) {
             if (at++ >= start) converted("\n");
         }
     };
+    const auto length = [&] { return plain_text(*editor.text_edit->object()).size(); };
+    const std::size_t behind = is_part ? length() - end : 0;
     edit(editor, tr("Change Case"),
          [&](Edit& e) { edit_texts(e, is_part ? std::vector{target.typed->text} : target.texts, convert); });
+    if (is_part) editor.text_edit->select(start, length() - behind);  // some letters become two
 }
 
 void set_font_family(Editor& editor, const std::string& family) {
@@ -142,7 +145,6 @@ std::span<const Action> text_actions() {
          {55, "Create Outlines"},
          edits<turn_into_shapes>,
          has_selection},
-        {"vector::SpecialCharacters", tr("Special Characters…"), {}, {56, "Glyphs, Symbols, Insert Special Character"}},
         {"vector::CaseUpper", tr("UPPERCASE"), {}, {}, runs<change_case, LetterCase::upper>, has_document},
         {"vector::CaseLower", tr("lowercase"), {}, {}, runs<change_case, LetterCase::lower>, has_document},
         {"vector::CaseTitle", tr("Title Case"), {}, {}, runs<change_case, LetterCase::title>, has_document},

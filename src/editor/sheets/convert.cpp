@@ -98,9 +98,9 @@ struct PictureSheet final : Sheet {
     }
 };
 
-template <class S>
+template <class S, int width>
 void open(Editor& editor) {
-    open_sheet(editor, gui::make<S>(editor), 420);
+    open_sheet(editor, gui::make<S>(editor), width);
 }
 
 }  // namespace
@@ -111,13 +111,13 @@ std::span<const Action> convert_sheet_actions() {
          tr("Convert to Shape…"),
          {},
          {81, "Convert to Shape"},
-         runs<open<ConvertSheet>>,
+         runs<open<ConvertSheet, 420>>,
          has_selection},
         {"vector::RasterizeOptions",
          tr("Turn into Picture…"),
          {},
          {82, "Rasterize"},
-         runs<open<PictureSheet>>,
+         runs<open<PictureSheet, 400>>,
          has_selection},
     };
     return rows;

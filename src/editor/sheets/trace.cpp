@@ -31,9 +31,12 @@ std::shared_ptr<const Source> decoded(const std::string& data) {
     return std::make_shared<Source>(std::move(*pixels), whole->only_halved(halvings));
 }
 
-El pane(const Text& caption, const Image& image) {
+El pane(const Text& caption, const Image& image, const Text& meanwhile = {}) {
     El frame = row().h(200).center().radius(8).clip().border(1, theme().border).bg(white);
-    if (image) frame.add(picture(image).size(full));
+    if (image)
+        frame.add(picture(image).size(full));
+    else
+        frame.add(text_in(type::body, meanwhile).color(UiColors::for_mode(false).text_muted));
     return col().fill().gap(6).add(text_in(type::small, caption).weight(500).color(colors().text_muted), frame);
 }
 
@@ -136,7 +139,8 @@ El TraceSheet::body(Window&) {
     El all = col().gap(12).add(
         text_in(type::body, about).color(colors().text_muted),
         row().gap(12).add(pane(tr("Picture"), source->small),
-                          pane(tracing ? tr("Tracing…") : tr("Shapes"), preview.picture)),
+                          pane(tracing ? tr("Tracing…") : tr("Shapes"), preview.picture,
+                               tracing ? tr("Tracing…") : Text())),
         presets(), numbers(),
         col().gap(8).add(check_box("trace-white", tr("Leave out white"), &TraceOptions::leave_out_white),
                          check_box("trace-lines", tr("Outlines only"), &TraceOptions::outlines_only),

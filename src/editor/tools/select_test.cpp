@@ -64,7 +64,7 @@ TEST(Select, ClicksChooseObjects) {
 
 TEST(Select, DoubleClicksEnterGroups) {
     Canvas c;
-    c.double_click({150, 350});
+    c.double_click({102, 302});  // where the first click brings a handle
     EXPECT_EQ(c->document()->isolated_group, 4u);
     c.click({150, 350});
     EXPECT_EQ(c->selection(), Ids{5});
