@@ -21,10 +21,6 @@ const Item* first_visible(const Appearance& appearance) {
     return nullptr;
 }
 
-Paint& paint_of(PaintItem& item) {
-    return std::visit([](auto& fill_or_stroke) -> Paint& { return fill_or_stroke.paint; }, item);
-}
-
 void map_colors(Paint& paint, const ColorMap& map) {
     std::visit(overloaded{
                    [&](Solid& solid) { solid.color = map(solid.color); },
@@ -35,6 +31,12 @@ void map_colors(Paint& paint, const ColorMap& map) {
                    [](PatternPaint&) {},
                },
                paint);
+}
+
+// Also none that only newer programs know.
+void set_effects(Node& node, std::vector<Effect> effects) {
+    node.effects = std::move(effects);
+    node.extra.erase("effects");
 }
 
 void edit_tree(Node& node, const std::function<void(Node&)>& edit) {
@@ -61,6 +63,11 @@ Appearance plain_stroke(const Color& color) {
     stroke.paint = Solid{color};
     return {{std::move(stroke)}};
 }
+
+Paint& paint_of(PaintItem& item) {
+    return std::visit([](auto& fill_or_stroke) -> Paint& { return fill_or_stroke.paint; }, item);
+}
+const Paint& paint_of(const PaintItem& item) { return paint_of(const_cast<PaintItem&>(item)); }
 
 const Fill* first_visible_fill(const Appearance& appearance) { return first_visible<Fill>(appearance); }
 const Stroke* first_visible_stroke(const Appearance& appearance) { return first_visible<Stroke>(appearance); }
@@ -152,8 +159,7 @@ void ColorList::add(const Color& color) {
 void ColorList::collect(const Node& node) {
     if (const Appearance* look = appearance(node)) {
         for (const PaintItem& item : look->items) {
-            const Paint& paint =
-                std::visit([](auto& fill_or_stroke) -> const Paint& { return fill_or_stroke.paint; }, item);
+            const Paint& paint = paint_of(item);
             if (const Gradient* gradient = std::get_if<Gradient>(&paint))
                 for (const GradientStop& stop : gradient->stops) add(stop.color);
             else
@@ -174,8 +180,14 @@ void apply_style(Node& node, const Appearance& style, const std::vector<Effect>&
         Appearance* look = appearance(inner);
         if (!look) return;
         *look = style;
-        inner.effects = effects;
+        set_effects(inner, effects);
     });
+}
+
+void clear_look(Node& node) {
+    constexpr float grey = 128 / 255.f;
+    set_effects(node, {});
+    if (Appearance* look = appearance(node)) *look = plain_fill({grey, grey, grey, 1});
 }
 
 void scale_strokes(Node& node, double factor) {

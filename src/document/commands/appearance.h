@@ -15,6 +15,9 @@ void update_appearances(Node& node, const std::function<void(Appearance&)>& edit
 Appearance plain_fill(const Color& color);
 Appearance plain_stroke(const Color& color);
 
+Paint& paint_of(PaintItem& item);
+const Paint& paint_of(const PaintItem& item);
+
 // The lowest one that can be seen, or null.
 const Fill* first_visible_fill(const Appearance& appearance);
 const Stroke* first_visible_stroke(const Appearance& appearance);
@@ -51,6 +54,8 @@ private:
 };
 
 void apply_style(Node& node, const Appearance& appearance, const std::vector<Effect>& effects);
+// No effects, and one grey fill. What a group holds stays as it is.
+void clear_look(Node& node);
 
 // Stroke widths and the lengths of effects grow with their objects.
 void scale_strokes(Node& node, double factor);

@@ -3,6 +3,7 @@
 #include <compare>
 
 #include "base/overloaded.h"
+#include "document/commands/appearance.h"
 #include "document/selection.h"
 
 namespace {
@@ -93,8 +94,8 @@ bool reshape(Node& node, const Transform& by) {
 
 void transform_patterns(Node& node, const Transform& by) {
     for (PaintItem& item : appearance(node)->items) {
-        Paint& paint = std::visit([](auto& fill_or_stroke) -> Paint& { return fill_or_stroke.paint; }, item);
-        if (PatternPaint* pattern = std::get_if<PatternPaint>(&paint)) pattern->transform = by * pattern->transform;
+        if (PatternPaint* pattern = std::get_if<PatternPaint>(&paint_of(item)))
+            pattern->transform = by * pattern->transform;
     }
 }
 
@@ -105,8 +106,7 @@ void transform_fades(Node& node, const Transform& by) {
         if (FreeformGradient* freeform = std::get_if<FreeformGradient>(&paint))
             for (FreeformPoint& point : freeform->points) point.position = by * point.position;
     };
-    for (PaintItem& item : appearance(node)->items)
-        std::visit([&](auto& fill_or_stroke) { transform_paint(fill_or_stroke.paint); }, item);
+    for (PaintItem& item : appearance(node)->items) transform_paint(paint_of(item));
     if (TextObject* text = std::get_if<TextObject>(&node.kind))
         for (Paragraph& paragraph : text->paragraphs)
             for (TextRun& run : paragraph.runs)

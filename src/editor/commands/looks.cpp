@@ -6,9 +6,15 @@
 #include "ui/toast.h"
 
 namespace {
+
 struct LastEffect {
     std::optional<Effect> effect;
 };
+
+void change_looks(Edit& e, const gui::Fn<void(Appearance&)>& change) {
+    for (Node* node : e.nodes()) update_appearances(*node, [&](Appearance& look) { change(look); });
+}
+
 }  // namespace
 
 void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&)>& change) {
@@ -32,7 +38,9 @@ void add_last_effect(Editor& editor) {
 }
 
 void edit_looks(Editor& editor, Text step, const gui::Fn<void(Appearance&)>& change) {
-    edit(editor, std::move(step), [&](Edit& e) {
-        for (Node* node : e.nodes()) update_appearances(*node, [&](Appearance& look) { change(look); });
-    });
+    edit(editor, std::move(step), [&](Edit& e) { change_looks(e, change); });
+}
+
+void preview_looks(Editor& editor, const gui::Fn<void(Appearance&)>& change) {
+    preview(editor, [&](Edit& e) { change_looks(e, change); });
 }

@@ -11,3 +11,4 @@ void add_effect(Editor& editor, const Effect& effect);
 void add_last_effect(Editor& editor);  // once more
 // Fills and strokes, also of all that selected groups hold.
 void edit_looks(Editor& editor, Text step, const gui::Fn<void(Appearance&)>& change);
+void preview_looks(Editor& editor, const gui::Fn<void(Appearance&)>& change);  // until `end_preview`

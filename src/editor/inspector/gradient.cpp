@@ -6,7 +6,6 @@
 
 #include <numbers>
 
-#include "document/commands/appearance.h"
 #include "editor/commands/looks.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/number_field.h"
@@ -59,12 +58,9 @@ void choose_color(Editor& editor, std::size_t at, const Color& color) {
 }
 void preview_color(Editor& editor, std::size_t at, const std::optional<Color>& color) {
     if (!color) return end_preview(editor);
-    preview(editor, [&](Edit& e) {
-        for (Node* node : e.nodes())
-            update_appearances(*node, [&](Appearance& look) {
-                Gradient* gradient = visible_gradient(look);
-                if (gradient && at < gradient->stops.size()) gradient->stops[at].color = opaque(*color);
-            });
+    preview_looks(editor, [&](Appearance& look) {
+        Gradient* gradient = visible_gradient(look);
+        if (gradient && at < gradient->stops.size()) gradient->stops[at].color = opaque(*color);
     });
 }
 

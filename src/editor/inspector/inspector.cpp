@@ -9,6 +9,7 @@
 #include "editor/inspector/fill.h"
 #include "editor/inspector/geometry.h"
 #include "editor/inspector/lines_and_points.h"
+#include "editor/inspector/looks.h"
 #include "editor/inspector/note.h"
 #include "editor/inspector/nothing_selected.h"
 #include "editor/inspector/see_through.h"
@@ -36,6 +37,7 @@ bool has_object(const Inspected& inspected) { return inspected.node; }
 bool is_blend(const Inspected& inspected) { return blend_of(inspected).has_value(); }
 bool can_have_note(const Inspected& inspected) { return inspected.advanced && inspected.node; }
 bool can_edit_outlines(const Inspected& inspected) { return inspected.advanced && !inspected.selection.empty(); }
+bool has_looks(const Inspected& inspected) { return inspected.advanced && inspected.look; }
 bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && inspected.fill(); }
 
 // From top to bottom.
@@ -51,6 +53,7 @@ constexpr Section sections[] = {
     {is_paintable, fill_section},
     {has_color_ideas, color_ideas_section},
     {is_paintable, stroke_section},
+    {has_looks, looks_section},
     {has_object, see_through_section},
     {can_have_note, note_section},
     {has_object, effects_section},
