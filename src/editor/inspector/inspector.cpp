@@ -15,6 +15,7 @@
 #include "editor/inspector/see_through.h"
 #include "editor/inspector/shape.h"
 #include "editor/inspector/stroke.h"
+#include "editor/inspector/styles.h"
 #include "editor/inspector/symbols.h"
 #include "editor/inspector/text.h"
 #include "editor/preferences.h"
@@ -57,6 +58,7 @@ constexpr Section sections[] = {
     {has_object, see_through_section},
     {can_have_note, note_section},
     {has_object, effects_section},
+    {is_paintable, styles_section},
     {something_selected, combine_section},
     {is_blend, blend_section},
     {something_selected, symbols_section},
