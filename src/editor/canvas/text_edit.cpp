@@ -59,7 +59,18 @@ std::size_t bytes(std::string_view words, std::size_t units) {
 
 }  // namespace
 
-TextEdit::TextEdit(Editor& editor, Id text) : text(text), editor_(editor), document_(editor.document()->number) {}
+// Commands may make something else of a text while it is typed.
+static void end_without_text(Editor& editor) {
+    if (!editor.text_edit || editor.text_edit->object()) return;
+    editor.text_edit.reset();
+    editor.notify();
+}
+
+TextEdit::TextEdit(Editor& editor, Id text)
+    : text(text),
+      editor_(editor),
+      document_(editor.document()->number),
+      changes_(gui::observe(gui::Weak(editor).lock(), on(editor, end_without_text))) {}
 
 const TextObject* TextEdit::object() const {
     const OpenDocument* document = editor_.document();

@@ -55,6 +55,7 @@ private:
     std::size_t behind_caret_ = 0;  // bytes, when it was placed
     Range marked_{};                // bytes of what an input method composes
     Point canvas_origin_;           // in the window
+    gui::Subscription changes_;
 };
 
 // Selects the text, with the caret nearest to a point of the page, or at the end.

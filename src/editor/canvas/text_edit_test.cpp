@@ -195,3 +195,11 @@ TEST(TextEdit, EndsWithItsTool) {
     EXPECT_FALSE(find_node(editor.drawing(), 2));
     EXPECT_EQ(editor.step(), "Delete");
 }
+
+TEST(TextEdit, EndsWhenACommandMakesSomethingElseOfTheText) {
+    Typing editor("ab");
+    editor.open_canvas();
+    run(*editor, "vector::CreateOutlines");
+    editor.stage.settle();
+    EXPECT_FALSE(editor->text_edit);
+}
