@@ -12,6 +12,16 @@ void include(std::optional<Rect>& box, const std::optional<Rect>& part) {
     if (part) box = box ? united(*box, *part) : *part;
 }
 
+// The curves that draw an ellipse leave it by a hundredth, which people would read in its size.
+std::optional<Rect> ellipse_bounds(const LiveShape& shape, const Transform& world) {
+    const EllipseShape* ellipse = std::get_if<EllipseShape>(&shape);
+    if (!ellipse || ellipse->pie) return {};
+    const double rx = ellipse->rect.width() / 2, ry = ellipse->rect.height() / 2;
+    const Point middle = world * ellipse->rect.center();
+    const Point reach{std::hypot(world.a * rx, world.c * ry), std::hypot(world.b * rx, world.d * ry)};
+    return spanned(middle - reach, middle + reach);
+}
+
 class Measuring {
 public:
     Measuring(const Document& document, Extent extent) : document_(document), extent_(extent) {}
@@ -25,6 +35,8 @@ public:
                 [&](const Group& group) { return measure_visible(group.children, world, depth); },
                 [&](const PathObject& object) { return measure_path(object.path, object.appearance, world); },
                 [&](const ShapeObject& object) {
+                    if (extent_ == Extent::geometric)
+                        if (const auto exact = ellipse_bounds(object.shape, world)) return exact;
                     return measure_path(shape_path(object.shape), object.appearance, world);
                 },
                 [&](const TextObject& text) { return measure_text(text, world); },

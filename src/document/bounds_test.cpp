@@ -76,6 +76,8 @@ TEST(Bounds, OfEveryKindOfObject) {
         expect_near(node_bounds(document, c.node, {}, Extent::geometric), c.geometric);
         expect_near(node_bounds(document, c.node, {}, Extent::visual), c.visual);
     }
+    const Node circle = turned(object(1, ShapeObject{EllipseShape{{-100, -100, 100, 100}, {}}, {}}), 30);
+    expect_near(node_bounds(document, circle, {}, Extent::geometric), Rect{-100, -100, 100, 100});
 }
 
 TEST(Bounds, OfTextsThatAreNotLaidOut) {
