@@ -16,7 +16,7 @@ struct CanvasWindow : gui::View {
 
     gui::El render(gui::Window& window) override {
         return gui::col()
-            .size(gui::full)
+            .size(1200, 800)
             .on<EditorAction>(on(
                 *editor, [](Editor& editor, const EditorAction& action) { run(editor, *action.row, action.number); }))
             .add(canvas_element(*editor, window));
@@ -24,7 +24,7 @@ struct CanvasWindow : gui::View {
 };
 
 struct TestEditor {
-    gui::Stage stage{{1200, 800}};
+    gui::Stage stage{{1200, 2400}};  // room for the whole inspector
     gui::Entity<Editor> entity = gui::make<Editor>();
 
     // The objects stand in the only layer, whose id is 1; theirs follow from 2 on.

@@ -10,3 +10,4 @@
 std::string color_to_hex(const Color& color);
 // Red in the lowest byte, then green, blue and alpha.
 std::uint32_t color_to_packed_rgba(const Color& color);
+inline bool same_color(const Color& a, const Color& b) { return color_to_packed_rgba(a) == color_to_packed_rgba(b); }

@@ -1,6 +1,7 @@
 #include "document/commands/appearance.h"
 
 #include "base/overloaded.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "raster/color_code.h"
 
@@ -138,14 +139,7 @@ void set_selection_opacity(Document& document, std::span<const Id> ids, float op
 }
 
 void map_colors(Node& node, const ColorMap& map) {
-    edit_tree(node, [&](Node& inner) {
-        if (Appearance* look = appearance(inner))
-            for (PaintItem& item : look->items) map_colors(paint_of(item), map);
-        if (TextObject* text = std::get_if<TextObject>(&inner.kind))
-            for (Paragraph& paragraph : text->paragraphs)
-                for (TextRun& run : paragraph.runs)
-                    if (run.style.fill) map_colors(*run.style.fill, map);
-    });
+    edit_tree(node, [&](Node& inner) { visit_paints(inner, [&](Paint& paint) { map_colors(paint, map); }); });
 }
 
 void recolor_selection(Document& document, std::span<const Id> ids, const ColorMap& map) {
@@ -173,6 +167,12 @@ void ColorList::collect(const Node& node) {
                     add(solid->color);
     if (const Nodes* inside = children(node))
         for (const Shared<Node>& child : *inside) collect(*child);
+}
+
+std::vector<Color> selection_colors(const Document& document, std::span<const Id> ids) {
+    ColorList used;
+    for (const Id id : top_level_selection(document, ids)) used.collect(*find_node(document, id)->node);
+    return used.colors();
 }
 
 void apply_style(Node& node, const Appearance& style, const std::vector<Effect>& effects) {

@@ -53,6 +53,8 @@ private:
     std::unordered_set<std::uint32_t> packed_;
 };
 
+std::vector<Color> selection_colors(const Document& document, std::span<const Id> ids);
+
 void apply_style(Node& node, const Appearance& appearance, const std::vector<Effect>& effects);
 // No effects, and one grey fill. What a group holds stays as it is.
 void clear_look(Node& node);

@@ -6,6 +6,7 @@
 #include "editor/inspector/color_ideas.h"
 #include "editor/inspector/combine.h"
 #include "editor/inspector/effects.h"
+#include "editor/inspector/file_colors.h"
 #include "editor/inspector/fill.h"
 #include "editor/inspector/geometry.h"
 #include "editor/inspector/lines_and_points.h"
@@ -44,6 +45,7 @@ bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && 
 // From top to bottom.
 constexpr Section sections[] = {
     {nothing_selected, new_shapes_section},
+    {nothing_selected, file_colors_section},
     {nothing_selected, symbols_section},
     {nothing_selected, document_section},
     {something_selected, align_section},
@@ -52,6 +54,7 @@ constexpr Section sections[] = {
     {is_text, text_section},
     {can_have_holes, overlap_section},
     {is_paintable, fill_section},
+    {is_paintable, file_colors_section},
     {has_color_ideas, color_ideas_section},
     {is_paintable, stroke_section},
     {has_looks, looks_section},

@@ -1,0 +1,111 @@
+#include "document/commands/swatches.h"
+
+#include <unordered_set>
+
+#include "base/overloaded.h"
+#include "document/create.h"
+#include "document/paints.h"
+#include "document/tree.h"
+#include "raster/color_code.h"
+
+namespace {
+
+// Paints all that has one color with another. Objects that don't have it stay shared.
+class Repainting {
+public:
+    Repainting(const Color& from, const Color& to) : from_(color_to_packed_rgba(from)), to_(to) {}
+
+    void repaint(Document& document) const {
+        repaint(document.layers);
+        List<Symbol>& symbols = document.symbols;
+        for (auto at = symbols.begin(); at != symbols.end(); ++at)
+            if (concerns((*at)->children)) repaint(symbols.edit(at.place).edit().children);
+    }
+
+private:
+    bool concerns(const Paint& paint) const {
+        const Solid* solid = std::get_if<Solid>(&paint);
+        return solid && color_to_packed_rgba(solid->color) == from_;
+    }
+    bool concerns(const Nodes& nodes) const {
+        return std::ranges::any_of(nodes, [this](const Shared<Node>& node) { return concerns(*node); });
+    }
+    bool concerns(const Node& node) const {
+        bool found = false;
+        visit_paints(node, [&](const Paint& paint) { found = found || concerns(paint); });
+        const ClipGroup* group = std::get_if<ClipGroup>(&node.kind);
+        const Nodes* inside = children(node);
+        return found || (group && concerns(*group->clip)) || (inside && concerns(*inside));
+    }
+
+    void repaint(Nodes& nodes) const {
+        for (auto at = nodes.begin(); at != nodes.end(); ++at)
+            if (concerns(**at)) repaint(nodes.edit(at.place).edit());
+    }
+    void repaint(Node& node) const {
+        visit_paints(node, [this](Paint& paint) {
+            if (concerns(paint)) paint = Solid{to_};
+        });
+        if (ClipGroup* group = std::get_if<ClipGroup>(&node.kind); group && concerns(*group->clip))
+            repaint(group->clip.edit());
+        if (Nodes* inside = children(node)) repaint(*inside);
+    }
+
+    std::uint32_t from_;
+    Color to_;
+};
+
+std::unordered_set<std::uint32_t> colors_in_use(const Document& document) {
+    std::unordered_set<std::uint32_t> colors;
+    const auto add = [&](const Color& color) { colors.insert(color_to_packed_rgba(color)); };
+    const auto add_paint = [&](const Paint& paint) {
+        std::visit(overloaded{
+                       [&](const Solid& solid) { add(solid.color); },
+                       [&](const Gradient& gradient) {
+                           for (const GradientStop& stop : gradient.stops) add(stop.color);
+                       },
+                       [&](const FreeformGradient& gradient) {
+                           for (const FreeformPoint& point : gradient.points) add(point.color);
+                       },
+                       [](const PatternPaint&) {},
+                   },
+                   paint);
+    };
+    const auto add_all = [&](const Nodes& nodes) {
+        for (const Shared<Node>& node : nodes)
+            visit_all(*node, [&](const Node& inner) { visit_paints(inner, add_paint); });
+    };
+    add_all(document.layers);
+    for (const Shared<Symbol>& symbol : document.symbols) add_all(symbol->children);
+    for (const Shared<PatternDef>& pattern : document.patterns) add_all(pattern->children);
+    return colors;
+}
+
+}  // namespace
+
+void add_swatch(DocumentState& state, const Color& color) {
+    const auto is_same = [&](const Swatch& swatch) { return same_color(swatch.color, color); };
+    if (std::ranges::none_of(*state.swatches, is_same)) add_swatch_group(state, {}, {&color, 1});
+}
+
+void change_swatch(DocumentState& state, std::size_t at, const std::string& name, const Color& color, bool global) {
+    if (at >= state.swatches->size()) return;
+    Swatch& swatch = state.swatches.edit()[at];
+    if (swatch.global && global && !same_color(swatch.color, color))
+        Repainting(swatch.color, color).repaint(state.drawing);
+    swatch.name = name;
+    swatch.color = color;
+    swatch.global = global;
+}
+
+void remove_swatch(DocumentState& state, std::size_t at) {
+    if (at >= state.swatches->size()) return;
+    std::vector<Swatch>& swatches = state.swatches.edit();
+    swatches.erase(swatches.begin() + static_cast<std::ptrdiff_t>(at));
+}
+
+void remove_unused_swatches(DocumentState& state) {
+    const auto used = colors_in_use(state.drawing);
+    std::erase_if(state.swatches.edit(),
+                  [&](const Swatch& swatch) { return !used.contains(color_to_packed_rgba(swatch.color)); });
+}
