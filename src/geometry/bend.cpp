@@ -31,28 +31,35 @@ public:
 private:
     // A piece of a curve: the cubic that passes through four of its mapped points.
     void add(const Segment& curve, double from, double to, Point end, int halvings) {
-        const auto mapped = [&](double part) { return map_(point_at(curve, from + (to - from) * part)); };
-        const Point start = at_, first = mapped(1 / 3.0), second = mapped(2 / 3.0);
-        const Segment piece = cubic(start, (start * -5 + first * 18 - second * 9 + end * 2) / 6,
-                                    (start * 2 - first * 9 + second * 18 - end * 5) / 6, end);
-        const auto is_close = [&](double part) { return distance(point_at(piece, part), mapped(part)) <= accuracy_; };
-        if (halvings < most_halvings && path.size() < longest_path &&
-            !(is_close(1 / 6.0) && is_close(0.5) && is_close(5 / 6.0))) {
+        constexpr int steps = 6;
+        Point at[steps + 1] = {at_};
+        for (int i = 1; i != steps; ++i) at[i] = map_(point_at(curve, from + (to - from) * i / steps));
+        at[steps] = end;
+        const Segment piece = cubic(at_, (at_ * -5 + at[2] * 18 - at[4] * 9 + end * 2) / 6,
+                                    (at_ * 2 - at[2] * 9 + at[4] * 18 - end * 5) / 6, end);
+        const auto is_close = [&](int i) { return distance(point_at(piece, double(i) / steps), at[i]) <= accuracy_; };
+        if (is_straight(at)) {
+            path.push_back(line_to(end));
+        } else if (halvings == most_halvings || path.size() >= longest_path ||
+                   (is_close(1) && is_close(3) && is_close(5))) {
+            path.push_back(cubic_to(piece.points[1], piece.points[2], end));
+        } else {
             const double middle = (from + to) / 2;
-            add(curve, from, middle, map_(point_at(curve, middle)), halvings + 1);
-            return add(curve, middle, to, end, halvings + 1);
+            add(curve, from, middle, at[3], halvings + 1);
+            add(curve, middle, to, end, halvings + 1);
         }
-        path.push_back(is_flat(piece) ? line_to(end) : cubic_to(piece.points[1], piece.points[2], end));
         at_ = end;
     }
 
-    bool is_flat(const Segment& piece) const {
-        const Point chord = piece.end() - piece.start();
+    // In perspective, the points of a straight line come closer to each other and still lie on one.
+    bool is_straight(std::span<const Point> points) const {
+        const Point chord = points.back() - points.front();
         const double long_side = length(chord);
-        const auto is_on_chord = [&](Point control) {
-            return std::abs(cross(chord, control - piece.start())) <= accuracy_ / 4 * long_side;
-        };
-        return long_side > 0 && is_on_chord(piece.points[1]) && is_on_chord(piece.points[2]);
+        for (std::size_t i = 1; i != points.size(); ++i) {
+            const bool is_on_chord = std::abs(cross(chord, points[i] - points.front())) <= accuracy_ / 4 * long_side;
+            if (!is_on_chord || dot(chord, points[i] - points[i - 1]) < 0) return false;
+        }
+        return long_side > 0;
     }
 
     const PlaneMap& map_;
@@ -99,12 +106,27 @@ std::optional<Perspective> Perspective::between(const Rect& box, const std::arra
     made.f_ = p0.y;
     for (const double part : {made.a_, made.b_, made.c_, made.d_, made.e_, made.f_, made.g_, made.h_})
         if (!std::isfinite(part)) return {};
+    const auto [least, most] = std::minmax({1.0, 1 + made.g_, 1 + made.h_, 1 + made.g_ + made.h_});
+    if (!(least > most / 50)) return {};
+    made.least_depth_ = least / 2;
     return made;
 }
 
-Point Perspective::operator()(Point p) const {
+double Perspective::depth(Point p) const {
+    return g_ * (p.x - box_.x0) / box_.width() + h_ * (p.y - box_.y0) / box_.height() + 1;
+}
+
+Point Perspective::seen(Point p) const {
     const double s = (p.x - box_.x0) / box_.width(), t = (p.y - box_.y0) / box_.height();
-    const double depth = g_ * s + h_ * t + 1;
-    if (std::abs(depth) < 1e-12) return p;  // on the horizon
-    return {(a_ * s + b_ * t + c_) / depth, (d_ * s + e_ * t + f_) / depth};
+    return Point{a_ * s + b_ * t + c_, d_ * s + e_ * t + f_} / depth(p);
+}
+
+Point Perspective::operator()(Point p) const {
+    const double at = depth(p);
+    if (at >= least_depth_) return seen(p);
+    // What is cut off by the horizon would come back from the other side. So from some way before it, the lines that
+    // lead out of the middle go on evenly.
+    const Point middle = box_.center();
+    const double part = (depth(middle) - least_depth_) / (depth(middle) - at);
+    return lerp(seen(middle), seen(lerp(middle, p, part)), 1 / part);
 }

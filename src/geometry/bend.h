@@ -17,11 +17,16 @@ Path bent(std::span<const PathElement> path, const PlaneMap& map, double accurac
 // lines stay straight.
 class Perspective {
 public:
-    // None where the corners lie on a line.
+    // None where the corners don't go around an area, or three of them come close to a line: what lies between them
+    // would be torn apart.
     static std::optional<Perspective> between(const Rect& box, const std::array<Point, 4>& corners);
     Point operator()(Point p) const;
 
 private:
+    double depth(Point p) const;  // 0 on the horizon
+    Point seen(Point p) const;    // in front of it
+
     Rect box_;
     double a_ = 0, b_ = 0, c_ = 0, d_ = 0, e_ = 0, f_ = 0, g_ = 0, h_ = 0;
+    double least_depth_ = 0;
 };

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "geometry/curve.h"
+#include "geometry/path_bounds.h"
 
 namespace {
 
@@ -57,14 +58,13 @@ TEST(Bend, CurvesFollowTheMap) {
              return Point{p.x, p.y + 50 * std::sin(2 * pi * p.x / 400)};
          },
          40},
-        {"in perspective", *Perspective::between({0, 0, 400, 200}, {{{0, 0}, {400, 40}, {400, 160}, {0, 200}}}), 16},
+        {"in perspective", *Perspective::between({0, 0, 400, 200}, {{{0, 0}, {400, 40}, {400, 160}, {0, 200}}}), 11},
     };
     for (const auto& c : cases) {
         const Path path = bent(art, c.map, 0.02);
         EXPECT_LT(largest_error(path, c.map), 0.03) << c.name;
         EXPECT_LE(path.size(), c.most_elements) << c.name;
     }
-    EXPECT_EQ(bent(art, cases[3].map, 0.02)[1].verb, Verb::line) << "straight lines stay so in perspective";
 }
 
 TEST(Bend, BadMapsEnd) {
@@ -85,6 +85,17 @@ TEST(Bend, PerspectiveMeetsTheCorners) {
     EXPECT_NEAR(distance((*map)({50, 25}), {50, 31.25}), 0, 1e-9);
     EXPECT_FALSE(Perspective::between({0, 0, 0, 50}, corners));
     EXPECT_FALSE(Perspective::between({0, 0, 9, 9}, {{{0, 0}, {1, 0}, {2, 0}, {3, 0}}}));
+    EXPECT_FALSE(Perspective::between({0, 0, 9, 9}, {{{0, 0}, {9, 9}, {9, 0}, {0, 9}}})) << "crossing sides";
+    EXPECT_FALSE(Perspective::between({0, 0, 9, 9}, {{{6, 6}, {9, 0}, {9, 9}, {0, 9}}})) << "a bay";
+}
+
+// As where a mask shows a part of something large.
+TEST(Bend, PerspectiveKeepsWhatReachesBehindTheHorizon) {
+    const Path large{move_to({-500, -900}), line_to({600, -900}), line_to({600, 900}), line_to({-500, 900}),
+                     close_path()};
+    const std::array<Point, 4> corners{{{45, 0}, {55, 0}, {100, 50}, {0, 50}}};
+    const Path seen = bent(large, *Perspective::between({0, 0, 100, 50}, corners), 0.01);
+    for (const Point corner : corners) EXPECT_TRUE(contains(seen, FillRule::non_zero, corner));
 }
 
 }  // namespace

@@ -27,7 +27,7 @@ TEST(Tools, MayBeUsedInAnyOrder) {
                                             "delete",  "ctrl-g",  "ctrl-c",  "ctrl-v",  "n",
                                             "b",       "shift-b", "shift-e", "shift-m", "c",
                                             "k",       "q",       "ctrl-8",  "ctrl-7",  "shift-o",
-                                            "i",       "g",       "y",       "shift-w"};
+                                            "i",       "g",       "y",       "shift-w", "e"};
             return keys[pick(std::size(keys))];
         };
         for (int i = 0; i != 200; ++i) {
