@@ -48,6 +48,13 @@ Outline editable_outline(const Node& node) {
     return outline;
 }
 
+Outline outline_on_page(const Document& document, Id id) {
+    const auto found = find_node(document, id);
+    Outline outline = found ? editable_outline(*found->node) : Outline();
+    for (AnchorPath& subpath : outline) transform(subpath, found->world);
+    return outline;
+}
+
 void edit_outline(Node& node, const std::function<void(Outline&)>& change) {
     const Outline before = editable_outline(node);
     Outline outline = before;
@@ -85,33 +92,10 @@ std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids
     return {ids.begin(), ids.end()};
 }
 
-namespace {
-
-// Where an outline starts, and where its first part ends.
-std::pair<Point, Point> path_end_points(const Path& path) {
-    auto subpath = split_subpaths(path).front();
-    if (is_closed(subpath) && subpath.size() > 1) subpath = subpath.first(subpath.size() - 1);
-    return {subpath.front().points[0], end_of(subpath.back())};
-}
-
-// Connects two open paths where their ends are nearest. Ends within the tolerance become one point between them.
-AnchorPath joined(AnchorPath a, AnchorPath b, double tolerance) {
-    const Point a_start = a.anchors.front().point, a_end = a.anchors.back().point;
-    const Point b_start = b.anchors.front().point, b_end = b.anchors.back().point;
-    const struct {
-        double gap;
-        bool reverse_a, reverse_b;
-    } ways[] = {
-        {distance(a_end, b_start), false, false},
-        {distance(a_end, b_end), false, true},
-        {distance(a_start, b_start), true, false},
-        {distance(a_start, b_end), true, true},
-    };
-    const auto& best = *std::ranges::min_element(ways, {}, [](const auto& way) { return way.gap; });
-    if (best.reverse_a) a = reversed(std::move(a));
-    if (best.reverse_b) b = reversed(std::move(b));
+// Connects the end of one open path to the start of another. They may meet in one point between both.
+static AnchorPath connected(AnchorPath a, const AnchorPath& b, bool meet) {
     auto rest = b.anchors.begin();
-    if (best.gap <= tolerance) {
+    if (meet) {
         Anchor& meeting = a.anchors.back();
         const Point middle = midpoint(meeting.point, rest->point);
         meeting.out = rest->out ? std::optional(*rest->out + (middle - rest->point)) : std::nullopt;
@@ -122,40 +106,58 @@ AnchorPath joined(AnchorPath a, AnchorPath b, double tolerance) {
     return a;
 }
 
-}  // namespace
+std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet) {
+    const std::vector<Id> objects = top_level_selection(document, std::vector{a.node, b.node});
+    const auto from_page = inverse(find_node(document, objects[0])->world);
+    if (!from_page || without_clips(document, objects).size() != objects.size()) return {a.node, b.node};
+    if (a.node != objects[0]) std::swap(a, b);
+
+    Outline parts = outline_on_page(document, a.node);
+    if (a.node == b.node && a.subpath == b.subpath) {
+        close(parts[a.subpath]);
+    } else {
+        Outline others = a.node == b.node ? Outline() : outline_on_page(document, b.node);
+        Outline& of_b = a.node == b.node ? parts : others;
+        AnchorPath &first = parts[a.subpath], &second = of_b[b.subpath];
+        first = connected(a.last ? first : reversed(first), b.last ? reversed(second) : second, meet);
+        of_b.erase(of_b.begin() + b.subpath);
+        std::ranges::move(others, std::back_inserter(parts));
+    }
+    for (AnchorPath& part : parts) transform(part, *from_page);
+    edit_outline(*find_node_mut(document, a.node), [&](Outline& outline) { outline = std::move(parts); });
+    remove_nodes(document, std::span(objects).subspan(1));
+    return {a.node};
+}
 
 std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids) {
     const std::vector<Id> unchanged(ids.begin(), ids.end()), objects = top_level_selection(document, ids);
     if (objects.size() == 1) return close_selected_paths(document, ids);
-    if (objects.size() != 2 || without_clips(document, objects).size() != 2) return unchanged;
-    FilledPath outlines[2];
-    Outline parts[2];
-    std::vector<AnchorPath>::iterator open[2];
-    for (int i = 0; i != 2; ++i) {
-        const auto found = find_node(document, objects[i]);
-        const auto own = node_local_path(*found->node);
-        if (!own || own->path.empty()) return unchanged;
-        outlines[i] = {transformed(found->world, own->path), own->rule};
-        parts[i] = anchors_from_path(outlines[i].path);
-        open[i] = std::ranges::find(parts[i], false, &AnchorPath::closed);
-        if (open[i] == parts[i].end()) return unchanged;
-    }
-    const auto [a_start, a_end] = path_end_points(outlines[0].path);
-    const auto [b_start, b_end] = path_end_points(outlines[1].path);
-    const double gap = std::min(
-        {distance(a_start, b_start), distance(a_start, b_end), distance(a_end, b_start), distance(a_end, b_end)});
-    const auto from_page = inverse(find_node(document, objects[0])->world);
-    if (!from_page) return unchanged;
-    *open[0] = joined(std::move(*open[0]), std::move(*open[1]), gap + 1e-6);
-    parts[1].erase(open[1]);
-    std::ranges::move(parts[1], std::back_inserter(parts[0]));
+    if (objects.size() != 2) return unchanged;
+    const Outline outlines[] = {outline_on_page(document, objects[0]), outline_on_page(document, objects[1])};
 
-    Node& lower = *find_node_mut(document, objects[0]);
-    PathObject object{transformed(*from_page, path_from_anchors(parts[0])), outlines[0].rule, {}};
-    if (Appearance* look = appearance(lower)) object.appearance = std::move(*look);
-    lower.kind = std::move(object);
-    remove_nodes(document, std::span(objects).last(1));
-    return {objects[0]};
+    struct Way {
+        double gap = std::numeric_limits<double>::infinity();
+        bool from_end = true, to_end = false;
+    };
+    const auto nearest = [](const AnchorPath& a, const AnchorPath& b) {
+        const auto end = [](const AnchorPath& path, bool last) {
+            return (last ? path.anchors.back() : path.anchors.front()).point;
+        };
+        Way best;
+        for (const bool from_end : {true, false})
+            for (const bool to_end : {false, true})
+                if (const double gap = distance(end(a, from_end), end(b, to_end)); gap < best.gap)
+                    best = {gap, from_end, to_end};
+        return best;
+    };
+    std::size_t open[2];
+    for (int i = 0; i != 2; ++i) {
+        open[i] = std::ranges::find(outlines[i], false, &AnchorPath::closed) - outlines[i].begin();
+        if (open[i] == outlines[i].size()) return unchanged;
+    }
+    const Way way = nearest(outlines[0][open[0]], outlines[1][open[1]]);
+    const bool meet = way.gap <= nearest(outlines[0][0], outlines[1][0]).gap + 1e-6;
+    return connect_ends(document, {objects[0], open[0], way.from_end}, {objects[1], open[1], way.to_end}, meet);
 }
 
 namespace {

@@ -11,6 +11,7 @@
 using Outline = std::vector<AnchorPath>;
 // Of a path or shape, in its own coordinates. Other objects have no points to edit.
 Outline editable_outline(const Node& node);
+Outline outline_on_page(const Document& document, Id id);
 // A shape becomes a path, unless nothing changes.
 void edit_outline(Node& node, const std::function<void(Outline&)>& change);
 void remove_points(Outline& outline, std::vector<AnchorRef> points);  // two of each subpath stay
@@ -23,5 +24,17 @@ std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids
 // Two open paths become one at their nearest ends, the lower of the two, with all other parts of both. A single path is
 // closed.
 std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids);
+
+// An end of an open part of a path.
+struct PathEnd {
+    Id node = 0;
+    std::size_t subpath = 0;
+    bool last = false;  // where it ends, not where it starts
+
+    bool operator==(const PathEnd&) const = default;
+};
+// These two become one point between them, or have a line from one to the other. Both ends of one part close it.
+std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet = true);
+
 // One path or a group of pieces takes the place of what is selected and can be edited.
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op);

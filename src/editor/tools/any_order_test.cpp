@@ -27,7 +27,8 @@ TEST(Tools, MayBeUsedInAnyOrder) {
                                             "delete",  "ctrl-g",  "ctrl-c",  "ctrl-v",  "n",
                                             "b",       "shift-b", "shift-e", "shift-m", "c",
                                             "k",       "q",       "ctrl-8",  "ctrl-7",  "shift-o",
-                                            "i",       "g",       "y",       "shift-w", "e"};
+                                            "i",       "g",       "y",       "shift-w", "e",
+                                            "w",       "shift-r"};
             return keys[pick(std::size(keys))];
         };
         for (int i = 0; i != 200; ++i) {

@@ -1,6 +1,7 @@
 #include "editor/tools/point_hits.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "document/hits.h"
 #include "editor/canvas/overlay.h"
@@ -27,10 +28,7 @@ bool is_selected(const Editor& editor, const PointRef& point) {
 }  // namespace
 
 Outline page_outline(const Document& drawing, Id id) {
-    const auto found = is_locked_or_hidden(drawing, id) ? std::nullopt : find_node(drawing, id);
-    Outline outline = found ? editable_outline(*found->node) : Outline{};
-    for (AnchorPath& subpath : outline) transform(subpath, found->world);
-    return outline;
+    return is_locked_or_hidden(drawing, id) ? Outline() : outline_on_page(drawing, id);
 }
 
 Anchor* anchor_at(Outline& outline, const PointRef& point) {
@@ -41,6 +39,22 @@ Anchor* anchor_at(Outline& outline, const PointRef& point) {
 std::optional<Id> object_under(const Editor& editor, const Pointer& p, double pixels) {
     const auto hit = editor.objects().query_point(p.at, pixels / p.zoom);
     return hit ? std::optional(picked(editor, *hit)) : std::nullopt;
+}
+
+std::vector<Id> paths_in(const Editor& editor, const Rect& rect) {
+    const Document& drawing = editor.shown()->drawing;
+    const std::unordered_set<Id> selected(editor.selection().begin(), editor.selection().end());
+    std::vector<Id> paths;
+    for (const Hit& hit : editor.objects().query_rect(rect)) {
+        const auto way = drawing.finder.way_to(drawing.layers, hit.node);
+        const bool is_wanted = selected.empty() || std::ranges::any_of(way, [&](const Finder::Step& step) {
+                                   return selected.contains(step.node->id);
+                               });
+        const NodeKind& kind = way.back().node->kind;
+        const bool has_points = std::holds_alternative<PathObject>(kind) || std::holds_alternative<ShapeObject>(kind);
+        if (is_wanted && has_points) paths.push_back(hit.node);
+    }
+    return paths;
 }
 
 std::optional<PointHit> hit_point_or_handle(const Editor& editor, const Pointer& p) {

@@ -14,6 +14,9 @@ Anchor* anchor_at(Outline& outline, const PointRef& point);  // null once it is 
 // The topmost object there, as a click selects it: a whole group.
 std::optional<Id> object_under(const Editor& editor, const Pointer& p, double pixels = 5);
 
+// Paths and shapes that reach into a rectangle on the page: the selected ones, or any when nothing is selected.
+std::vector<Id> paths_in(const Editor& editor, const Rect& rect);
+
 struct PointHit {
     PointRef point;
     PointPart part = PointPart::point;
