@@ -152,6 +152,66 @@ TEST(Knife, DividesWhatItCrosses) {
     EXPECT_NEAR(hand.area(5), 4800, 1);
 }
 
+namespace {
+
+struct Fix : Hand {
+    Fix(int kind, std::vector<const char*> paths) : Hand(nodes(paths)) {
+        open_window();
+        entity->view().zoom_to(1, {});
+        set_tool(**this, tool_named("path-fix"));
+        stage.click("path-fix/#" + std::to_string(kind));
+    }
+    static std::vector<Node> nodes(const std::vector<const char*>& paths) {
+        std::vector<Node> nodes;  // each twice as large on the page
+        for (const char* each : paths)
+            nodes.push_back({.transform = scaling(2, 2), .kind = PathObject{path_of(each), {}, {{Stroke{}}}}});
+        return nodes;
+    }
+    std::string fixed(const std::vector<Point>& points, double zoom = 1) {
+        draw("path-fix", points, {.zoom = zoom});
+        std::string all;
+        for (const Id id : objects()) all += text_of(path(id).path) + "\n";
+        return all;
+    }
+};
+
+}  // namespace
+
+TEST(FixPaths, SmoothsThePointsItPasses) {
+    const char* bumps = "M0,0 L50,20 L100,0 L150,20 L200,0";
+    Fix editor(0, {bumps});
+    EXPECT_EQ(editor.fixed({{100, 45}, {200, 5}}, 2), std::string(bumps) + "\n");
+    EXPECT_EQ(editor.fixed({{100, 45}, {200, 5}}),
+              "M0,0 C0,0 33.3333,20 50,20 C66.6667,20 83.3333,0 100,0 C116.6667,0 150,20 150,20 L200,0\n");
+    EXPECT_EQ(editor.step(), "Smooth");
+}
+
+TEST(FixPaths, ErasesWhatItPasses) {
+    const char* square = "M0,0 L100,0 L100,100 L0,100 Z";
+    Fix editor(1, {square, "M0,200 L100,200 M0,300 C0,350 100,350 100,300 Z"});
+    EXPECT_EQ(editor.fixed({{100, 0}, {100, 410}}),
+              "M53.9551,0 L100,0 L100,100 L53.9551,100 M46.0449,100 L0,100 L0,0 L46.0449,0\n"
+              "M0,200 L46.0449,200 M53.9551,200 L100,200 M0,300 C0,350 100,350 100,300 Z\n");
+    EXPECT_EQ(editor.step(), "Erase part");
+    editor.fixed({{0, 600}});  // a click opens the curve
+    EXPECT_EQ(editor.fixed({{400, 400}}).find('Z'), std::string::npos);
+    editor->select({2});
+    editor.fixed({{200, 0}, {0, 0}, {0, 200}, {200, 200}, {200, 0}, {200, 400}});
+    EXPECT_THAT(editor.objects(), ElementsAre(3)) << "nothing is left of the first, and the other was not selected";
+}
+
+TEST(FixPaths, JoinsTheEndsItConnects) {
+    Fix editor(2, {"M0,0 L100,0", "M104,0 L104,60 L0,60", "M0,100 L100,100 L100,200"});
+    EXPECT_EQ(editor.fixed({{5, 5}, {300, 50}, {4, 118}}),  // though the others are nearer
+              "M100,0 L0,30 L104,60 L104,0\nM0,100 L100,100 L100,200\n");
+    EXPECT_EQ(editor.step(), "Join ends");
+    EXPECT_THAT(editor->selection(), ElementsAre(2));
+    editor->select({});
+    editor.fixed({{0, 200}});  // there is one end
+    EXPECT_EQ(editor.fixed({{0, 200}, {200, 400}}), "M100,0 L0,30 L104,60 L104,0\nM0,100 L100,100 L100,200 Z\n");
+    EXPECT_EQ(editor->document()->history.current, 2u);
+}
+
 TEST(Bucket, FillsPaintRegions) {
     Hand hand({box(0, {0, 0, 100, 100}), group(0, {box(50, {200, 0, 300, 100})})});
     edit(*hand, "Change", [](Edit& e) { find_node_mut(e.drawing(), 3)->live_paint = true; });
