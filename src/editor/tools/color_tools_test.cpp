@@ -1,4 +1,4 @@
-// The tools that take over, compare and fade the colors of what they click.
+// The tools that take over, compare, fade and blend the colors of what they click.
 #include <gtest/gtest.h>
 
 #include "document/commands/appearance.h"
@@ -153,4 +153,27 @@ TEST(GradientTool, FadesAlongTheDrag) {
         EXPECT_LT(distance(editor.node(id).transform * fade.start, {100, 140}), 1e-9);
         EXPECT_LT(distance(editor.node(id).transform * fade.end, {380, 140}), 1e-9);
     }
+}
+
+TEST(Blend, TakesTwoClicks) {
+    Canvas editor("blend", {square(1, plain_fill(red)), square(2, plain_fill(blue)), square(3, plain_fill(blue))});
+    const auto hint = [&] { return std::string(editor->canvas_tool()->hint(*editor).english); };
+    editor.click(2);
+    editor.click(2);
+    EXPECT_EQ(hint(), "Click the second object.");
+    editor.click(7);  // nothing there
+    EXPECT_EQ(editor->selection(), Ids{});
+    EXPECT_EQ(hint(), "");
+    editor.click(3);
+    editor->select({});
+    editor.click(1);
+    EXPECT_EQ(editor->document()->history.current, 0u) << "what is no longer selected counts no more";
+
+    editor.click(2);
+    EXPECT_EQ(editor.step(), "Make Blend");
+    const Node& blend = editor.node(editor->selection().at(0));
+    EXPECT_EQ(children(blend)->size(), 2u);
+    EXPECT_EQ(blend.effects, std::vector<Effect>{BlendEffect()});
+    run(*editor, "vector::Undo");
+    EXPECT_EQ(children(*editor.drawing().layers[0])->size(), 3u);
 }
