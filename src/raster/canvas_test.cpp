@@ -97,6 +97,8 @@ TEST(Canvas, CoversWhatShapesCover) {
         {"opposite squares that overlap", "M5,5 L30.7,5 L30.7,40 L5,40 Z M30.2,5 L30.2,40 L50,40 L50,5 Z", non_zero},
         {"a star", "M30,2 L47,58 L2,22 L58,22 L13,58 Z", non_zero},
         {"a star with a hole", "M30,2 L47,58 L2,22 L58,22 L13,58 Z", even_odd},
+        {"a crossing within a shape",
+         "M2,2 L62,2 L62,62 L2,62 Z M10,10 L40.5,10 L40.5,40 L10,40 Z M20,20.5 L50,20.5 L50,50 L20,50 Z", even_odd},
         {"a thin ring", "M10,10 L50,10 L50,50 L10,50 Z M10.2,10.2 L49.8,10.2 L49.8,49.8 L10.2,49.8 Z", even_odd},
         {"a thin round ring",
          "M50,30 C50,57 10,57 10,30 C10,3 50,3 50,30 Z M49.8,30 C49.8,56.8 10.2,56.8 10.2,30 C10.2,3.2 49.8,3.2 "

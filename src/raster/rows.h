@@ -13,9 +13,10 @@ constexpr int full_area = 256 * 512;
 
 // What running sums show of the windings. Each is a bit for the kinds that were met anywhere.
 enum Winding : int { positive = 1, negative = 2, above_one = 4 };
-// Eight pixels, a bit each.
+// Eight pixels, a bit each: whether their winding is negative, and whether it is above one. Of even-odd shapes, the
+// last two bits of its whole part.
 struct WindingBits {
-    std::uint8_t negative, above_one;
+    std::uint8_t first, second;
 };
 
 // A picture as the rows read it. The transform takes pixels of the target to those of the picture.

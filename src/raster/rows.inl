@@ -167,29 +167,30 @@ INLINE int cover_row(const Band& band, int row) {
     std::uint8_t* coverage = band.coverage + row * band.stride;
     WindingBits* windings = band.windings + row * band.stride / 8;
     Bits sum{};
-    Ints up{};
-    int down = 0, more = 0, block = 1 << band.block_bits;
+    Ints up{}, down{}, more{};
+    int block = 1 << band.block_bits;
     for (std::uint64_t touched = band.touched[row]; touched; touched &= touched - 1) {
         int from = __builtin_ctzll(touched) * block, end = from + block < band.width ? from + block : band.width;
         for (int x = from; x < end; x += 8) {
-            int negatives = 0, above = 0;
+            int first = 0, second = 0;
             for (int i = 0; i < 8; i += lanes) {
                 Bits area = running_sum(load(areas + x + i));
                 store(areas + x + i, Bits{});
                 Ints winding = ints(area) + ints(sum);
                 sum = last32(bits(winding));
+                Ints below = winding + little, above = (winding < 0 ? winding : -winding) + (full_area + much);
                 up |= winding > little;
-                negatives |= signs(bits(winding + little)) << i;
-                above |= signs(bits((winding < 0 ? winding : -winding) + (full_area + much))) << i;
+                down |= below;
+                more |= above;
+                first |= signs(bits(even_odd ? winding << 14 : below)) << i;
+                second |= signs(bits(even_odd ? winding << 13 : above)) << i;
                 store_bytes(coverage + x + i, bits(covered<even_odd>(winding)));
             }
-            windings[x / 8] = {static_cast<std::uint8_t>(negatives), static_cast<std::uint8_t>(above)};
-            down |= negatives;
-            more |= above;
+            windings[x / 8] = {static_cast<std::uint8_t>(first), static_cast<std::uint8_t>(second)};
         }
     }
     areas[band.width] = 0;  // edges at the right end reach one pixel further
-    return (any(bits(up)) ? positive : 0) | (down ? negative : 0) | (more ? above_one : 0);
+    return (any(bits(up)) ? positive : 0) | (signs(bits(down)) ? negative : 0) | (signs(bits(more)) ? above_one : 0);
 }
 int cover(const Band& band, int first, int end, bool even_odd) {
     int all = 0;

@@ -69,7 +69,7 @@ TEST(Rows, DoTheSameWithAndWithoutAvx2) {
             Band band{own_areas.data(), &touched, parts.data(), windings.data(), &met, room, room - 8, 3};
             work.cover(band, 0, 1, round % 2);
             auto& rest = all.emplace_back(parts.begin(), parts.end());
-            for (WindingBits bits : windings) rest.push_back(bits.negative << 8 | bits.above_one);
+            for (WindingBits bits : windings) rest.push_back(bits.first << 8 | bits.second);
             rest.push_back(met);
             work.multiply(parts.data(), coverage.data(), count);
             all.emplace_back(parts.begin(), parts.begin() + count);
