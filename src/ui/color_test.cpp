@@ -23,6 +23,14 @@ TEST(Hsb, LeadsToBytesAndBack) {
     for (const char* wrong : {"", "#", "12345", "12345g", "1234567"}) EXPECT_FALSE(read_hex_digits(wrong)) << wrong;
 }
 
+TEST(Hsb, ShiftsTurnTheHueAndKeepTheOpacity) {
+    constexpr Color red{1, 0, 0, 1};
+    EXPECT_EQ(shifted({1, 0, 0, 0.5f}, 180, 0, 0), (Color{0, 1, 1, 0.5f}));
+    EXPECT_EQ(shifted(red, 90, 0, 0), rgb_color(0x80ff00));
+    EXPECT_EQ(shifted(rgb_color(0x808080), 120, 0, 0), rgb_color(0x808080));
+    EXPECT_EQ(shifted(red, 0, -30, 30), rgb_color(0xff4d4d));
+}
+
 TEST(Slider, TakesPointerKeysAndTypedSums) {
     Stage t({360, 80});
     double value = 80;

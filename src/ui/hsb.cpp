@@ -39,6 +39,16 @@ Rgb rgb_bytes(Color color) {
 }
 Color color_of(Rgb bytes) { return {bytes[0] / 255.f, bytes[1] / 255.f, bytes[2] / 255.f, 1}; }
 
+Color shifted(const Color& color, double hue, double saturation, double brightness) {
+    Hsb hsb = rgb_to_hsb(rgb_bytes(color));
+    hsb.hue += static_cast<float>(hue / 360);
+    hsb.saturation = std::clamp(hsb.saturation + static_cast<float>(saturation / 100), 0.f, 1.f);
+    hsb.brightness = std::clamp(hsb.brightness + static_cast<float>(brightness / 100), 0.f, 1.f);
+    Color result = color_of(hsb_to_rgb(hsb));
+    result.a = color.a;
+    return result;
+}
+
 std::string hex_digits(Rgb color) { return fmt::format("{:02X}{:02X}{:02X}", color[0], color[1], color[2]); }
 
 std::optional<Rgb> read_hex_digits(std::string_view text) {

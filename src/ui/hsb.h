@@ -21,5 +21,8 @@ Hsb rgb_to_hsb(Rgb color);
 Rgb rgb_bytes(Color color);
 Color color_of(Rgb bytes);
 
+// Turns the hue by degrees, and raises saturation and brightness by percent of their range.
+Color shifted(const Color& color, double hue, double saturation, double brightness);
+
 std::string hex_digits(Rgb color);                          // "D70A0F"
 std::optional<Rgb> read_hex_digits(std::string_view text);  // also "#d70a0f" and "#d00"

@@ -43,11 +43,10 @@ public:
     explicit ColorList(std::size_t most = 256) : most_(most) {}
 
     void collect(const Node& node);
+    void add(const Color& color);
     const std::vector<Color>& colors() const { return colors_; }
 
 private:
-    void add(const Color& color);
-
     std::size_t most_;
     std::vector<Color> colors_;
     std::unordered_set<std::uint32_t> packed_;

@@ -1,7 +1,5 @@
 #include "editor/inspector/color_ideas.h"
 
-#include <algorithm>
-
 #include "editor/commands/colors.h"
 #include "editor/controls/rows.h"
 #include "editor/inspector/mixer.h"
@@ -42,16 +40,6 @@ El idea_swatch(Editor& editor, const Color& color, std::size_t number) {
 }
 
 }  // namespace
-
-Color shifted(const Color& color, double hue, double saturation, double brightness) {
-    Hsb hsb = rgb_to_hsb(rgb_bytes(color));
-    hsb.hue += static_cast<float>(hue / 360);
-    hsb.saturation = std::clamp(hsb.saturation + static_cast<float>(saturation / 100), 0.f, 1.f);
-    hsb.brightness = std::clamp(hsb.brightness + static_cast<float>(brightness / 100), 0.f, 1.f);
-    Color result = color_of(hsb_to_rgb(hsb));
-    result.a = color.a;
-    return result;
-}
 
 El color_ideas_section(Editor& editor, const Inspected& inspected) {
     const Color color = inspected.fill()->paint.sample_color();

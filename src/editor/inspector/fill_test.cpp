@@ -5,7 +5,6 @@
 #include "editor/actions.h"
 #include "editor/commands/colors.h"
 #include "editor/editor_testing.h"
-#include "editor/inspector/color_ideas.h"
 #include "editor/inspector/mixer.h"
 
 namespace {
@@ -103,11 +102,4 @@ TEST(Mixer, ChangesOneComponent) {
     editor->select({2});
     mix_fill(*editor, {1, 0, 0, 0.5f}, ColorModel::rgb, 2, 255);
     EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{{1, 0, 1, 1}}));
-}
-
-TEST(ColorIdeas, TurnTheHueAndKeepTheOpacity) {
-    EXPECT_EQ(shifted({1, 0, 0, 0.5f}, 180, 0, 0), (Color{0, 1, 1, 0.5f}));
-    EXPECT_EQ(shifted(red, 90, 0, 0), rgb_color(0x80ff00));
-    EXPECT_EQ(shifted(rgb_color(0x808080), 120, 0, 0), rgb_color(0x808080));
-    EXPECT_EQ(shifted(red, 0, -30, 30), rgb_color(0xff4d4d));
 }
