@@ -29,8 +29,7 @@ private:
     template <class Definition>
     class Definitions {
     public:
-        Definitions(List<Definition>& own, const List<Definition>& theirs) : own_(own) {
-            for (const Shared<Definition>& each : own) free_id_ = std::max(free_id_, each->id + 1);
+        Definitions(List<Definition>& own, const List<Definition>& theirs) : own_(own), free_id_(free_id(own)) {
             for (const Shared<Definition>& each : theirs) theirs_.emplace(each->id, &*each);
         }
         bool none() const { return theirs_.empty(); }
@@ -73,7 +72,7 @@ private:
         std::unordered_map<Id, const Definition*> theirs_;
         std::unordered_map<Id, Id> new_ids_;
         std::deque<Definition> waiting_;
-        Id free_id_ = 1;
+        Id free_id_;
     };
 
     void relink(Nodes& nodes) {

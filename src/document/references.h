@@ -1,7 +1,17 @@
 // What an object shows besides what it holds: symbols and patterns, by their ids.
 #pragma once
 
+#include <algorithm>
+
 #include "document/paints.h"
+
+// For one more symbol, or one more pattern.
+template <class Definition>
+Id free_id(const List<Definition>& definitions) {
+    Id id = 1;
+    for (const Shared<Definition>& each : definitions) id = std::max(id, each->id + 1);
+    return id;
+}
 
 // Calls on_symbol(id) and on_pattern(id) for each of them, with ids that can be changed when the object can. Other
 // objects within this one are not looked at.

@@ -13,11 +13,14 @@ std::string format_size(double width, double height, LengthUnit unit) {
     return fmt::format("{} × {} {}", format_decimal(width / each, 1), format_decimal(height / each, 1), sign(unit));
 }
 
-std::string format_distance(Point from, Point to, LengthUnit unit) {
-    const Point way = to - from;
-    double angle = std::atan2(-way.y, way.x) * 180 / std::numbers::pi;
+std::string format_length(double length, LengthUnit unit) {
+    return fmt::format("{} {}", format_decimal(length / points_in(unit), 2), sign(unit));
+}
+
+std::string format_angle(Point from, Point to) {
+    double angle = std::atan2(from.y - to.y, to.x - from.x) * 180 / std::numbers::pi;
     if (angle < 0) angle += 360;
-    return fmt::format("{} {}  {:.1f}°", format_decimal(length(way) / points_in(unit), 2), sign(unit), angle + 0.0);
+    return fmt::format("{:.1f}°", angle + 0.0);
 }
 
 Tr kind_name(const NodeKind& kind) {

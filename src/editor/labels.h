@@ -10,7 +10,7 @@
 struct NodeKind;
 
 std::string format_size(double width, double height, LengthUnit unit);  // "210 × 297 mm"
-// How far and in which direction, counted as in mathematics: "1 in  90.0°"
-std::string format_distance(Point from, Point to, LengthUnit unit);
+std::string format_length(double length, LengthUnit unit);              // "12.5 mm"
+std::string format_angle(Point from, Point to);                         // counted as in mathematics: "90.0°"
 
 Tr kind_name(const NodeKind& kind);

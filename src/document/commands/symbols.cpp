@@ -93,8 +93,7 @@ std::vector<Id> make_symbol_from_selection(Document& document, std::span<const I
     const auto place = box ? insertion_point_after(document, objects.back()) : std::nullopt;
     if (!place) return {ids.begin(), ids.end()};
     const Point center = box->center();
-    Id symbol = 1;
-    for (const Shared<Symbol>& other : document.symbols) symbol = std::max(symbol, other->id + 1);
+    const Id symbol = free_id(document.symbols);
     document.symbols.push_back(
         Symbol{symbol, std::move(name), copy_nodes_into_space(document, objects, translation(-center))});
     const Id instance = replace_with_node(document, *place, objects, Instance{symbol});

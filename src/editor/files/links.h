@@ -6,8 +6,8 @@
 #include <optional>
 #include <vector>
 
-#include "base/texts.h"
 #include "document/node.h"
+#include "formats/place.h"
 #include "gui/core/fn.h"
 
 struct Editor;
@@ -27,8 +27,7 @@ std::function<std::vector<LinkCheck>()> link_check(const OpenDocument& document)
 // Says so when files of the shown drawing changed or are missing.
 void report_stale_links(Editor& editor);
 
-constexpr Tr only_pictures_link =
-    tr("Only PNG and JPEG pictures can be linked; place drawings with Place Image or Drawing.");
+Result<PlaceablePicture> load_linkable_file(const std::filesystem::path& file);
 void link_to(Node& picture, const std::filesystem::path& file);  // of which the drawing has a copy already
 // Shows what the file holds now, and calls back, also when it can't be read.
 void update_link(Editor& editor, Id picture, const std::filesystem::path& file, gui::Fn<void()> done = {});

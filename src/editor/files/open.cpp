@@ -85,8 +85,6 @@ void place_file(Editor& editor, const fs::path& path, Placing how) {
                             Editor& editor, const Result<PlaceableContent>& content) {
         if (!content) return show_toast({.message = content.error().message, .sticky = true});
         edit(editor, document, tr("Place"), [&](Edit& e) -> Result<void> {
-            if (how == Placing::linked && !std::holds_alternative<PlaceablePicture>(*content))
-                return fail(only_pictures_link);
             Node placed = place_content_at(e.drawing(), *content, path, middle);
             if (how == Placing::linked) link_to(placed, path);
             const auto added = add_object(e, std::move(placed));
@@ -95,9 +93,12 @@ void place_file(Editor& editor, const fs::path& path, Placing how) {
             return {};
         });
     };
-    gui::long_job(fill(tr("Placing “{name}”…"), {{"name", mended_utf8(path.filename().string())}}), [path](Progress&) {
-        return load_placeable_file(path);
-    }).then(gui::Weak<Editor>(editor), finish);
+    gui::long_job(fill(tr("Placing “{name}”…"), {{"name", mended_utf8(path.filename().string())}}),
+                  [path, how](Progress&) -> Result<PlaceableContent> {
+                      if (how == Placing::linked) return load_linkable_file(path);
+                      return load_placeable_file(path);
+                  })
+        .then(gui::Weak<Editor>(editor), finish);
 }
 
 void open(Editor& editor) { gui::choose_files({.several = true}, on(editor, open_files)); }

@@ -1,4 +1,6 @@
 // The tool that shows the distance and the angle between two points.
+#include "editor/tools/measure.h"
+
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
 #include "editor/editor.h"
@@ -8,14 +10,10 @@
 
 namespace {
 
-struct Measurement {
-    Point from, to;
-};
-using LastMeasurement = std::optional<Measurement>;  // of a drawing
-
 void show(const Measurement& measured, const Editor& editor, CanvasOverlay& o) {
     o.line(measured.from, measured.to);
-    o.label(format_distance(measured.from, measured.to, editor.units()), measured.to);
+    const std::string length = format_length(distance(measured.from, measured.to), editor.units());
+    o.label(length + "  " + format_angle(measured.from, measured.to), measured.to);
 }
 
 struct MeasureDrag final : CanvasDrag {
