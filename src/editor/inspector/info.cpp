@@ -3,8 +3,10 @@
 
 #include <fmt/format.h>
 
+#include <unordered_set>
+
 #include "base/numbers.h"
-#include "document/bounds.h"
+#include "base/parallel.h"
 #include "document/commands/appearance.h"
 #include "editor/controls/rows.h"
 #include "editor/inspector/mixer.h"
@@ -19,37 +21,79 @@ namespace {
 
 constexpr double length_accuracy = 0.001;
 
-struct Amounts {
-    std::size_t objects = 0, points = 0;
-    std::optional<Rect> bounds;  // of what is selected, as all that follows
+struct Outlines {
+    std::size_t points = 0;
     double length = 0;
-    std::optional<Color> fill, outline;  // of the first object
+};
+struct Amounts {
+    std::size_t objects = 0;
+    Outlines selected;
+    std::optional<Color> fill, outline;  // of the first selected object
+};
+struct Placed {
+    const Node* node;
+    Transform world;
 };
 
-void add_outline(Amounts& amounts, const Path& path) {
-    for (const AnchorPath& subpath : anchors_from_path(path)) amounts.points += subpath.anchors.size();
-    amounts.length += arc_length(path, length_accuracy);
+void add(Outlines& sum, const Path& path) {
+    for (const AnchorPath& subpath : anchors_from_path(path)) sum.points += subpath.anchors.size();
+    sum.length += arc_length(path, length_accuracy);
 }
 
-Amounts measure(const DocumentState& state, const std::vector<Id>& selection) {
-    const Document& drawing = state.drawing;
-    Amounts amounts{.bounds = selection_bounds(drawing, selection, Extent::geometric)};
-    walk_nodes(drawing.layers, {}, [&](const Node&, const Transform&) { ++amounts.objects; });
-    amounts.objects -= drawing.layers.size();
-    for (const Id id : selection) {
-        const auto found = find_node(drawing, id);
-        if (!found) continue;
-        if (const auto* path = std::get_if<PathObject>(&found->node->kind))
-            add_outline(amounts, transformed(found->world, path->path));
-        if (const auto* object = std::get_if<ShapeObject>(&found->node->kind))
-            add_outline(amounts, transformed(found->world, shape_path(object->shape)));
+Outlines measure(std::span<const Placed> objects) {
+    Outlines sum;
+    for (const auto& [node, world] : objects) {
+        if (const auto* path = std::get_if<PathObject>(&node->kind)) add(sum, transformed(world, path->path));
+        if (const auto* object = std::get_if<ShapeObject>(&node->kind))
+            add(sum, transformed(world, shape_path(object->shape)));
     }
-    const auto first = selection.empty() ? std::nullopt : find_node(drawing, selection.front());
+    return sum;
+}
+
+Amounts find_amounts(const DocumentState& state, const std::vector<Id>& selection) {
+    Amounts amounts;
+    const std::unordered_set<Id> ids(selection.begin(), selection.end());
+    std::vector<Placed> selected;
+    walk_nodes(state.drawing.layers, {}, [&](const Node& node, const Transform& world) {
+        ++amounts.objects;
+        if (ids.contains(node.id)) selected.push_back({&node, world});
+    });
+    amounts.objects -= state.drawing.layers.size();
+
+    constexpr std::size_t piece = 1024;
+    std::vector<Outlines> sums((selected.size() + piece - 1) / piece);
+    in_parallel(sums.size(), [&](Turns& turns) {
+        for (std::size_t at; turns.take(at);) {
+            const auto rest = std::span(selected).subspan(at * piece);
+            sums[at] = measure(rest.first(std::min(piece, rest.size())));
+        }
+    });
+    for (const auto& [points, length] : sums) {
+        amounts.selected.points += points;
+        amounts.selected.length += length;
+    }
+
+    const auto first = selection.empty() ? std::nullopt : find_node(state.drawing, selection.front());
     if (const Appearance* look = first ? appearance(*first->node) : nullptr) {
         if (const Fill* fill = first_visible_fill(*look)) amounts.fill = fill->paint.sample_color();
         if (const Stroke* stroke = first_visible_stroke(*look)) amounts.outline = stroke->paint.sample_color();
     }
     return amounts;
+}
+
+// Around the selected objects in the current step. What the editor has measured anyway also follows previews.
+struct SelectedBox {
+    std::vector<Id> selection;
+    std::optional<Rect> box;
+};
+const std::optional<Rect>& selected_box(const Editor& editor, const OpenDocument& document,
+                                        const std::optional<Rect>& shown) {
+    SelectedBox& last = document.own<SelectedBox>();
+    if (last.selection != document.history.selection)
+        last = {document.history.selection, shown};
+    else if (!editor.drag && !document.preview)
+        last.box = shown;
+    return last.box;
 }
 
 El info_row(const Text& label, std::string value) {
@@ -67,22 +111,22 @@ void add_measurement(El section, const Measurement& measured, LengthUnit unit) {
 
 }  // namespace
 
-El info_section(Editor& editor, const Inspected&) {
+El info_section(Editor& editor, const Inspected& inspected) {
     const OpenDocument* document = editor.document();
     if (!document) return col();
     const LengthUnit unit = editor.units();
     const std::vector<Id>& selection = document->history.selection;
-    const Amounts& amounts = editor.found<measure>(&document->history.state(), selection);
+    const Amounts& amounts = editor.found<find_amounts>(&document->history.state(), selection);
     const auto opaque_code = [](const Color& color) { return color_code({color.r, color.g, color.b, 1}); };
 
     El section = panel_section(tr("Info")).add(info_row(tr("Objects in the file"), std::to_string(amounts.objects)));
     if (!selection.empty()) section.add(info_row(tr("Selected", "objects"), std::to_string(selection.size())));
-    if (const auto& box = amounts.bounds)
+    if (const auto& box = selected_box(editor, *document, inspected.bounds))
         section.add(info_row(tr("Size"), fmt::format("{} x {}", format_decimal(box->width() / points_in(unit), 2),
                                                      format_length(box->height(), unit))));
-    if (amounts.points != 0)
-        section.add(info_row(tr("Points", "of a path"), std::to_string(amounts.points)),
-                    info_row(tr("Path length"), format_length(amounts.length, unit)));
+    if (amounts.selected.points != 0)
+        section.add(info_row(tr("Points", "of a path"), std::to_string(amounts.selected.points)),
+                    info_row(tr("Path length"), format_length(amounts.selected.length, unit)));
     if (amounts.fill) section.add(info_row(tr("Fill"), opaque_code(*amounts.fill)));
     if (amounts.outline) section.add(info_row(tr("Outline", "of a shape"), opaque_code(*amounts.outline)));
     if (const auto& measured = document->own<LastMeasurement>()) add_measurement(section, *measured, unit);

@@ -14,8 +14,10 @@ TEST(InfoSection, TellsWhatIsThere) {
     std::get<Fill>(appearance(hidden_fill)->items[0]).visible = false;
     appearance(hidden_fill)->items.push_back(Stroke{.paint = Solid{{1, 0.5f, 0, 0.5f}}});
     TestEditor editor({hidden_fill, group(0, {box(50, {0, 0, 72, 72}), box(51, {0, 0, 72, 72})})});
-    editor.stage.open<Described>(
-        [&] { return gui::col().id("info").w(304).add(info_section(*editor, {.selection = editor->selection()})); });
+    editor.stage.open<Described>([&] {
+        const Inspected inspected{.selection = editor->selection(), .bounds = editor->selection_bounds()};
+        return gui::col().id("info").w(304).add(info_section(*editor, inspected));
+    });
     const auto shown = [&] {
         editor->notify();
         editor.stage.settle();

@@ -47,6 +47,20 @@ TEST(Links, FollowFilesThatChangeMoveAndGo) {
     EXPECT_EQ(editor.step(), "Update linked picture");
     EXPECT_EQ(image().pixel_width, 3u);
     EXPECT_EQ(image().rect.width(), 2) << "it keeps its place";
+
+    const fs::path other = folder.path / "other.png", logo = folder.path / "logo.svg";
+    write(other, 5);
+    std::ofstream(logo) << R"(<svg xmlns="http://www.w3.org/2000/svg"><path d="M0 0h9v9z"/></svg>)";
+    const auto relink = [&](const fs::path& file) {
+        stage.click("link-relink#0");
+        stage.choose({file});
+        stage.settle();
+        return fs::path(std::get<LinkedSource>(image().source).path);
+    };
+    EXPECT_EQ(relink(other), other);
+    EXPECT_EQ(relink(logo), other);
+    EXPECT_THAT(stage.text("toast"), HasSubstr("Only PNG and JPEG pictures can be linked"));
+    EXPECT_EQ(relink(photo), photo);
     stage.click("links-done");
 
     fs::create_directory(drawings);
