@@ -1,5 +1,7 @@
 #include "editor/edit.h"
 
+#include <algorithm>
+
 #include "document/selection.h"
 #include "editor/editor.h"
 #include "editor/preview_selection.h"
@@ -9,6 +11,17 @@ std::vector<Node*> Edit::nodes() { return edit_nodes(state.drawing, top_level_se
 
 static Edit edit_of(const History& history, DocumentState& copy) {
     return {copy, history.selection, history.active_layer, history.active_artboard};
+}
+
+// All that lies outside the group in which people work looks pale: also what they just drew there.
+static bool works_outside_group(const OpenDocument& tab) {
+    const Document& drawing = tab.history.state().drawing;
+    const auto is_inside = [&](Id id) {
+        return std::ranges::any_of(drawing.finder.way_to(drawing.layers, id),
+                                   [&](const Finder::Step& step) { return step.node->id == tab.isolated_group; });
+    };
+    const std::vector<Id>& selection = tab.history.selection;
+    return tab.isolated_group && !selection.empty() && std::ranges::none_of(selection, is_inside);
 }
 
 Result<bool> try_edit(Editor& editor, std::uint32_t document, Text step, const Change& change, Merge merge) {
@@ -26,6 +39,7 @@ Result<bool> try_edit(Editor& editor, std::uint32_t document, Text step, const C
                              ? history.commit(std::move(step), std::move(state), std::move(edit.selection), now)
                              : history.commit_merging(static_cast<int>(merge), std::move(step), std::move(state), now);
     if (changed) tab->preview.reset();
+    if (changed && works_outside_group(*tab)) tab->isolated_group.reset();
     if (changed || history.view_revision != view) editor.notify();
     return changed;
 }

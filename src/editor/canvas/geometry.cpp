@@ -14,6 +14,10 @@ Transform about(Point pivot, const Transform& by) { return translation(pivot) * 
 
 }  // namespace
 
+std::array<Point, 4> corners_of(const Rect& box) {
+    return {{{box.x0, box.y0}, {box.x1, box.y0}, {box.x1, box.y1}, {box.x0, box.y1}}};
+}
+
 std::array<Point, 8> handle_points(const Rect& box) {
     const auto [x, y] = box.center();
     return {{{box.x0, box.y0},

@@ -9,6 +9,7 @@
 
 enum class Handle : std::uint8_t { top_left, top, top_right, right, bottom_right, bottom, bottom_left, left };
 
+std::array<Point, 4> corners_of(const Rect& box);  // clockwise from the top left
 std::array<Point, 8> handle_points(const Rect& box);
 std::optional<Handle> handle_at(const Rect& box, Point at, double tolerance);
 

@@ -5,6 +5,7 @@
 #include "document/bounds.h"
 #include "document/hits.h"
 #include "document/text/text_layout.h"
+#include "editor/canvas/geometry.h"
 #include "editor/canvas/picked.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
@@ -14,7 +15,10 @@
 
 namespace {
 
-Polyline outline_of(const Rect& r) { return {{{r.x0, r.y0}, {r.x1, r.y0}, {r.x1, r.y1}, {r.x0, r.y1}}, true}; }
+Polyline outline_of(const Rect& rect) {
+    const auto corners = corners_of(rect);
+    return {{corners.begin(), corners.end()}, true};
+}
 
 void add_page(const Editor& editor, const DocumentState& shown, CanvasOverlay& o) {
     const DocumentSettings& settings = *shown.settings;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/canvas/geometry.h"
 #include "editor/canvas/guides.h"
 #include "editor/canvas/overlay.h"
 #include "editor/view.h"
@@ -67,7 +68,9 @@ private:
     Point corner() const { return {canvas_.x0, canvas_.y0}; }
     Point on_screen(Point at) const { return corner() + view_.to_screen(at); }
     std::array<Point, 4> corners(const Rect& r) const {
-        return {on_screen({r.x0, r.y0}), on_screen({r.x1, r.y0}), on_screen({r.x1, r.y1}), on_screen({r.x0, r.y1})};
+        std::array<Point, 4> shown = corners_of(r);
+        for (Point& corner : shown) corner = on_screen(corner);
+        return shown;
     }
     Rect box_on_screen(const Rect& rect) const {
         const auto all = corners(rect);
@@ -115,10 +118,7 @@ private:
     }
     void handle(Point at) { dot(at, 8, {.fill = gui::white, .radius = 1, .border = 1, .border_color = accent_}); }
     void handles(const Rect& r) {
-        const auto [x, y] = r.center();
-        for (const Point at :
-             {Point{r.x0, r.y0}, {x, r.y0}, {r.x1, r.y0}, {r.x1, y}, {r.x1, r.y1}, {x, r.y1}, {r.x0, r.y1}, {r.x0, y}})
-            handle(at);
+        for (const Point at : handle_points(r)) handle(at);
     }
     void cross(Point at, double size, Hsla color) {
         const Point middle = on_screen(at);
@@ -220,14 +220,19 @@ private:
     void measurement(const MeasuredLine& measured) {
         const Hsla color = gui::hex("#e94b9b");
         line(measured.from, measured.to, 1, color);
-        if (!measured.label.empty())
-            painter_.text(measured.label, on_screen(midpoint(measured.from, measured.to)) + Point{6, -8}, label_font,
-                          color);
+        if (measured.label.empty()) return;
+        // Beside upright lines and above level ones, which would strike it through.
+        const bool is_level = std::abs(on_screen(measured.to).y - on_screen(measured.from).y) < 1;
+        const Point middle = on_screen(midpoint(measured.from, measured.to));
+        painter_.text(measured.label, middle + Point{6, is_level ? -18.0 : -8.0}, label_font, color);
     }
 
     void label(const CanvasOverlay::Label& label) {
-        const Point at = on_screen(label.at) + Point{14, 14};
         const double width = gui::text_width(label.text, label_font);
+        const Point near = on_screen(label.at) + Point{14, 14};
+        // Always in sight.
+        const Point at{std::max(canvas_.x0 + 5, std::min(near.x, canvas_.x1 - width - 5)),
+                       std::max(canvas_.y0 + 2, std::min(near.y, canvas_.y1 - 18))};
         painter_.box({.at = {at.x - 5, at.y - 2, at.x + width + 5, at.y + 18}, .fill = ui_.surface, .radius = 4});
         painter_.text(label.text, at, label_font, accent_);
     }

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "document/bounds.h"
+#include "editor/canvas/geometry.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
 #include "geometry/path_bounds.h"
@@ -26,8 +27,7 @@ public:
         if (found_ ? away < distance_ : away <= distance_) found_ = candidate, distance_ = away;
     }
     void add(const Rect& rect) {
-        for (const Point corner : {Point{rect.x0, rect.y0}, {rect.x1, rect.y0}, {rect.x1, rect.y1}, {rect.x0, rect.y1}})
-            add(corner);
+        for (const Point corner : corners_of(rect)) add(corner);
         add(rect.center());
     }
     std::optional<Point> found() const { return found_; }

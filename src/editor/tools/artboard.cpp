@@ -58,6 +58,10 @@ struct ChangeArtboard final : CanvasDrag {
         end_preview(editor);
         edit(editor, tr("Artboard"), [this](Edit& e) { change(e); });
     }
+    void overlay(const Editor& editor, CanvasOverlay& o) const override {
+        const Rect now = upright(rect);
+        if (rect != grip.rect) o.label(format_size(now.width(), now.height(), editor.units()), {now.x1, now.y1});
+    }
 };
 
 struct DrawArtboard final : CanvasDrag {

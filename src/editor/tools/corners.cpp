@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "document/tree.h"
+#include "editor/canvas/geometry.h"
 #include "editor/canvas/overlay.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
@@ -14,7 +15,6 @@ namespace {
 
 constexpr Point inwards[] = {{1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
 
-std::array<Point, 4> corners_of(const Rect& r) { return {{{r.x0, r.y0}, {r.x1, r.y0}, {r.x1, r.y1}, {r.x0, r.y1}}}; }
 double largest_radius(const Rect& r) { return std::min(r.width(), r.height()) / 2; }
 
 template <class N>

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/selection.h"
+#include "editor/canvas/geometry.h"
 #include "editor/canvas/overlay.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
@@ -11,11 +12,7 @@
 
 namespace {
 
-using Corners = std::array<Point, 4>;  // top left, top right, bottom right, bottom left
-
-Corners corners_of(const Rect& box) {
-    return {{{box.x0, box.y0}, {box.x1, box.y0}, {box.x1, box.y1}, {box.x0, box.y1}}};
-}
+using Corners = std::array<Point, 4>;
 
 // Around the selection. None around a straight line, which has nothing inside.
 std::optional<Rect> box_to_distort(const Editor& editor) {

@@ -50,7 +50,10 @@ struct FadeDrag final : CanvasDrag {
         end = p.at;
         if (is_meant(p)) edit(editor, tr("Gradient"), change(editor));
     }
-    void overlay(const Editor&, CanvasOverlay& o) const override { o.line(start, end); }
+    void overlay(const Editor&, CanvasOverlay& o) const override {
+        o.line(start, end);
+        for (const Point at : {start, end}) o.anchors.push_back({at});
+    }
 };
 
 struct GradientTool final : CanvasTool {

@@ -4,6 +4,7 @@
 
 #include "document/bounds.h"
 #include "document/hits.h"
+#include "editor/canvas/picked.h"
 #include "editor/editor.h"
 #include "editor/tools/freehand.h"
 #include "editor/tools/select.h"
@@ -31,7 +32,8 @@ void find_in_loop(const Editor& editor, std::span<const Point> points, std::vect
             const auto box = node_world_bounds(drawing, hit.node, Extent::geometric);
             reached = box && holds(box->center());
         }
-        if (reached && known.insert(hit.owner).second) ids.push_back(hit.owner);
+        const Id id = picked(editor, hit);
+        if (reached && known.insert(id).second) ids.push_back(id);
     }
 }
 

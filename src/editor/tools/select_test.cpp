@@ -70,6 +70,17 @@ TEST(Select, DoubleClicksEnterGroups) {
     EXPECT_EQ(c->selection(), Ids{5});
     c.double_click({700, 500});
     EXPECT_FALSE(c->document()->isolated_group);
+    c.double_click({102, 302});
+    run(*c, "vector::ToolLasso");
+    c.stage.press({80, 280});
+    for (const Point at : {Point{220, 280}, {220, 320}, {80, 320}}) c.stage.move(at);
+    c.stage.release();
+    EXPECT_EQ(c->selection(), Ids{5});
+    c.stage.key("down");
+    EXPECT_TRUE(c->document()->isolated_group);
+    c->select({2});
+    c.stage.key("down");
+    EXPECT_FALSE(c->document()->isolated_group) << "what people work on never looks pale";
 
     run(*c, "vector::ToolGroupSelect");
     for (const Id expected : {5, 4, 4}) {
@@ -216,12 +227,17 @@ TEST(TransformTools, ClicksSetThePivot) {
 
     c->select({3});
     run(*c, "vector::ToolScale");
-    c.drag({400, 200}, {450, 250});
+    c.click({300, 100});
+    c.drag({400, 200}, {450, 250}, {.alt = true});  // from the middle all the same
     EXPECT_EQ(c.box(3), (Rect{250, 50, 450, 250}));
+    EXPECT_FALSE(c.stage.window().dialog_open());
     run(*c, "vector::ToolShear");
+    c.click({350, 150});
     c.drag({350, 250}, {450, 250});
     EXPECT_EQ(c.step(), "Slant");
     EXPECT_NEAR(c.box(3).width(), 400, 1e-6);
+    c.click({350, 150}, {.alt = true});
+    EXPECT_TRUE(c.stage.window().dialog_open()) << "asks for an angle";
 }
 
 TEST(Lasso, TakesWhatItReaches) {

@@ -6,6 +6,7 @@
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
 #include "editor/canvas/overlay.h"
+#include "editor/canvas/picked.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/controls/context_bar.h"
 #include "editor/controls/font_menu.h"
@@ -108,7 +109,7 @@ struct TextTool final : CanvasTool {
             edit_text(editor, hit->node, p.at);
             return std::make_unique<SelectCharacters>(p.at);
         }
-        return std::make_unique<DrawText>(p.at, hit->owner);
+        return std::make_unique<DrawText>(p.at, picked(editor, *hit));
     }
 
     gui::Cursor cursor(const Editor&, const Pointer&) const override { return gui::Cursor::text; }
