@@ -70,12 +70,13 @@ private:
 
     std::optional<Rect> measure_text(const TextObject& text, const Transform& world) const {
         const auto drawn = text_outline_paths(text);
-        if (drawn->outlines.empty()) return transformed(world, text_frame_bounds(text));
-        if (world.b == 0 && world.c == 0) return transformed(world, drawn->bounds);
+        if (!drawn->bounds) return transformed(world, text_frame_bounds(text));
+        if (world.b == 0 && world.c == 0) return transformed(world, *drawn->bounds);
         std::optional<Rect> box;
-        for (const TextOutline& outline : drawn->outlines)
-            for (const TextOutline::Piece& piece : outline.pieces)
-                include(box, bounds(piece.outline, world * piece.place));
+        for (const auto& paragraph : drawn->paragraphs)
+            for (const TextOutline& run : paragraph->runs)
+                for (const TextOutline::Piece& piece : run.pieces)
+                    include(box, bounds(piece.outline, world * piece.place));
         return box;
     }
 
@@ -112,8 +113,7 @@ void append_outlines(const Node& node, const Transform& world, Path& path) {
     if (std::holds_alternative<Group>(node.kind) || std::holds_alternative<ClipGroup>(node.kind)) {
         for (const Shared<Node>& child : *children(node)) append_outlines(*child, world * child->transform, path);
     } else if (const TextObject* text = std::get_if<TextObject>(&node.kind)) {
-        for (const TextOutline& outline : text_outline_paths(*text)->outlines)
-            append(path, outline_path(outline), world);
+        append(path, outline_path(*text), world);
     } else if (!std::holds_alternative<ImageObject>(node.kind)) {
         if (const auto own = node_local_path(node)) append(path, own->path, world);
     }

@@ -52,7 +52,7 @@ Path collect_outlines(const Node& node) {
     Path all;
     const auto add = [&](const Path& more) { all.insert(all.end(), more.begin(), more.end()); };
     if (const auto* text = std::get_if<TextObject>(&node.kind)) {
-        for (const TextOutline& outline : text_outline_paths(*text)->outlines) add(outline_path(outline));
+        add(outline_path(*text));
     } else if (std::holds_alternative<PathObject>(node.kind) || std::holds_alternative<ShapeObject>(node.kind)) {
         if (const auto outline = node_local_path(node)) add(outline->path);
     } else if (!std::holds_alternative<Layer>(node.kind)) {

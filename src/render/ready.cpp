@@ -121,7 +121,8 @@ struct ReadyNode::Inks {
     };
     std::list<Stroked> strokes;
 
-    void add(std::span<const Ink::Piece> placed, FillRule rule, const Appearance& appearance);
+    void add(std::span<const Ink::Piece> placed, FillRule rule, const Appearance& appearance,
+             std::span<const Rect> rooms = {});
     void add_text(const TextObject& text, const TextOutlines& outlines);
 };
 
@@ -156,7 +157,7 @@ ReadyNode::ReadyNode(const Node& node) : node_(node) {
                           },
                           [&](const TextObject& text) {
                               text_ = text_outline_paths(text);
-                              return text_->outlines.empty() ? Room() : grown(text_->bounds, text.appearance);
+                              return text_->bounds ? grown(*text_->bounds, text.appearance) : Room();
                           },
                           [](const ImageObject& image) { return Room(upright(image.rect)); },
                           [](const ClipGroup& group) {
@@ -204,24 +205,28 @@ std::span<const std::optional<raster::Paint>> ReadyNode::paints() const {
 }
 
 void ReadyNode::Inks::add_text(const TextObject& text, const TextOutlines& outlines) {
-    for (const TextOutline& outline : outlines.outlines) {
-        auto& placed = pieces.emplace_back();
-        for (const TextOutline::Piece& piece : outline.pieces) placed.push_back({piece.outline, piece.place});
-        const std::optional<Paint>* own = nullptr;
-        if (outline.paragraph < text.paragraphs.size() && outline.run < text.paragraphs[outline.paragraph].runs.size())
-            own = &text.paragraphs[outline.paragraph].runs[outline.run].style.fill;
-        if (own && *own)
-            all.push_back({placed, FillRule::non_zero, &**own, 1, BlendMode::normal, nullptr});
-        else
-            add(placed, FillRule::non_zero, text.appearance);
-    }
+    for (std::size_t i = 0; i != outlines.paragraphs.size(); ++i)
+        for (const TextOutline& run : outlines.paragraphs[i]->runs) {
+            auto& placed = pieces.emplace_back();
+            placed.reserve(run.pieces.size());
+            for (const TextOutline::Piece& piece : run.pieces) placed.push_back({piece.outline, piece.place});
+            const std::vector<TextRun>& runs = text.paragraphs[i].runs;
+            const std::optional<Paint>* own = run.run < runs.size() ? &runs[run.run].style.fill : nullptr;
+            if (own && *own)
+                all.push_back(
+                    {placed, FillRule::non_zero, &**own, 1, BlendMode::normal, nullptr, nullptr, false, run.rooms});
+            else
+                add(placed, FillRule::non_zero, text.appearance, run.rooms);
+        }
 }
 
 // Strokes that are not plain become fills.
-void ReadyNode::Inks::add(std::span<const Ink::Piece> placed, FillRule rule, const Appearance& appearance) {
+void ReadyNode::Inks::add(std::span<const Ink::Piece> placed, FillRule rule, const Appearance& appearance,
+                          std::span<const Rect> rooms) {
     for (const PaintItem& item : appearance.items) {
         if (const auto* fill = std::get_if<Fill>(&item)) {
-            if (fill->visible) all.push_back({placed, rule, &fill->paint, fill->opacity, fill->blend, nullptr});
+            if (fill->visible)
+                all.push_back({placed, rule, &fill->paint, fill->opacity, fill->blend, nullptr, nullptr, false, rooms});
             continue;
         }
         const Stroke& stroke = std::get<Stroke>(item);

@@ -193,7 +193,8 @@ TextLayout layout_text_frame(TextLayoutContext& context, std::span<const LayoutP
     return layout;
 }
 
-TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutParagraph> paragraphs, Point anchor) {
+TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutParagraph> paragraphs, Point anchor,
+                            const LayoutCursor& start) {
     std::vector<LayoutParagraph> unbroken(paragraphs.begin(), paragraphs.end());
     for (LayoutParagraph& paragraph : unbroken) {
         paragraph.hyphenate = false;
@@ -201,9 +202,11 @@ TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutPa
         paragraph.align = LayoutAlign::left;
     }
     LayoutFrame frame{.area = Rect{anchor.x, anchor.y, anchor.x + 1e6, anchor.y}, .unbounded_height = true};
-    TextLayout layout = layout_text_frame(context, unbroken, frame);
+    TextLayout layout = layout_text_frame(context, unbroken, frame, start);
 
-    double ascent = layout.lines.empty() ? 0 : layout.lines[0].ascent;
+    // The first baseline of all stands at the anchor.
+    double ascent = layout.lines.empty() || start.baseline ? 0 : layout.lines[0].ascent;
+    if (layout.end.baseline) *layout.end.baseline -= ascent;
     for (LayoutLine& line : layout.lines) {
         double left = line.carets.front().x0, right = line.carets.back().x1;
         LayoutAlign align = paragraphs[line.paragraph].align;

@@ -156,4 +156,5 @@ TextLayout layout_text_frame(TextLayoutContext& context, std::span<const LayoutP
                              const LayoutFrame& frame, const LayoutCursor& start = {});
 
 // Point text: each paragraph on one line that starts at, is centred on or ends at the anchor.
-TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutParagraph> paragraphs, Point anchor);
+TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutParagraph> paragraphs, Point anchor,
+                            const LayoutCursor& start = {});

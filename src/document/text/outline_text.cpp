@@ -9,10 +9,9 @@
 namespace {
 
 // A run's own fill comes before the look of the whole text.
-Appearance appearance_of(const TextObject& text, const TextOutline& outline) {
-    const std::vector<TextRun>& runs = text.paragraphs[outline.paragraph].runs;
-    if (outline.run < runs.size() && runs[outline.run].style.fill)
-        return {{Fill{.paint = *runs[outline.run].style.fill}}};
+Appearance appearance_of(const TextObject& text, std::size_t paragraph, std::size_t run) {
+    const std::vector<TextRun>& runs = text.paragraphs[paragraph].runs;
+    if (run < runs.size() && runs[run].style.fill) return {{Fill{.paint = *runs[run].style.fill}}};
     return text.appearance;
 }
 
@@ -32,10 +31,12 @@ std::vector<Id> outline_text(Document& document, std::span<const Id> selection) 
 
         Group paths;
         Id next = document.next_id;
-        for (const TextOutline& outline : text_outline_paths(*text)->outlines)
-            paths.children.push_back(
-                Node{.id = next++,
-                     .kind = PathObject{.path = outline_path(outline), .appearance = appearance_of(*text, outline)}});
+        const auto outlines = text_outline_paths(*text);
+        for (std::size_t i = 0; i != outlines->paragraphs.size(); ++i)
+            for (const TextOutline& run : outlines->paragraphs[i]->runs)
+                paths.children.push_back(Node{
+                    .id = next++,
+                    .kind = PathObject{.path = outline_path(run), .appearance = appearance_of(*text, i, run.run)}});
         Node group{
             .id = next++,
             .name = first_chars(plain_text(*text), 40),

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 #include <mutex>
+#include <ranges>
 #include <unordered_map>
 
 #include "base/overloaded.h"
@@ -50,56 +51,63 @@ LayoutParagraph as_layout_paragraph(const Paragraph& paragraph) {
     return result;
 }
 
-// Collects what each run draws, in the order in which the runs first draw something.
-class OutlineCollector {
+// Collects what the runs of a paragraph draw.
+class ParagraphCollector {
 public:
-    void add_glyph(std::size_t paragraph, std::size_t run, const FontInstance& font, std::uint32_t glyph,
-                   const Transform& place) {
+    void add_glyph(std::size_t run, const FontInstance& font, std::uint32_t glyph, const Transform& place) {
         const Path& outline = font.outline(glyph);
         if (outline.empty()) return;
-        pieces_of(paragraph, run).push_back({outline, place});
         bool upright = place.b == 0 && place.c == 0;
-        include(upright ? transformed(place, font.outline_bounds(glyph)) : ::bounds(outline, place));
+        add(run, {outline, place}, upright ? transformed(place, font.outline_bounds(glyph)) : ::bounds(outline, place));
     }
 
-    void add_line(std::size_t paragraph, const LayoutLine& line) {
+    void add_line(const LayoutLine& line) {
         for (const LayoutGlyphRun& run : line.runs)
             for (const PlacedGlyph& glyph : run.glyphs)
-                add_glyph(paragraph, run.source_run, *run.font, glyph.glyph, glyph_transform(run, glyph));
+                add_glyph(run.source_run, *run.font, glyph.glyph, glyph_transform(run, glyph));
     }
 
-    void add_decoration(std::size_t paragraph, const LineDecoration& line) {
+    void add_decoration(const LineDecoration& line) {
         static const Path square{move_to({0, 0}), line_to({1, 0}), line_to({1, 1}), line_to({0, 1}), close_path()};
         double half = std::max<double>(line.thickness, 0.5) / 2, height = 2 * half;
         Transform place{line.x1 - line.x0, 0, 0, height, line.x0, line.y - half};
-        std::vector<TextOutline::Piece>& pieces = pieces_of(paragraph, line.source_run);
         // It runs like the letters that it crosses: the other way round, it would cut holes into them.
-        if (!pieces.empty() && signed_area(pieces[0].outline) < 0) place.d = -height, place.f = line.y + half;
-        pieces.push_back({square, place});
-        include({line.x0, line.y - half, line.x1, line.y + half});
+        const auto letters = places_.find(line.source_run);
+        if (letters != places_.end() && signed_area(made->runs[letters->second].pieces[0].outline) < 0)
+            place.d = -height, place.f = line.y + half;
+        add(line.source_run, {square, place}, {line.x0, line.y - half, line.x1, line.y + half});
     }
 
-    std::vector<TextOutline> outlines;
-    Rect bounds;
+    std::shared_ptr<ParagraphOutlines> made = std::make_shared<ParagraphOutlines>();
 
 private:
-    std::vector<TextOutline::Piece>& pieces_of(std::size_t paragraph, std::size_t run) {
-        auto [at, is_new] = places_.try_emplace({paragraph, run}, outlines.size());
+    void add(std::size_t run, const TextOutline::Piece& piece, const Rect& room) {
+        auto [at, is_new] = places_.try_emplace(run, made->runs.size());
         if (is_new) {
-            outlines.push_back({paragraph, run, {}});
-            outlines.back().pieces.reserve(32);  // most texts are short
+            made->runs.push_back({run, {}, {}});
+            made->runs.back().pieces.reserve(32);  // most texts are short
         }
-        return outlines[at->second].pieces;
+        auto& [_, pieces, rooms] = made->runs[at->second];
+        if (pieces.size() % TextOutline::room_size == 0)
+            rooms.push_back(room);
+        else
+            rooms.back() = united(rooms.back(), room);
+        pieces.push_back(piece);
     }
-    void include(const Rect& rect) { bounds = std::exchange(any_, true) ? united(bounds, rect) : rect; }
 
-    std::map<std::pair<std::size_t, std::size_t>, std::size_t> places_;
-    bool any_ = false;
+    std::map<std::size_t, std::size_t> places_;
 };
+
+void add(TextOutlines& text, std::shared_ptr<const ParagraphOutlines> paragraph) {
+    for (const TextOutline& run : paragraph->runs)
+        for (const Rect& room : run.rooms) text.bounds = text.bounds ? united(*text.bounds, room) : room;
+    text.overflowed |= paragraph->overflowed;
+    text.paragraphs.push_back(std::move(paragraph));
+}
 
 // ---- Text from top to bottom
 
-void lay_out_vertically(const TextObject& text, Point anchor, TextOutlines& result, OutlineCollector& outlines) {
+void lay_out_vertically(const TextObject& text, Point anchor, TextOutlines& result) {
     double largest = 1;
     for (const Paragraph& paragraph : text.paragraphs)
         for (const TextRun& run : paragraph.runs) largest = std::max(largest, run.style.size);
@@ -107,6 +115,7 @@ void lay_out_vertically(const TextObject& text, Point anchor, TextOutlines& resu
     double center = anchor.x;
     for (std::size_t number = 0; number < text.paragraphs.size(); ++number, center -= 1.25 * largest) {
         const Paragraph& paragraph = text.paragraphs[number];
+        ParagraphCollector outlines;
         double y = anchor.y;
         std::size_t run_start = 0, cells_before = result.cells.size();
         for (std::size_t r = 0; r < paragraph.runs.size(); ++r) {
@@ -126,7 +135,7 @@ void lay_out_vertically(const TextObject& text, Point anchor, TextOutlines& resu
                 for (LayoutLine& line : layout.lines) {
                     for (LayoutGlyphRun& glyphs : line.runs)
                         for (PlacedGlyph& glyph : glyphs.glyphs) glyph.y += layout.lines[0].ascent;
-                    outlines.add_line(number, line);
+                    outlines.add_line(line);
                 }
             }
             run_start += words.size();
@@ -135,6 +144,7 @@ void lay_out_vertically(const TextObject& text, Point anchor, TextOutlines& resu
             double half = paragraph.runs.empty() ? 6 : paragraph.runs[0].style.size / 2;
             result.cells.push_back({number, 0, 0, Rect{center - half, y, center + half, y}});
         }
+        add(result, outlines.made);
     }
 }
 
@@ -167,8 +177,7 @@ LayoutParagraph joined(std::span<const Paragraph> paragraphs, std::vector<TextPo
     return line;
 }
 
-void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutlines& result,
-                     OutlineCollector& outlines) {
+void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutlines& result) {
     std::vector<TextPosition> runs;
     LayoutParagraph words = joined(text.paragraphs, runs);
     LayoutAlign align = std::exchange(words.align, LayoutAlign::left);
@@ -182,6 +191,7 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
     double slack = std::max(path.length - start - width, 0.0);
     start += align == LayoutAlign::center ? slack / 2 : align == LayoutAlign::right ? slack : 0;
 
+    std::vector<ParagraphCollector> outlines(text.paragraphs.size());
     for (const LayoutGlyphRun& run : line.runs)
         for (const PlacedGlyph& glyph : run.glyphs) {
             // The middle of each glyph stands on the path.
@@ -194,9 +204,11 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
             auto [x, y] = place.tangent;
             Transform turned{x, y, -y, x, place.point.x, place.point.y};
             auto [paragraph, source] = runs[run.source_run];
-            outlines.add_glyph(paragraph, source, *run.font, glyph.glyph,
-                               turned * glyph_transform(*run.font, run.size, run.horizontal_scale, {-half, glyph.y}));
+            outlines[paragraph].add_glyph(
+                source, *run.font, glyph.glyph,
+                turned * glyph_transform(*run.font, run.size, run.horizontal_scale, {-half, glyph.y}));
         }
+    for (ParagraphCollector& paragraph : outlines) add(result, paragraph.made);
 
     if (path.segments.empty()) return;
     const auto add_caret = [&](std::size_t offset, double x) {
@@ -212,99 +224,170 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
 
 // ---- Text in a frame
 
-void lay_out_in_frame(const TextObject& text, TextOutlines& result, OutlineCollector& outlines) {
+std::shared_ptr<const ParagraphOutlines> lay_out_paragraph(const Paragraph& paragraph, const TextFrame& frame,
+                                                           const LayoutCursor& start) {
     TextLayoutContext& context = text_layout_context();
-    std::vector<LayoutParagraph> paragraphs = paragraphs_to_layout_text(text.paragraphs);
-    std::visit(
-        overloaded{
-            [&](const PointFrame& frame) { result.layout = layout_at_anchor(context, paragraphs, frame.origin); },
-            [&](const AreaFrame& frame) {
-                result.layout = layout_text_frame(context, paragraphs,
-                                                  {
-                                                      .area = frame.rect,
-                                                      .columns = std::clamp<int>(std::min(frame.columns, 32u), 1, 32),
-                                                      .gutter = std::max(frame.gutter, 0.0),
-                                                  });
-            },
-            [&](const ShapeFrame& frame) {
-                result.layout = layout_text_frame(context, paragraphs, {.area = frame.path});
-            },
-            [](const OnPathFrame&) {},
-        },
-        text.frame);
-    for (LayoutLine& line : result.layout.lines) {
-        outlines.add_line(line.paragraph, line);
+    const LayoutParagraph words = as_layout_paragraph(paragraph);
+    const auto within = [&](const LayoutFrame& frame) { return layout_text_frame(context, {&words, 1}, frame, start); };
+    TextLayout layout = std::visit(overloaded{
+                                       [&](const PointFrame& frame) {
+                                           return layout_at_anchor(context, {&words, 1}, frame.origin, start);
+                                       },
+                                       [&](const AreaFrame& frame) {
+                                           return within({
+                                               .area = frame.rect,
+                                               .columns = std::clamp<int>(std::min(frame.columns, 32u), 1, 32),
+                                               .gutter = std::max(frame.gutter, 0.0),
+                                           });
+                                       },
+                                       [&](const ShapeFrame& frame) { return within({.area = frame.path}); },
+                                       [](const OnPathFrame&) { return TextLayout(); },
+                                   },
+                                   frame);
+    ParagraphCollector outlines;
+    for (LayoutLine& line : layout.lines) {
+        outlines.add_line(line);
         line.runs = {};  // the outlines say it all
     }
-    for (const LayoutLine& line : result.layout.lines)
-        for (const LineDecoration& decoration : line.decorations) outlines.add_decoration(line.paragraph, decoration);
-    result.overflowed = result.layout.overflow.has_value();
+    for (const LayoutLine& line : layout.lines)
+        for (const LineDecoration& decoration : line.decorations) outlines.add_decoration(decoration);
+    ParagraphOutlines& made = *outlines.made;
+    made.lines = std::move(layout.lines);
+    made.start = start;
+    made.end = layout.end;
+    made.overflowed = layout.overflow.has_value();
+    return outlines.made;
 }
 
-TextOutlines make_outlines(const TextObject& text) {
-    TextOutlines result;
-    OutlineCollector outlines;
+// A text that was asked for, and what it draws.
+struct KnownText {
+    TextObject text;  // without its look
+    std::size_t hash = 0;
+    std::shared_ptr<const TextOutlines> outlines;
+    std::size_t size = 0;
+};
+
+// Takes over what looks the same in an earlier version: most paragraphs of a text that is typed.
+void lay_out_in_frame(const TextObject& text, const KnownText* before, TextOutlines& result) {
+    const auto known = [&](std::size_t number, const LayoutCursor& start) -> std::shared_ptr<const ParagraphOutlines> {
+        if (!before) return {};
+        const std::vector<Paragraph>& paragraphs = before->text.paragraphs;
+        // As far from the start, or from the end.
+        for (const std::size_t same : {number, number + paragraphs.size() - text.paragraphs.size()})
+            if (same < before->outlines->paragraphs.size() && before->outlines->paragraphs[same]->start == start &&
+                paragraphs[same] == text.paragraphs[number])
+                return before->outlines->paragraphs[same];
+        return {};
+    };
+    LayoutCursor cursor;
+    for (std::size_t number = 0; number != text.paragraphs.size() && !result.overflowed; ++number) {
+        auto paragraph = known(number, cursor);
+        if (!paragraph) paragraph = lay_out_paragraph(text.paragraphs[number], text.frame, cursor);
+        cursor = paragraph->end;
+        add(result, std::move(paragraph));
+    }
+}
+
+std::shared_ptr<const TextOutlines> make_outlines(const TextObject& text, const KnownText* before) {
+    auto made = std::make_shared<TextOutlines>();
+    TextOutlines& result = *made;
     const auto* on_path = std::get_if<OnPathFrame>(&text.frame);
     const auto* point = std::get_if<PointFrame>(&text.frame);
     const auto* area = std::get_if<AreaFrame>(&text.frame);
     if (on_path)
-        lay_out_on_path(text, *on_path, result, outlines);
+        lay_out_on_path(text, *on_path, result);
     else if (text.vertical && point)
-        lay_out_vertically(text, point->origin, result, outlines);
+        lay_out_vertically(text, point->origin, result);
     else if (text.vertical && area)
         lay_out_vertically(text, {std::max(area->rect.x0, area->rect.x1), std::min(area->rect.y0, area->rect.y1)},
-                           result, outlines);
+                           result);
     else
-        lay_out_in_frame(text, result, outlines);
-    result.outlines = std::move(outlines.outlines);
-    result.bounds = outlines.bounds;
-    return result;
+        lay_out_in_frame(text, before, result);
+    return made;
+}
+
+std::size_t hash_of(const TextObject& text) {
+    std::size_t hash = 0;
+    const auto add = [&](const auto&... values) {
+        ((hash = (hash ^ std::hash<std::decay_t<decltype(values)>>()(values)) * 0x9e3779b97f4a7c15), ...);
+    };
+    std::visit(overloaded{
+                   [&](const PointFrame& frame) { add(frame.origin.x, frame.origin.y); },
+                   [&](const AreaFrame& frame) { add(frame.rect.x0, frame.rect.y0, frame.rect.x1, frame.rect.y1); },
+                   [&](const auto& frame) { add(frame.path.size()); },
+               },
+               text.frame);
+    for (const Paragraph& paragraph : text.paragraphs)
+        for (const TextRun& run : paragraph.runs) add(run.text, run.style.size);
+    return hash;
+}
+
+// In bytes, about. What a text shares with an earlier version was counted there.
+std::size_t size_of(const TextObject& text, const TextOutlines& outlines) {
+    std::size_t size = 1000;
+    for (const Paragraph& paragraph : text.paragraphs)
+        for (const TextRun& run : paragraph.runs) size += sizeof(TextRun) + run.text.size();
+    for (const auto& paragraph : outlines.paragraphs)
+        if (paragraph.use_count() == 1)
+            for (const TextOutline& run : paragraph->runs)
+                size += run.pieces.size() * (sizeof(TextOutline::Piece) + sizeof(CaretSpan));
+    return size;
 }
 
 // Texts that were asked for lately, by all that decides how they look.
 class TextOutlineCache {
 public:
     std::shared_ptr<const TextOutlines> get(const TextObject& text) {
-        std::string key;
-        json::Writer out(key, json::compact);
-        write(out, text.frame);
-        write(out, text.paragraphs);
-        write(out, text.vertical);
+        const std::size_t hash = hash_of(text);
+        std::shared_ptr<const KnownText> before;
         {
             std::lock_guard lock(mutex_);
-            if (auto known = entries_.find(key); known != entries_.end()) return known->second;
+            if (const KnownText* known = find(text, hash)) return known->outlines;
+            before = earlier_version(text);
         }
-        auto made = std::make_shared<const TextOutlines>(make_outlines(text));  // two threads may do so at once
+        const auto outlines = make_outlines(text, before.get());  // two threads may do so at once
+        const auto made = std::make_shared<const KnownText>(
+            KnownText{{text.frame, text.paragraphs, text.vertical, {}}, hash, outlines, size_of(text, *outlines)});
 
         std::lock_guard lock(mutex_);
-        auto [entry, is_new] = entries_.try_emplace(std::move(key), made);
-        if (!is_new) return entry->second;
-        oldest_first_.push_back(&entry->first);
-        size_ += size_of(*entry);
+        if (const KnownText* known = find(text, hash)) return known->outlines;
+        by_hash_.emplace(hash, made.get());
+        oldest_first_.push_back(made);
+        size_ += made->size;
         constexpr std::size_t most = 256 << 20;
-        while (size_ > most && oldest_first_.size() > 1) {
-            auto oldest = entries_.find(*oldest_first_.front());
-            oldest_first_.pop_front();
-            size_ -= size_of(*oldest);
-            entries_.erase(oldest);
-        }
-        return made;
+        while (size_ > most && oldest_first_.size() > 1) forget_oldest();
+        return outlines;
     }
 
 private:
-    using Entries = std::unordered_map<std::string, std::shared_ptr<const TextOutlines>>;
+    const KnownText* find(const TextObject& text, std::size_t hash) const {
+        const auto [first, last] = by_hash_.equal_range(hash);
+        for (const auto& [_, known] : std::ranges::subrange(first, last))
+            if (known->text.frame == text.frame && known->text.vertical == text.vertical &&
+                known->text.paragraphs == text.paragraphs)
+                return known;
+        return nullptr;
+    }
 
-    static std::size_t size_of(const Entries::value_type& entry) {
-        std::size_t glyphs = 0;
-        for (const TextOutline& outline : entry.second->outlines) glyphs += outline.pieces.size();
-        constexpr std::size_t a_glyph = sizeof(TextOutline::Piece) + sizeof(PlacedGlyph) + sizeof(CaretSpan);
-        return 1000 + entry.first.size() + glyphs * a_glyph;
+    std::shared_ptr<const KnownText> earlier_version(const TextObject& text) const {
+        constexpr std::size_t few = 4;
+        for (const auto& known : oldest_first_ | std::views::reverse | std::views::take(few))
+            if (known->text.frame == text.frame && known->text.vertical == text.vertical) return known;
+        return {};
+    }
+
+    void forget_oldest() {
+        const KnownText* oldest = oldest_first_.front().get();
+        const auto [first, last] = by_hash_.equal_range(oldest->hash);
+        by_hash_.erase(std::find_if(first, last, [&](const auto& each) { return each.second == oldest; }));
+        size_ -= oldest->size;
+        oldest_first_.pop_front();
     }
 
     std::mutex mutex_;
-    Entries entries_;
-    std::deque<const std::string*> oldest_first_;
-    std::size_t size_ = 0;  // in bytes, about
+    std::unordered_multimap<std::size_t, const KnownText*> by_hash_;
+    std::deque<std::shared_ptr<const KnownText>> oldest_first_;
+    std::size_t size_ = 0;
 };
 
 }  // namespace
@@ -328,6 +411,17 @@ Path outline_path(const TextOutline& outline) {
         Path placed = transformed(place, Path(piece.begin(), piece.end()));
         path.insert(path.end(), placed.begin(), placed.end());
     }
+    return path;
+}
+
+Path outline_path(const TextObject& text) {
+    Path path;
+    const auto outlines = text_outline_paths(text);
+    for (const auto& paragraph : outlines->paragraphs)
+        for (const TextOutline& run : paragraph->runs) {
+            const Path drawn = outline_path(run);
+            path.insert(path.end(), drawn.begin(), drawn.end());
+        }
     return path;
 }
 

@@ -14,17 +14,29 @@ std::vector<LayoutParagraph> paragraphs_to_layout_text(std::span<const Paragraph
 
 double line_width(const Paragraph& paragraph);  // unbroken
 
-// What one run of the text draws: its glyphs and underlines, filled by the non-zero rule.
+// What one run of a text draws: its glyphs and underlines, filled by the non-zero rule.
 struct TextOutline {
     struct Piece {
         std::span<const PathElement> outline;  // lives forever
         Transform place;
     };
 
-    std::size_t paragraph = 0, run = 0;
+    static constexpr std::size_t room_size = 64;
+
+    std::size_t run = 0;
     std::vector<Piece> pieces;
+    std::vector<Rect> rooms;  // around each `room_size` pieces
 };
 Path outline_path(const TextOutline& outline);
+
+// One paragraph as it stands in its text.
+struct ParagraphOutlines {
+    std::vector<TextOutline> runs;  // those that draw something, in the order in which they begin to
+    // Of horizontal text in a frame:
+    std::vector<LayoutLine> lines;  // without their glyphs
+    LayoutCursor start, end;
+    bool overflowed = false;  // it found no room for all of its lines
+};
 
 // A character of vertical text. Spaces and empty paragraphs have one too.
 struct VerticalCell {
@@ -39,16 +51,18 @@ struct PathCaret {
 };
 
 struct TextOutlines {
-    std::vector<TextOutline> outlines;
-    Rect bounds;              // of all outlines
-    bool overflowed = false;  // some text found no room
+    // Those that found room. Versions of a text share what looks the same in both.
+    std::vector<std::shared_ptr<const ParagraphOutlines>> paragraphs;
+    std::optional<Rect> bounds;  // of all that is drawn
+    bool overflowed = false;     // some text found no room
 
-    TextLayout layout;                // of horizontal text in a frame, without its glyphs
     std::vector<VerticalCell> cells;  // of vertical text
     std::vector<PathCaret> carets;    // of text on a path, along it
 };
 // Remembered for the whole process, so that asking again costs next to nothing.
 std::shared_ptr<const TextOutlines> text_outline_paths(const TextObject& text);
+// All that the text draws, as one path.
+Path outline_path(const TextObject& text);
 
 // The line where the caret is drawn.
 std::optional<std::array<Point, 2>> text_caret_rect(const TextObject& text, TextPosition position);

@@ -20,11 +20,11 @@ TEST(TextLayout, turns_text_into_outlines) {
     TextObject object = text(PointFrame{{100, 50}}, {"Hi"});
     object.paragraphs[0].runs.push_back({"no", {.family = "Inter", .size = 10, .underline = true}});
     auto outlines = text_outline_paths(object);
-    ASSERT_EQ(outlines->outlines.size(), 2u);
-    EXPECT_EQ(outlines->outlines[1].run, 1u);
+    ASSERT_EQ(outlines->paragraphs.at(0)->runs.size(), 2u);
+    EXPECT_EQ(outlines->paragraphs[0]->runs[1].run, 1u);
     EXPECT_FALSE(outlines->overflowed);
-    EXPECT_NEAR(outlines->bounds.x0, 100, 1);
-    EXPECT_GT(outlines->bounds.y1, 50) << "the underline";
+    EXPECT_NEAR(outlines->bounds->x0, 100, 1);
+    EXPECT_GT(outlines->bounds->y1, 50) << "the underline";
     EXPECT_EQ(text_outline_paths(object), outlines) << "asked twice";
 
     // Underlines run like the letters, in fonts of both kinds of outlines, so that they never cut holes into them.
@@ -32,8 +32,7 @@ TEST(TextLayout, turns_text_into_outlines) {
         TextObject crossed = text(PointFrame{}, {"g"});
         crossed.paragraphs[0].runs[0].style = {.family = family, .size = 100, .underline = true, .strikethrough = true};
         auto made = text_outline_paths(crossed);
-        Path path = outline_path(made->outlines.at(0));
-        const auto& pieces = made->outlines[0].pieces;
+        const auto& pieces = made->paragraphs.at(0)->runs.at(0).pieces;
         ASSERT_EQ(pieces.size(), 3u);
         double letters =
             signed_area(transformed(pieces[0].place, Path(pieces[0].outline.begin(), pieces[0].outline.end())));
@@ -62,13 +61,13 @@ TEST(TextLayout, sets_text_on_paths) {
         object.paragraphs[0].style.align = c.align;
         auto outlines = text_outline_paths(object);
         EXPECT_EQ(outlines->overflowed, c.overflows) << c.name;
-        if (outlines->outlines.empty()) continue;
-        EXPECT_NEAR(outlines->bounds.x0, c.start, 1.5) << c.name;
-        EXPECT_EQ(outlines->outlines.back().paragraph, c.overflows ? 0u : 1u) << c.name;
+        if (!outlines->bounds) continue;
+        EXPECT_NEAR(outlines->bounds->x0, c.start, 1.5) << c.name;
+        EXPECT_EQ(outlines->paragraphs.at(1)->runs.empty(), c.overflows) << c.name;
     }
     auto flipped = text_outline_paths(text(OnPathFrame{line_path(100), 0, true}, {"i"}));
-    EXPECT_NEAR(flipped->bounds.x1, 100, 1.5);
-    EXPECT_GT(flipped->bounds.y1, 5) << "upside down";
+    EXPECT_NEAR(flipped->bounds->x1, 100, 1.5);
+    EXPECT_GT(flipped->bounds->y1, 5) << "upside down";
 }
 
 TEST(TextLayout, finds_carets_and_positions) {
@@ -80,14 +79,15 @@ TEST(TextLayout, finds_carets_and_positions) {
     } cases[] = {
         {{0, 0}, 0, 0},          {{0, 2}, 2 * letter, 0}, {{0, 5}, 0, 1},
         {{0, 7}, 2 * letter, 1}, {{0, 8}, 3 * letter, 1},  // behind a space that was just typed
-        {{1, 0}, 0, 2},
+        {{1, 0}, 0, 0},
     };
     for (const auto& c : cases) {
         auto caret = text_caret_rect(object, c.position);
         ASSERT_TRUE(caret);
         auto [top, bottom] = *caret;
         EXPECT_NEAR(top.x, c.x, 1e-3) << c.position.offset;
-        EXPECT_NEAR(bottom.y - text_outline_paths(object)->layout.lines[c.line].baseline, 3, 1) << c.position.offset;
+        const auto& lines = text_outline_paths(object)->paragraphs[c.position.paragraph]->lines;
+        EXPECT_NEAR(bottom.y - lines[c.line].baseline, 3, 1) << c.position.offset;
         if (c.position.offset == 8) continue;
         EXPECT_EQ(text_position_at_point(object, {c.x + 1, midpoint(top, bottom).y}), c.position);
     }
@@ -105,6 +105,29 @@ TEST(TextLayout, finds_carets_and_positions) {
     EXPECT_TRUE(text_range_rects(object, {0, 3}, {0, 3}).empty());
 }
 
+TEST(TextLayout, shares_what_typing_leaves_alone) {
+    const auto area = [](double gutter) { return AreaFrame{{0, 0, 50, 100}, 1, gutter}; };
+    auto before = text_outline_paths(text(area(10), {"one", "two", "three and four", "five", "six", "seven"}));
+    const struct {
+        const char* name;
+        std::vector<std::string> words;
+        int shared;
+    } versions[] = {
+        {"a letter", {"one", "twox", "three and four", "five", "six", "seven"}, 5},
+        {"a line", {"one", "twox", "three and fourteen", "five", "six", "seven"}, 2},
+        {"a paragraph", {"one", "", "twox", "three and fourteen", "five", "six", "seven"}, 1},
+        {"a paragraph less", {"one", "", "twox", "three and fourteen", "five", "seven"}, 5},
+    };
+    for (const auto& v : versions) {
+        const TextObject typed = text(area(10), v.words);
+        const auto made = text_outline_paths(typed);
+        const auto is_shared = [&](const auto& paragraph) { return std::ranges::count(before->paragraphs, paragraph); };
+        EXPECT_EQ(std::ranges::count_if(made->paragraphs, is_shared), v.shared) << v.name;
+        EXPECT_EQ(outline_path(typed), outline_path(text(area(9), v.words))) << v.name;
+        before = made;
+    }
+}
+
 TEST(TextLayout, sets_vertical_text) {
     TextObject object = text(AreaFrame{{0, 0, 100, 100}}, {"a b", ""});
     object.paragraphs[1].runs[0].style.size = 20;
@@ -113,7 +136,7 @@ TEST(TextLayout, sets_vertical_text) {
     ASSERT_EQ(outlines->cells.size(), 4u);
     EXPECT_EQ(outlines->cells[2].rect, (Rect{95, 22, 105, 33}));
     EXPECT_EQ(outlines->cells[3].rect, (Rect{65, 0, 85, 0}));
-    EXPECT_NEAR(outlines->bounds.center().x, 100, 1);
+    EXPECT_NEAR(outlines->bounds->center().x, 100, 1);
 
     EXPECT_EQ(text_caret_rect(object, {0, 3}), (std::array{Point{95, 33}, Point{105, 33}}));
     EXPECT_EQ(text_position_at_point(object, {100, 28}), (TextPosition{0, 3}));

@@ -79,9 +79,10 @@ std::optional<std::array<Point, 2>> text_caret_rect(const TextObject& text, Text
     }
     if (last) return std::array{Point{last->rect.x0, last->rect.y1}, Point{last->rect.x1, last->rect.y1}};
 
+    if (position.paragraph >= laid_out->paragraphs.size()) return {};
     const LayoutLine* found = nullptr;
-    for (const LayoutLine& line : laid_out->layout.lines)
-        if (line.paragraph == position.paragraph && (!found || line.start <= position.offset)) found = &line;
+    for (const LayoutLine& line : laid_out->paragraphs[position.paragraph]->lines)
+        if (!found || line.start <= position.offset) found = &line;
     if (!found) return {};
     double x = caret_x(*found, position.offset);
     return std::array{Point{x, found->baseline - found->ascent}, Point{x, found->baseline + found->descent}};
@@ -97,12 +98,14 @@ std::optional<TextPosition> text_position_at_point(const TextObject& text, Point
         return TextPosition{cell->paragraph, point.y <= cell->rect.center().y ? cell->start : cell->end};
 
     const LayoutLine* line = nullptr;
+    std::size_t paragraph = 0;
     auto distance = [&](const LayoutLine& to) {
         double above = to.baseline - to.ascent - point.y, below = point.y - to.baseline - to.descent;
         return std::pair(std::max({above, below, 0.0}), std::abs(to.x - point.x));
     };
-    for (const LayoutLine& other : laid_out->layout.lines)
-        if (!line || distance(other) < distance(*line)) line = &other;
+    for (std::size_t i = 0; i != laid_out->paragraphs.size(); ++i)
+        for (const LayoutLine& other : laid_out->paragraphs[i]->lines)
+            if (!line || distance(other) < distance(*line)) line = &other, paragraph = i;
     if (!line) return {};
 
     // Beyond the ends of the line, the nearest character counts.
@@ -110,9 +113,9 @@ std::optional<TextPosition> text_position_at_point(const TextObject& text, Point
     for (const CaretSpan& span : line->carets) {
         if (span.start == span.end || x > span.x1) continue;
         bool first_half = span.right_to_left ? x > (span.x0 + span.x1) / 2 : x < (span.x0 + span.x1) / 2;
-        return TextPosition{line->paragraph, first_half ? span.start : span.end};
+        return TextPosition{paragraph, first_half ? span.start : span.end};
     }
-    return TextPosition{line->paragraph, line->start};
+    return TextPosition{paragraph, line->start};
 }
 
 std::vector<Rect> text_range_rects(const TextObject& text, TextPosition a, TextPosition b) {
@@ -130,11 +133,12 @@ std::vector<Rect> text_range_rects(const TextObject& text, TextPosition a, TextP
         if (TextPosition{cell.paragraph, cell.start} >= start && TextPosition{cell.paragraph, cell.end} <= end &&
             cell.start < cell.end)
             rects.push_back(cell.rect);
-    for (const LayoutLine& line : laid_out->layout.lines) {
-        if (line.paragraph < start.paragraph || line.paragraph > end.paragraph) continue;
-        std::size_t from = line.paragraph == start.paragraph ? start.offset : 0;
-        std::size_t to = line.paragraph == end.paragraph ? end.offset : std::string::npos;
-        if (line.start < to && from < std::max(line.content_end + 1, line.next_start)) add_range(line, from, to, rects);
+    for (std::size_t i = start.paragraph; i < laid_out->paragraphs.size() && i <= end.paragraph; ++i) {
+        std::size_t from = i == start.paragraph ? start.offset : 0;
+        std::size_t to = i == end.paragraph ? end.offset : std::string::npos;
+        for (const LayoutLine& line : laid_out->paragraphs[i]->lines)
+            if (line.start < to && from < std::max(line.content_end + 1, line.next_start))
+                add_range(line, from, to, rects);
     }
     return rects;
 }

@@ -53,10 +53,8 @@ Path text_path(const Node& texts) {
     const auto add = [&](const Node& node, const Transform& place) {
         const TextObject* text = std::get_if<TextObject>(&node.kind);
         if (!text) return;
-        for (const TextOutline& outline : text_outline_paths(*text)->outlines) {
-            const Path path = transformed(place, outline_path(outline));
-            all.insert(all.end(), path.begin(), path.end());
-        }
+        const Path path = transformed(place, outline_path(*text));
+        all.insert(all.end(), path.begin(), path.end());
     };
     walk_nodes({texts}, {}, add);
     return all;

@@ -257,7 +257,7 @@ std::optional<Rect> SvgConversion::content_box(const Node& node, Extent extent, 
     } else if (const ImageObject* image = std::get_if<ImageObject>(&node.kind)) {
         include(transformed(place, image->rect));
     } else if (const TextObject* text = std::get_if<TextObject>(&node.kind)) {
-        include(transformed(place, text_outline_paths(*text)->bounds));
+        if (const auto drawn = text_outline_paths(*text)->bounds) include(transformed(place, *drawn));
     }
     return box;
 }

@@ -18,11 +18,13 @@ std::optional<Rect> room_of(const SvgTextBlock& block) {
     });
     if (!matters) return {};
     std::optional<Rect> room;
-    for (const LayoutLine& line : text_outline_paths(block.text)->layout.lines) {
-        const Rect rect{line.carets.front().x0, line.baseline - line.ascent, line.carets.back().x1,
-                        line.baseline + line.descent};
-        room = room ? united(*room, rect) : rect;
-    }
+    const auto outlines = text_outline_paths(block.text);
+    for (const auto& paragraph : outlines->paragraphs)
+        for (const LayoutLine& line : paragraph->lines) {
+            const Rect rect{line.carets.front().x0, line.baseline - line.ascent, line.carets.back().x1,
+                            line.baseline + line.descent};
+            room = room ? united(*room, rect) : rect;
+        }
     return room ? std::optional(transformed(block.place, *room)) : std::nullopt;
 }
 
