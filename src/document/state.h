@@ -42,6 +42,7 @@ struct GraphicStyle {
     std::string name;
     Appearance appearance;
     std::vector<Effect> effects;
+    std::optional<Rect> made_for;  // the box of the object that had this look, if that has fades
     json::Object extra;
 
     bool operator==(const GraphicStyle&) const = default;

@@ -81,7 +81,8 @@ void each_with_effects(const void* record, void (*take)(void* to, const std::str
 
 const Record& GraphicStyle::record() {
     static constexpr Member members[] = {required<&GraphicStyle::name>("name"),
-                                         required<&GraphicStyle::appearance>("appearance")};
+                                         required<&GraphicStyle::appearance>("appearance"),
+                                         sparse<&GraphicStyle::made_for>("made_for")};
     static constexpr Record record{.expected = "struct GraphicStyle",
                                    .members = members,
                                    .keep = keep_with_effects,

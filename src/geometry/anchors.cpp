@@ -97,6 +97,10 @@ std::optional<std::size_t> split_segment(AnchorPath& path, std::size_t segment, 
     return segment + 1;
 }
 
+void add_midpoint_anchors(AnchorPath& path) {
+    for (std::size_t i = segment_count(path); i != 0; --i) split_segment(path, i - 1, 0.5);
+}
+
 // ---- Edits
 
 namespace {
@@ -137,13 +141,6 @@ Path remove_anchors(std::span<const PathElement> path, std::vector<AnchorRef> an
         AnchorPath& subpath = subpaths[ref.subpath];
         if (subpath.anchors.size() > 2 && ref.anchor < subpath.anchors.size()) remove_anchor(subpath, ref.anchor);
     }
-    return path_from_anchors(subpaths);
-}
-
-Path add_midpoint_anchors(std::span<const PathElement> path) {
-    std::vector<AnchorPath> subpaths = anchors_from_path(path);
-    for (AnchorPath& subpath : subpaths)
-        for (std::size_t i = segment_count(subpath); i != 0; --i) split_segment(subpath, i - 1, 0.5);
     return path_from_anchors(subpaths);
 }
 

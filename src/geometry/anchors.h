@@ -36,6 +36,9 @@ Segment segment_at(const AnchorPath& path, std::size_t index);
 // Inserts an anchor without changing the outline and gives its index. None when there is no such segment.
 std::optional<std::size_t> split_segment(AnchorPath& path, std::size_t segment, double t);
 
+// One more in the middle of every segment.
+void add_midpoint_anchors(AnchorPath& path);
+
 // An anchor of a path with several subpaths.
 struct AnchorRef {
     std::size_t subpath = 0, anchor = 0;
@@ -44,8 +47,6 @@ struct AnchorRef {
 };
 // Removes anchors and keeps the outline as far as the others can. A subpath keeps two.
 Path remove_anchors(std::span<const PathElement> path, std::vector<AnchorRef> anchors);
-// One more in the middle of every segment.
-Path add_midpoint_anchors(std::span<const PathElement> path);
 
 struct NearestSegment {
     Point point;

@@ -47,7 +47,9 @@ TEST(Anchors, SplitSegments) {
         EXPECT_EQ(split_segment(path.front(), c.segment, c.t), c.index) << c.name;
         EXPECT_EQ(text_of(path_from_anchors(path)), c.expected) << c.name;
     }
-    EXPECT_EQ(text_of(add_midpoint_anchors(path_of(square))), "M0,0 L5,0 L10,0 L10,5 L10,10 L5,10 L0,10 L0,5 Z");
+    std::vector<AnchorPath> path = anchors_from_path(path_of(square));
+    add_midpoint_anchors(path.front());
+    EXPECT_EQ(text_of(path_from_anchors(path)), "M0,0 L5,0 L10,0 L10,5 L10,10 L5,10 L0,10 L0,5 Z");
 }
 
 TEST(Anchors, CanBeRemoved) {

@@ -14,10 +14,6 @@ constexpr double quarter_arm = 0.5522847498307935;  // controls of a quarter cir
 
 Point on_circle(double angle) { return {std::cos(angle), std::sin(angle)}; }
 
-Rect normalized(Rect r) {
-    return {std::min(r.x0, r.x1), std::min(r.y0, r.y1), std::max(r.x0, r.x1), std::max(r.y0, r.y1)};
-}
-
 Path polygon(std::span<const Point> corners) {
     Path path;
     for (const Point corner : corners) path.push_back(path.empty() ? move_to(corner) : line_to(corner));
@@ -26,7 +22,7 @@ Path polygon(std::span<const Point> corners) {
 }
 
 Path rect_path(const RectShape& shape) {
-    const Rect r = normalized(shape.rect);
+    const Rect r = upright(shape.rect);
     const Point corners[] = {{r.x0, r.y0}, {r.x1, r.y0}, {r.x1, r.y1}, {r.x0, r.y1}};
     if (std::ranges::all_of(shape.corners, [](const Corner& corner) { return corner.radius <= 0; }))
         return polygon(corners);
@@ -54,7 +50,7 @@ Path rect_path(const RectShape& shape) {
 }
 
 Path ellipse_path(const EllipseShape& shape) {
-    const Rect r = normalized(shape.rect);
+    const Rect r = upright(shape.rect);
     const double size = std::max(r.width(), r.height());
     const double tolerance = std::isfinite(size) ? std::max(size * 1e-6, 0.01) : std::numeric_limits<double>::max();
     Arc arc{r.center(), r.width() / 2, r.height() / 2, 0, 2 * pi};

@@ -1,6 +1,7 @@
 #include "document/commands/appearance.h"
 
 #include "base/overloaded.h"
+#include "document/commands/transform.h"
 #include "document/paints.h"
 #include "document/selection.h"
 #include "raster/color_code.h"
@@ -32,6 +33,10 @@ void map_colors(Paint& paint, const ColorMap& map) {
                    [](PatternPaint&) {},
                },
                paint);
+}
+
+bool is_fade(const Paint& paint) {
+    return std::holds_alternative<Gradient>(paint) || std::holds_alternative<FreeformGradient>(paint);
 }
 
 // Also none that only newer programs know.
@@ -175,13 +180,28 @@ std::vector<Color> selection_colors(const Document& document, std::span<const Id
     return used.colors();
 }
 
-void apply_style(Node& node, const Appearance& style, const std::vector<Effect>& effects) {
+Appearance styled_look(const GraphicStyle& style, const std::optional<Rect>& box) {
+    Appearance look = style.appearance;
+    if (style.made_for && box) transform_fades(look, from_box_to_box(*style.made_for, *box));
+    return look;
+}
+
+void apply_style(const Document& document, Node& node, const GraphicStyle& style) {
     edit_tree(node, [&](Node& inner) {
         Appearance* look = appearance(inner);
         if (!look) return;
-        *look = style;
-        set_effects(inner, effects);
+        *look = styled_look(style, style.made_for ? own_bounds(document, inner) : std::nullopt);
+        set_effects(inner, style.effects);
     });
+}
+
+std::optional<GraphicStyle> style_of(const Document& document, const Node& node, std::string name) {
+    const Appearance* look = appearance(node);
+    if (!look) return {};
+    GraphicStyle style{.name = std::move(name), .appearance = *look, .effects = node.effects};
+    if (std::ranges::any_of(look->items, [](const PaintItem& item) { return is_fade(paint_of(item)); }))
+        style.made_for = own_bounds(document, node);
+    return style;
 }
 
 void clear_look(Node& node) {

@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "document/effects/effects.h"
+#include "document/state.h"
 #include "document/tree.h"
 
 // Every path, shape and text in the object, and the object itself.
@@ -54,7 +55,12 @@ private:
 
 std::vector<Color> selection_colors(const Document& document, std::span<const Id> ids);
 
-void apply_style(Node& node, const Appearance& appearance, const std::vector<Effect>& effects);
+// What a style gives to an object with this box: fades reach as far across it as across the one that had the style
+// first.
+Appearance styled_look(const GraphicStyle& style, const std::optional<Rect>& box);
+void apply_style(const Document& document, Node& node, const GraphicStyle& style);
+// With the look and the effects of an object; none when it has no look of its own.
+std::optional<GraphicStyle> style_of(const Document& document, const Node& node, std::string name);
 // No effects, and one grey fill. What a group holds stays as it is.
 void clear_look(Node& node);
 

@@ -3,6 +3,7 @@
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
+#include "document/commands/transform.h"
 #include "document/selection.h"
 #include "geometry/anchors.h"
 #include "raster/color_code.h"
@@ -203,7 +204,8 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
         if (auto area = node_world_area(document, id)) {
             objects.push_back(id);
             areas.push_back(std::move(*area));
-            looks.push_back(look_of(*find_node(document, id)->node));
+            const Found object = *find_node(document, id);
+            looks.push_back(transformed(object.world, look_of(*object.node)));
         }
     if (areas.size() < 2 || areas.size() > most_combined_shapes) return unchanged;
     const auto place = insertion_point_after(document, objects.back());
@@ -214,12 +216,13 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
         if (!outline || outline->empty()) return unchanged;
         const std::size_t source = op == CombineOp::minus_front ? 0 : areas.size() - 1;
         std::string name = find_node(document, objects[source])->node->name;
-        const Id id = replace_with_node(
-            document, *place, objects,
-            PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero, std::move(looks[source])});
+        const Id id = replace_with_node(document, *place, objects,
+                                        PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero,
+                                                   transformed(place->parent_inverse, std::move(looks[source]))});
         find_node_mut(document, id)->name = std::move(name);
         return {id};
     }
+    for (Appearance& look : looks) look = transformed(place->parent_inverse, std::move(look));
     Group group;
     for (Piece& piece : cut_into_pieces(op, areas, looks)) {
         transform(piece.path, place->parent_inverse);

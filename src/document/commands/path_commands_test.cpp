@@ -116,6 +116,19 @@ TEST(PathCommands, CombineShapes) {
     }
 }
 
+TEST(PathCommands, CombinedFadesStayInTheirPlace) {
+    const Gradient fade{.start = {0, 0}, .end = {10, 0}, .stops = {{0, red}, {1, blue}}};
+    for (const CombineOp op : {CombineOp::unite, CombineOp::trim}) {
+        Node top = moved(path(3, low_square), {5, 0});
+        appearance(top)->items = {Fill{fade}};
+        Document document = drawing({moved(layer(1, {path(2, low_square), top}), {3, 4})});
+        const Id made = combine_selection(document, std::vector<Id>{2, 3}, op).at(0);
+        const Node& whole = *find_node(document, made)->node;
+        const Node& shown = op == CombineOp::unite ? whole : *children(whole)->back();
+        EXPECT_EQ(std::get<Gradient>(first_visible_fill(*appearance(shown))->paint).transform, translation({5, 0}));
+    }
+}
+
 TEST(PathCommands, CombineGroupsAsTheirAreas) {
     // Joined, the outlines of the group would make a hole where they overlap.
     Document document = drawing({layer(1, {group(2, {path(3, low_square), path(4, "M5,5 L5,15 L15,15 L15,5 Z")}),

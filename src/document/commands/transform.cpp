@@ -4,6 +4,7 @@
 
 #include "base/overloaded.h"
 #include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "document/selection.h"
 
 namespace {
@@ -92,25 +93,16 @@ bool reshape(Node& node, const Transform& by) {
     return false;
 }
 
-void transform_patterns(Node& node, const Transform& by) {
-    for (PaintItem& item : appearance(node)->items) {
+void transform_patterns(Appearance& look, const Transform& by) {
+    for (PaintItem& item : look.items)
         if (PatternPaint* pattern = std::get_if<PatternPaint>(&paint_of(item)))
             pattern->transform = by * pattern->transform;
-    }
 }
 
-// Fades are made in the coordinates of the outline, and so they move along.
-void transform_fades(Node& node, const Transform& by) {
-    const auto transform_paint = [&](Paint& paint) {
-        if (Gradient* gradient = std::get_if<Gradient>(&paint)) gradient->transform = by * gradient->transform;
-        if (FreeformGradient* freeform = std::get_if<FreeformGradient>(&paint))
-            for (FreeformPoint& point : freeform->points) point.position = by * point.position;
-    };
-    for (PaintItem& item : appearance(node)->items) transform_paint(paint_of(item));
-    if (TextObject* text = std::get_if<TextObject>(&node.kind))
-        for (Paragraph& paragraph : text->paragraphs)
-            for (TextRun& run : paragraph.runs)
-                if (run.style.fill) transform_paint(*run.style.fill);
+void transform_fade(Paint& paint, const Transform& by) {
+    if (Gradient* gradient = std::get_if<Gradient>(&paint)) gradient->transform = by * gradient->transform;
+    if (FreeformGradient* freeform = std::get_if<FreeformGradient>(&paint))
+        for (FreeformPoint& point : freeform->points) point.position = by * point.position;
 }
 
 struct Movement {
@@ -195,18 +187,39 @@ Rect align_rect(const Document& document, std::span<const Placed> objects, const
 
 }  // namespace
 
+void transform_fades(Appearance& look, const Transform& by) {
+    for (PaintItem& item : look.items) transform_fade(paint_of(item), by);
+}
+
+void transform_fades(Node& node, const Transform& by) {
+    visit_paints(node, [&](Paint& paint) { transform_fade(paint, by); });
+}
+
+Appearance transformed(const Transform& by, Appearance look) {
+    transform_fades(look, by);
+    transform_patterns(look, by);
+    return look;
+}
+
+Transform from_box_to_box(const Rect& from, const Rect& to) {
+    const double x = std::abs(from.width()) > 1e-12 ? to.width() / from.width() : 1;
+    const double y = std::abs(from.height()) > 1e-12 ? to.height() / from.height() : 1;
+    return {x, 0, 0, y, to.x0 - x * from.x0, to.y0 - y * from.y0};
+}
+
 void transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns) {
     const auto from_page = inverse(world);
     if (!from_page) return;
     const Transform own = *from_page * by * world;
     const bool reshaped = reshape(node, own);
     if (!reshaped) node.transform = node.transform * own;
-    if (!appearance(node)) return;
+    Appearance* look = appearance(node);
+    if (!look) return;
+    // Fades and patterns move with the object's transform, but not with its outline.
     if (reshaped) transform_fades(node, own);
-    // A pattern moves with the object's transform, but not with its outline.
-    if (reshaped && patterns == Patterns::follow) transform_patterns(node, own);
+    if (reshaped && patterns == Patterns::follow) transform_patterns(*look, own);
     if (reshaped || patterns == Patterns::follow) return;
-    if (const auto back = inverse(own)) transform_patterns(node, *back);
+    if (const auto back = inverse(own)) transform_patterns(*look, *back);
 }
 
 void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns) {

@@ -10,6 +10,13 @@ enum class Patterns : bool { stay, follow };
 // Where it can be, the outline itself changes, so that shapes, frames of text and strokes stay what they are; else the
 // object's own transform. What lies in something flattened to a line stays as it is.
 void transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns);
+// Fades stand in the coordinates of the outline that they fill.
+void transform_fades(Appearance& look, const Transform& by);
+void transform_fades(Node& node, const Transform& by);  // also those of single letters
+// The same look on the same place, seen from other coordinates. Patterns follow as well.
+Appearance transformed(const Transform& by, Appearance look);
+// A side without length stays as it is.
+Transform from_box_to_box(const Rect& from, const Rect& to);
 // Only what is neither locked nor hidden.
 void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns);
 

@@ -73,12 +73,6 @@ Rect resized(const Rect& box, Handle handle, Point to, bool proportional, bool c
             fixed.x + (box.x1 - fixed.x) * size, fixed.y + (box.y1 - fixed.y) * size};
 }
 
-Transform from_box_to_box(const Rect& from, const Rect& to) {
-    const double x = std::abs(from.width()) > 1e-12 ? to.width() / from.width() : 1;
-    const double y = std::abs(from.height()) > 1e-12 ? to.height() / from.height() : 1;
-    return {x, 0, 0, y, to.x0 - x * from.x0, to.y0 - y * from.y0};
-}
-
 Transform turn_about(Point pivot, double radians) { return about(pivot, rotation(radians)); }
 
 Transform mirror_about(Point pivot, double radians) {

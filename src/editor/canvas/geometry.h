@@ -15,8 +15,6 @@ std::optional<Handle> handle_at(const Rect& box, Point at, double tolerance);
 
 // The box with a handle dragged to a point. Its sides may change places: then the selection is flipped.
 Rect resized(const Rect& box, Handle handle, Point to, bool proportional, bool centered);
-// A side without length stays as it is.
-Transform from_box_to_box(const Rect& from, const Rect& to);
 
 Transform turn_about(Point pivot, double radians);
 Transform mirror_about(Point pivot, double radians);  // across the line through the pivot at this angle

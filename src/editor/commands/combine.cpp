@@ -128,8 +128,9 @@ static void make_holes(Edit& e) {
     PathObject all{.fill_rule = FillRule::even_odd};
     for (const Id id : ids) std::ranges::copy(node_world_path(drawing, id)->path, std::back_inserter(all.path));
     transform(all.path, place->parent_inverse);
-    const Appearance* look = appearance(*find_node(drawing, ids[0])->node);
-    all.appearance = look ? *look : plain_fill(Color());
+    const Found lowest = *find_node(drawing, ids[0]);
+    const Appearance* look = appearance(*lowest.node);
+    all.appearance = look ? transformed(place->parent_inverse * lowest.world, *look) : plain_fill(Color());
     e.selection = {replace_with_node(drawing, *place, ids, std::move(all))};
 }
 

@@ -9,10 +9,7 @@
 
 // An outline with its look, seen from elsewhere.
 static EnvelopeEffect seen_from(const Transform& there, const FilledPath& outline, const Appearance& look) {
-    Node shape{.kind = PathObject{outline.path, outline.rule, look}};
-    transform_node(shape, {}, there, Patterns::follow);
-    PathObject& path = std::get<PathObject>(shape.kind);
-    return {.shape = std::move(path.path), .look = std::move(path.appearance)};
+    return {.shape = transformed(there, outline.path), .look = transformed(there, look)};
 }
 
 Result<void> bend_into_top_shape(Edit& e) {

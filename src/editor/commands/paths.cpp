@@ -27,8 +27,7 @@ void reverse_lines(Edit& e) {
 void add_points(Edit& e) {
     for (Node* node : e.nodes())
         edit_outline(*node, [](Outline& outline) {
-            for (AnchorPath& subpath : outline)
-                for (std::size_t i = segment_count(subpath); i != 0; --i) split_segment(subpath, i - 1, 0.5);
+            for (AnchorPath& subpath : outline) add_midpoint_anchors(subpath);
         });
 }
 

@@ -1,6 +1,7 @@
 #include "editor/inspector/styles.h"
 
 #include "base/utf8.h"
+#include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
@@ -30,7 +31,7 @@ std::vector<GraphicStyle> ready_styles() {
     constexpr Rgb white{255, 255, 255}, ink{31, 31, 36}, pink{255, 59, 212}, pale_pink{255, 214, 246};
     constexpr Rgb orange{242, 113, 28};
     const auto style = [](Tr name, std::vector<PaintItem> look, std::vector<Effect> effects = {}) {
-        return GraphicStyle{std::string(name.text()), {std::move(look)}, std::move(effects), {}};
+        return GraphicStyle{std::string(name.text()), {std::move(look)}, std::move(effects), {}, {}};
     };
     return {style(tr("Plain", "style"), {fill(white), stroke(ink, 1)}),
             style(tr("Double outline"), {fill(white), stroke(ink, 8), stroke(white, 3)}),
@@ -46,7 +47,7 @@ void use_style(Edit& e, std::size_t number) {
     const std::vector<GraphicStyle>& own = *e.state.styles;
     if (number >= ready.size() + own.size()) return;
     const GraphicStyle& style = number < ready.size() ? ready[number] : own[number - ready.size()];
-    for (Node* node : e.nodes()) apply_style(*node, style.appearance, style.effects);
+    for (Node* node : e.nodes()) apply_style(e.drawing(), *node, style);
 }
 
 void remove_style(Edit& e, std::size_t at) {
@@ -59,11 +60,9 @@ void remove_style(Edit& e, std::size_t at) {
 void save_style(Edit& e) {
     const std::size_t number = e.state.styles->size() + 1;
     const auto found = e.selection.empty() ? std::nullopt : find_node(e.drawing(), e.selection.front());
-    const Appearance* look = found ? appearance(*found->node) : nullptr;
-    if (!look || number > most_styles) return;
-    e.state.styles.edit().push_back({.name = fill(tr("Style {n}"), {{"n", std::to_string(number)}}),
-                                     .appearance = *look,
-                                     .effects = found->node->effects});
+    if (!found || number > most_styles) return;
+    auto style = style_of(e.drawing(), *found->node, fill(tr("Style {n}"), {{"n", std::to_string(number)}}));
+    if (style) e.state.styles.edit().push_back(std::move(*style));
 }
 
 // ---- Tiles
@@ -143,12 +142,16 @@ El remove_button(Editor& editor, std::size_t at) {
 
 El styles_section(Editor& editor, const Inspected& inspected) {
     El tiles = row().wrap().gap(8);
+    const std::vector<GraphicStyle>& own = *inspected.shown->styles;
+    std::optional<Rect> box;
+    if (inspected.look &&
+        std::ranges::any_of(own, [](const GraphicStyle& style) { return style.made_for.has_value(); }))
+        box = own_bounds(inspected.shown->drawing, *inspected.node);
     std::size_t number = 0;
     const auto add = [&](const GraphicStyle& style) {
-        return style_tile(editor, style, number++, inspected.look && *inspected.look == style.appearance);
+        return style_tile(editor, style, number++, inspected.look && *inspected.look == styled_look(style, box));
     };
     for (const GraphicStyle& style : ready_styles()) tiles.add(add(style));
-    const std::vector<GraphicStyle>& own = *inspected.shown->styles;
     for (std::size_t at = 0; at != own.size(); ++at) tiles.add(add(own[at]).add(remove_button(editor, at)));
     return panel_section(tr("Styles"))
         .add(tiles.add(tile("style-add", tr("Save as a style"),

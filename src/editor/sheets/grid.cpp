@@ -18,15 +18,6 @@ struct Grid {
     bool guides = false;
 };
 
-// Fades and patterns stay where they are on the page.
-Appearance look_on_page(const Found& object) {
-    const Appearance* look = appearance(*object.node);
-    if (!look) return {};
-    Node painted{.kind = PathObject{{}, {}, *look}};
-    transform_node(painted, {}, object.world, Patterns::follow);
-    return *appearance(painted);
-}
-
 // Objects that have no room for the cells stay.
 Result<void> split_into_grid(Edit& e, const Grid& grid) {
     constexpr double thinnest = 0.01;
@@ -38,7 +29,9 @@ Result<void> split_into_grid(Edit& e, const Grid& grid) {
         const double height = (box->height() - (grid.rows - 1) * grid.down) / grid.rows;
         if (width <= thinnest || height <= thinnest) continue;
 
-        const Appearance look = look_on_page(*find_node(e.drawing(), id));
+        const Found object = *find_node(e.drawing(), id);
+        const Appearance* own = appearance(*object.node);
+        const Appearance look = own ? transformed(object.world, *own) : Appearance();  // one look across all cells
         for (std::uint32_t row = 0; row != grid.rows; ++row)
             for (std::uint32_t column = 0; column != grid.columns; ++column) {
                 const double x = box->x0 + column * (width + grid.across), y = box->y0 + row * (height + grid.down);

@@ -85,6 +85,16 @@ TEST(ColorPicker, CopiesLooksToTheSelection) {
     EXPECT_EQ(editor->document()->history.current, 1u) << "they look like it already";
 }
 
+TEST(ColorPicker, FadesReachAsFarAcrossTheSelection) {
+    const Gradient fade{.start = {100, 100}, .end = {180, 100}, .stops = {{0, red}, {1, blue}}};
+    Canvas editor("picker", {square(1, {{Fill{fade}}}), square(3, plain_fill(blue))});
+    editor->select({3});
+    editor.click(1);
+    const auto& copied = std::get<Gradient>(first_visible_fill(editor.look(3))->paint);
+    EXPECT_EQ(copied.transform * fade.start, (Point{300, 100}));
+    EXPECT_EQ(copied.transform * fade.end, (Point{380, 100}));
+}
+
 TEST(SameColor, SelectsWhatIsCloseEnough) {
     Node locked = square(5, plain_fill(red));
     locked.locked = true;

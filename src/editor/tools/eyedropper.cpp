@@ -1,7 +1,9 @@
 // The tool that takes over colors and strokes.
 #include <algorithm>
 
+#include "document/bounds.h"
 #include "document/commands/appearance.h"
+#include "document/commands/transform.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/tools/point_hits.h"
@@ -28,6 +30,13 @@ void copy_look(const Node& from, Node& to) {
             for (TextRun& run : paragraph.runs) run.style = *letters;
 }
 
+// The object with its look as it is on another one: fades reach as far across.
+Node as_seen_on(const Document& drawing, const Node& target, Node source) {
+    const auto from = own_bounds(drawing, source), to = own_bounds(drawing, target);
+    if (from && to) transform_fades(source, from_box_to_box(*from, *to));
+    return source;
+}
+
 // For new objects.
 void take_colors(Editor& editor, const Appearance& look) {
     const Fill* fill = first_visible_fill(look);
@@ -45,8 +54,12 @@ struct Eyedropper final : CanvasTool {
         const Node source = *find_node(editor.shown()->drawing, *under)->node;
         if (std::ranges::any_of(editor.selection(), [&](Id id) { return id != source.id; }))
             edit(editor, tr("Copy style"), [&](Edit& e) {
-                for (Node* node : e.nodes())
-                    if (node->id != source.id) copy_look(source, *node);
+                for (Node* node : e.nodes()) {
+                    if (node->id == source.id) continue;
+                    copy_look(source, *node);
+                    // Again, now that its letters have their size.
+                    copy_look(as_seen_on(e.drawing(), *node, source), *node);
+                }
             });
         else if (const Appearance* look = appearance(source))
             take_colors(editor, *look);
