@@ -21,10 +21,7 @@ void switch_document(Editor& editor, std::size_t index) {
 }
 
 bool switch_to_file(Editor& editor, const std::filesystem::path& path) {
-    const auto is_open = [&](const auto& tab) {
-        std::error_code error;
-        return tab->path && (tab->path == path || std::filesystem::equivalent(*tab->path, path, error));
-    };
+    const auto is_open = [&](const auto& tab) { return tab->path == path || tab->real_path == path; };
     const auto open = std::ranges::find_if(editor.tabs, is_open);
     if (open == editor.tabs.end()) return false;
     switch_document(editor, static_cast<std::size_t>(open - editor.tabs.begin()));

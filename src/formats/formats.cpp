@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "base/read_file.h"
+#include "base/without_links.h"
 #include "document/nesting.h"
 #include "document/normalize.h"
 #include "formats/dxf/read.h"
@@ -89,6 +90,7 @@ Result<DocumentTab> open_document_file(const std::filesystem::path& path, std::v
     if (!document) return fail(document.error());
     DocumentTab tab = tab_with_settings(std::move(*document), document_title_from_path(path));
     tab.path = path;
+    tab.real_path = without_links(path);
     tab.needs_save_as = true;
     return tab;
 }

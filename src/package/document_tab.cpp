@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/utf8.h"
+#include "base/without_links.h"
 #include "document/normalize.h"
 #include "package/limits.h"
 
@@ -99,6 +100,7 @@ Result<DocumentTab> open_package(const std::filesystem::path& path) {
     auto tab = document_from_package(std::move(*contents), document_title_from_path(path));
     if (!tab) return tab;
     tab->path = path;
+    tab->real_path = without_links(path);
     tab->file_time = time;
     return tab;
 }

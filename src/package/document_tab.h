@@ -19,6 +19,7 @@ struct DocumentTab {
     History history;
     std::string title;
     std::optional<std::filesystem::path> path;
+    std::filesystem::path real_path;                           // the same without links, as it was opened or saved
     bool needs_save_as = false;                                // the path is another program's file
     std::optional<std::filesystem::file_time_type> file_time;  // when the file was changed that we know
     PackageExtras package_extras;

@@ -19,6 +19,7 @@
 #include <mutex>
 #include <thread>
 
+#include "base/without_links.h"
 #include "platform/system.h"
 
 namespace platform {
@@ -44,13 +45,6 @@ bool own(const fs::path& folder) {
     struct stat found {};
     if (lstat(folder.c_str(), &found) != 0 || !S_ISDIR(found.st_mode) || found.st_uid != getuid()) return false;
     return (found.st_mode & 077) == 0 || chmod(folder.c_str(), 0700) == 0;
-}
-
-// People move folders to other disks and leave a link.
-fs::path without_links(const fs::path& folder) {
-    std::error_code error;
-    fs::path real = fs::canonical(folder, error);
-    return error ? folder : real;
 }
 
 // The file that a process runs. An upgrade may have replaced it meanwhile.

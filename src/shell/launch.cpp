@@ -78,9 +78,12 @@ gui::Entity<Editor> launch(Launch& start) {
         watches.push_back(watch_inbox(start.folders->data / "inbox", editor));
         for (const HandOver& launch : take_hand_overs(start.folders->data / "inbox")) receive(*editor, launch);
     }
-    gui::on_quit([editor, files, &window, last = state.window, watches]() mutable {
+    gui::on_quit([editor, files, &window, last = state.window, watches, first = std::move(start.first)]() mutable {
         watches.clear();  // before there is nobody left to tell
         keep_unsaved_work(*editor);
+        // The next launch takes over, also while a save to a slow drive ends here.
+        first = nullptr;
+        editor->own<Session>().lock = nullptr;
         if (files) files->save(window_state(window, last));
     });
     return editor;

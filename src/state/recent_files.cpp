@@ -19,12 +19,9 @@ struct Stored {
 
 }  // namespace
 
-void add_recent(RecentFiles& files, const std::filesystem::path& path, std::size_t limit) {
-    std::error_code gone;
-    std::filesystem::path full = std::filesystem::canonical(path, gone);
-    if (gone) full = path;
-    std::erase(files, full);
-    files.insert(files.begin(), std::move(full));
+void add_recent(RecentFiles& files, std::filesystem::path path, std::size_t limit) {
+    std::erase(files, path);
+    files.insert(files.begin(), std::move(path));
     files.resize(std::min({files.size(), limit, most_recent_files}));
 }
 

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <set>
 
+#include "base/without_links.h"
 #include "document/bounds.h"
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/files/existing.h"
 #include "editor/tool.h"
 #include "formats/editing_data.h"
 #include "gui/core/job.h"
@@ -31,13 +33,15 @@ std::string ending_of(ExportKind kind) {
 
 // What is exported stays as it was when people asked for it.
 struct Snapshot {
-    explicit Snapshot(const Editor& editor) : drawing(with_settings(editor.document()->history.state())) {
+    explicit Snapshot(const Editor& editor)
+        : document(editor.document()->number), drawing(with_settings(editor.document()->history.state())) {
         // With the strokes: a straight line has no height of its own.
         if (const auto bounds = selection_bounds(drawing, editor.selection(), Extent::visual))
             selection = ExportSelection{editor.selection(), *bounds};
     }
     const ExportSelection* chosen() const { return selection ? &*selection : nullptr; }
 
+    std::uint32_t document;
     Document drawing;
     std::optional<ExportSelection> selection;
 };
@@ -81,7 +85,7 @@ void show_outcome(Editor& editor, std::uint32_t document, const Result<std::vect
 }
 
 void start(Editor& editor, Job job, std::optional<fs::path> folder, ExportDone done) {
-    const auto finish = [folder, done, document = editor.document()->number](
+    const auto finish = [folder, done, document = job.snapshot->document](
                             Editor& editor, const Result<std::vector<fs::path>>& written) {
         show_outcome(editor, document, written, folder);
         if (done && !written) return done(fail("The export failed: " + written.error().message));
@@ -90,25 +94,26 @@ void start(Editor& editor, Job job, std::optional<fs::path> folder, ExportDone d
     const auto stopped = [done] {
         if (done) done(fail("The user cancelled the export."));
     };
-    gui::long_job(tr("Exporting…"), std::move(job)).then(gui::Weak<Editor>(editor), finish, stopped);
+    gui::long_job(tr("Exporting…"), std::move(job), gui::write_in_background)
+        .then(gui::Weak<Editor>(editor), finish, stopped);
 }
 
 // Asks before files are replaced that the chooser knew nothing of.
 void ask_then_start(Editor& editor, const std::vector<fs::path>& targets, const Job& job,
                     const std::optional<fs::path>& folder, const ExportDone& done) {
-    std::string names;
-    for (const fs::path& target : targets) {
-        std::error_code error;
-        if (fs::exists(target, error)) names += (names.empty() ? "" : ", ") + target.filename().string();
-    }
-    if (names.empty()) return start(editor, job, folder, done);
     const auto answered = [=](Editor& editor, std::size_t answer) {
         if (answer == 0) return start(editor, job, folder, done);
         if (done) done(fail("The user kept the files that were already there; nothing was exported."));
     };
-    editor.window->prompt(std::string(tr("Replace the files that are already there?").text()),
-                          fill(tr("These files have the same names: {names}"), {{"names", names}}),
-                          {std::string(tr("Replace").text()), std::string(tr("Cancel").text())}, on(editor, answered));
+    find_existing(editor, targets, [=](Editor& editor, const std::vector<fs::path>& existing) {
+        if (existing.empty()) return start(editor, job, folder, done);
+        std::string names;
+        for (const fs::path& file : existing) names += (names.empty() ? "" : ", ") + file.filename().string();
+        editor.window->prompt(std::string(tr("Replace the files that are already there?").text()),
+                              fill(tr("These files have the same names: {names}"), {{"names", names}}),
+                              {std::string(tr("Replace").text()), std::string(tr("Cancel").text())},
+                              on(editor, answered));
+    });
 }
 
 // Beside the drawing, or where people keep their files.
@@ -116,19 +121,15 @@ fs::path folder_for(const OpenDocument& tab) {
     return tab.path && tab.path->has_parent_path() ? tab.path->parent_path() : platform::documents();
 }
 
-bool is_same_folder(const fs::path& a, const fs::path& b) {
-    std::error_code error;
-    return a == b || fs::equivalent(a, b, error);
-}
-
 // A file for each kind and region. None has the name of another, nor that of the document itself.
-std::vector<PlannedFile> plan_folder_export(const Editor& editor, const fs::path& folder, const ExportOptions& options,
-                                            const std::vector<ExportKind>& kinds, const std::string& name_template) {
+std::vector<PlannedFile> plan_folder_export(const Editor& editor, const fs::path& folder, const fs::path& real_folder,
+                                            const ExportOptions& options, const std::vector<ExportKind>& kinds,
+                                            const std::string& name_template) {
     const OpenDocument& tab = *editor.document();
     const std::string document_name = name_of(tab);
     const std::vector<Artboard>& artboards = tab.history.state().drawing.artboards;
     std::set<std::string> used;
-    if (tab.path && is_same_folder(tab.path->parent_path(), folder))
+    if (tab.path && (tab.path->parent_path() == folder || tab.real_path.parent_path() == real_folder))
         used.insert(lower_case(tab.path->filename().string()));
 
     std::vector<PlannedFile> files;
@@ -187,11 +188,16 @@ void prompt_folder_export(Editor& editor, const ExportOptions& options, const st
     if (!tab) return;
     keep_begun(editor);
     const auto chosen = [=](Editor& editor, const std::vector<fs::path>& folders) {
-        if (folders.empty() || !editor.document()) return;
-        std::vector<PlannedFile> files = plan_folder_export(editor, folders[0], options, kinds, name_template);
-        std::vector<fs::path> targets;
-        for (const PlannedFile& file : files) targets.push_back(file.path);
-        ask_then_start(editor, targets, {std::make_shared<const Snapshot>(editor), std::move(files)}, folders[0], {});
+        if (folders.empty()) return;
+        const auto plan = [=, folder = folders[0]](Editor& editor, const fs::path& real_folder) {
+            if (!editor.document()) return;
+            std::vector<PlannedFile> files =
+                plan_folder_export(editor, folder, real_folder, options, kinds, name_template);
+            std::vector<fs::path> targets;
+            for (const PlannedFile& file : files) targets.push_back(file.path);
+            ask_then_start(editor, targets, {std::make_shared<const Snapshot>(editor), std::move(files)}, folder, {});
+        };
+        gui::reading([folder = folders[0]] { return without_links(folder); }).then(gui::Weak<Editor>(editor), plan);
     };
     gui::choose_files(
         {.title = std::string(tr("Folder for the exported files").text()), .folders = true, .folder = folder_for(*tab)},

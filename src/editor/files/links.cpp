@@ -54,7 +54,7 @@ void report_stale_links(Editor& editor) {
                                        "Pictures shows them."),
                                     {{"count", std::to_string(stale)}})});
     };
-    gui::background(link_check(*editor.document())).then(gui::Weak<Editor>(editor), report);
+    gui::reading(link_check(*editor.document())).then(gui::Weak<Editor>(editor), report);
 }
 
 Result<PlaceablePicture> load_linkable_file(const fs::path& file) {
@@ -85,7 +85,7 @@ void update_link(Editor& editor, Id picture, const fs::path& file, gui::Fn<void(
             show_toast({.message = loaded.error().message, .sticky = true});
         if (done) done();
     };
-    gui::background([file] { return load_linkable_file(file); }).then(gui::Weak<Editor>(editor), finish);
+    gui::reading([file] { return load_linkable_file(file); }).then(gui::Weak<Editor>(editor), finish);
 }
 
 void embed_link(Editor& editor, Id picture) {

@@ -1,10 +1,13 @@
 #include "editor/files/open.h"
 
+#include <algorithm>
+
 #include "base/utf8.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/files/existing.h"
 #include "editor/files/links.h"
 #include "editor/files/recent.h"
 #include "editor/hooks.h"
@@ -40,16 +43,21 @@ void open_file(Editor& editor, const fs::path& path) {
     const auto finish = [full](Editor& editor, OpenedFile opened) {
         if (switch_to_file(editor, full)) return;  // opened twice, quickly
         if (!opened.tab) return show_toast({.message = opened.tab.error().message, .sticky = true});
-        note_recent_file(full);
+        const fs::path real = opened.tab->real_path;
+        note_recent_file(real);
+        if (switch_to_file(editor, real)) return;  // it is open by another name
         add_document(editor, std::move(*opened.tab));
         show_notices(opened.notices);
         report_stale_links(editor);
     };
-    gui::long_job(fill(tr("Opening “{name}”…"), {{"name", mended_utf8(full.filename().string())}}), [full](Progress&) {
+    const auto read = [full](Progress&) {
         std::vector<Tr> notices;
         auto tab = open_document_file(full, &notices);
         return OpenedFile{std::move(tab), std::move(notices)};
-    }).then(gui::Weak<Editor>(editor), finish);
+    };
+    gui::long_job(fill(tr("Opening “{name}”…"), {{"name", mended_utf8(full.filename().string())}}), read,
+                  gui::read_in_background)
+        .then(gui::Weak<Editor>(editor), finish);
 }
 
 // Pictures are no drawings, but can become part of one.
@@ -68,14 +76,18 @@ static void refuse(Editor& editor, std::vector<fs::path> files) {
 }
 
 void open_files(Editor& editor, const std::vector<fs::path>& files) {
-    std::vector<fs::path> refused;
-    std::error_code error;
+    std::vector<fs::path> others;
     for (const fs::path& file : files)
-        if (is_openable(file) || !fs::exists(file, error))
+        if (is_openable(file))
             open_file(editor, file);
         else
-            refused.push_back(file);
-    if (!refused.empty()) refuse(editor, std::move(refused));
+            others.push_back(file);
+    if (others.empty()) return;
+    find_existing(editor, others, [others](Editor& editor, std::vector<fs::path> refused) {
+        for (const fs::path& file : others)
+            if (std::ranges::find(refused, file) == refused.end()) open_file(editor, file);  // which says so
+        if (!refused.empty()) refuse(editor, std::move(refused));
+    });
 }
 
 void place_file(Editor& editor, const fs::path& path, Placing how) {
@@ -93,11 +105,12 @@ void place_file(Editor& editor, const fs::path& path, Placing how) {
             return {};
         });
     };
-    gui::long_job(fill(tr("Placing “{name}”…"), {{"name", mended_utf8(path.filename().string())}}),
-                  [path, how](Progress&) -> Result<PlaceableContent> {
-                      if (how == Placing::linked) return load_linkable_file(path);
-                      return load_placeable_file(path);
-                  })
+    const auto read = [path, how](Progress&) -> Result<PlaceableContent> {
+        if (how == Placing::linked) return load_linkable_file(path);
+        return load_placeable_file(path);
+    };
+    gui::long_job(fill(tr("Placing “{name}”…"), {{"name", mended_utf8(path.filename().string())}}), read,
+                  gui::read_in_background)
         .then(gui::Weak<Editor>(editor), finish);
 }
 

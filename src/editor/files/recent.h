@@ -8,7 +8,7 @@ const RecentFiles& recent_files();  // newest first
 gui::Subscription on_recent_files(gui::Fn<void()> changed);
 void use_recent_files(RecentFiles loaded);  // at the start
 
-void note_recent_file(const std::filesystem::path& path);
+void note_recent_file(const std::filesystem::path& path);  // without links
 void forget_recent_file(const std::filesystem::path& path);
 void clear_recent_files();
 void shorten_recent_files(std::size_t most);

@@ -5,9 +5,11 @@
 
 #include "base/clock.h"
 #include "base/utf8.h"
+#include "base/without_links.h"
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/files/existing.h"
 #include "editor/files/recent.h"
 #include "editor/files/thumbnail.h"
 #include "editor/hooks.h"
@@ -36,14 +38,15 @@ void choose_target(Editor& editor, const OpenDocument& tab, const std::string& n
             if (is_own_file(*chosen)) return f(*chosen);
             // The chooser has asked about the name that was typed, not about this one.
             const fs::path path = chosen->replace_extension(own_ending);
-            std::error_code error;
-            if (!fs::exists(path, error)) return f(path);
-            editor.window->prompt(fill(tr("Replace “{name}”?"), {{"name", path.filename().string()}}),
-                                  std::string(tr("There is a file of this name already.").text()),
-                                  {std::string(tr("Replace").text()), std::string(tr("Cancel").text())},
-                                  [f, path](std::size_t answer) {
-                                      if (answer == 0) f(path);
-                                  });
+            find_existing(editor, {path}, [f, path](Editor& editor, const std::vector<fs::path>& existing) {
+                if (existing.empty()) return f(path);
+                editor.window->prompt(fill(tr("Replace “{name}”?"), {{"name", path.filename().string()}}),
+                                      std::string(tr("There is a file of this name already.").text()),
+                                      {std::string(tr("Replace").text()), std::string(tr("Cancel").text())},
+                                      [f, path](std::size_t answer) {
+                                          if (answer == 0) f(path);
+                                      });
+            });
         }));
 }
 
@@ -52,45 +55,60 @@ void choose_target(Editor& editor, const OpenDocument& tab, const std::string& n
 // A document's saves are counted, as threads don't keep the order in which people asked for them.
 struct Saves {
     std::uint64_t count = 0;
-    using Newest = std::map<fs::path, std::uint64_t>;  // that reached each file
-    std::shared_ptr<Newest> newest = std::make_shared<Newest>();
+    struct Newest {  // that reached a file
+        std::uint64_t number = 0;
+        std::optional<fs::file_time_type> time;
+    };
+    using Files = std::map<fs::path, Newest>;
+    std::shared_ptr<Files> files = std::make_shared<Files>();
 };
 
 struct Saved {
-    bool left_out = false;  // the file holds a newer one
+    enum : std::uint8_t { written, left_out, refused } outcome = written;
     std::optional<fs::file_time_type> time{};
+    fs::path real_path{};
 };
+
+// Some memory sticks keep time in steps of two seconds.
+bool is_same_time(fs::file_time_type now, const std::optional<fs::file_time_type>& known) {
+    return known && now - *known <= 2s && *known - now <= 2s;
+}
 
 struct Job {
     explicit Job(const OpenDocument& tab)
         : state(tab.history.state()),
           extras(tab.package_extras),
           in_turn(tab.saving),
-          newest(tab.own<Saves>().newest),
+          files(tab.own<Saves>().files),
           number(++tab.own<Saves>().count) {}
 
     fs::path path;
     DocumentState state;
     PackageExtras extras;
     std::shared_ptr<std::mutex> in_turn;  // guards what follows
-    std::shared_ptr<Saves::Newest> newest;
+    std::shared_ptr<Saves::Files> files;
     std::uint64_t number;
     bool keep_backup = false;
+    bool is_careful = false;  // leaves a file alone that others have changed since then:
+    std::optional<fs::file_time_type> known;
 
     Result<Saved> operator()() const {
         const std::lock_guard turn(*in_turn);
-        std::uint64_t& last = (*newest)[path];
-        if (last > number) return Saved{.left_out = true};
+        Saves::Newest& last = (*files)[path];
+        if (last.number > number) return Saved{Saved::left_out};  // the file holds a newer one
+        const auto now = is_careful ? time_of_file(path) : std::nullopt;
+        if (now && !is_same_time(*now, known) && !is_same_time(*now, last.time)) return Saved{Saved::refused};
         PackageContents contents = write_document_json(state, extras);
         contents.thumbnail = render_thumbnail(state.drawing);
         if (auto written = write_document_package(path, contents, keep_backup); !written) return fail(written.error());
-        last = number;
-        return Saved{.time = time_of_file(path)};
+        last = {number, time_of_file(path)};
+        return Saved{.time = last.time, .real_path = without_links(path)};
     }
 };
 
 auto in_background(const Job& job) {
-    return gui::long_job(fill(tr("Saving “{name}”…"), {{"name", mended_utf8(job.path.filename().string())}}), job);
+    return gui::long_job(fill(tr("Saving “{name}”…"), {{"name", mended_utf8(job.path.filename().string())}}), job,
+                         gui::write_in_background);
 }
 
 void show_failure(const Error& error) {
@@ -106,18 +124,26 @@ std::optional<std::size_t> step_with(const DocumentState& saved, const History& 
     return {};
 }
 
-void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path, const Continue& then) {
+enum class Replace : bool { unless_changed, always };
+void ask_to_replace(Editor& editor, std::uint32_t number, const fs::path& path, const Continue& then);
+
+void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path, Replace replace,
+                      const Continue& then) {
     OpenDocument* tab = editor.document(number);
     if (!tab) return;
     if (!tab->package_extras.created) tab->package_extras.created = seconds_since_1970();
     Job job(*tab);
     job.path = path;
     job.keep_backup = preferences().backup_on_save;
+    job.is_careful = replace == Replace::unless_changed;
+    job.known = tab->file_time;
     const auto finish = [=, saved = job.state, turn = job.in_turn](Editor& editor, const Result<Saved>& written) {
         if (!written) return show_failure(written.error());
-        if (OpenDocument* tab = editor.document(number); tab && !written->left_out) {
+        if (written->outcome == Saved::refused) return ask_to_replace(editor, number, path, then);
+        if (OpenDocument* tab = editor.document(number); tab && written->outcome == Saved::written) {
             tab->title = document_title_from_path(path);
             tab->path = path;
+            tab->real_path = written->real_path;
             tab->needs_save_as = false;
             tab->file_time = written->time;
             tab->history.saved_step = step_with(saved, tab->history);
@@ -126,7 +152,7 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
                 discard_journal(*tab);
             }
         }
-        note_recent_file(path);
+        if (written->outcome == Saved::written) note_recent_file(written->real_path);
         show_toast({.message = tr("Saved."), .symbol = {"circle-check"}});
         editor.notify();
         if (then) then(editor);
@@ -136,20 +162,13 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
 
 // ---- Asking
 
-bool was_changed_elsewhere(const OpenDocument& tab) {
-    if (tab.saving.use_count() > 1) return false;  // by ourselves, just now
-    const auto now = time_of_file(*tab.path);
-    // Some memory sticks keep time in steps of two seconds.
-    return now && (!tab.file_time || *now - *tab.file_time > 2s || *tab.file_time - *now > 2s);
-}
-
-void ask_to_replace(Editor& editor, const OpenDocument& tab, const Continue& then) {
-    const auto answered = [number = tab.number, path = *tab.path, then](Editor& editor, std::size_t answer) {
-        if (answer == 0) save_document_to(editor, number, path, then);
+void ask_to_replace(Editor& editor, std::uint32_t number, const fs::path& path, const Continue& then) {
+    const auto answered = [number, path, then](Editor& editor, std::size_t answer) {
+        if (answer == 0) save_document_to(editor, number, path, Replace::always, then);
         if (answer == 1) save_document(editor, number, true, then);
     };
     editor.window->prompt(
-        fill(tr("Replace “{name}”?"), {{"name", tab.path->filename().string()}}),
+        fill(tr("Replace “{name}”?"), {{"name", path.filename().string()}}),
         std::string(tr("The file has changed since you opened it. Saving would undo those changes.").text()),
         {std::string(tr("Replace").text()), std::string(tr("Save As…").text()), std::string(tr("Cancel").text())},
         on(editor, answered));
@@ -211,10 +230,9 @@ void save_document(Editor& editor, std::uint32_t number, bool as_new, Continue t
     const OpenDocument* tab = editor.document(number);
     if (!tab) return;
     if (tab->path && !tab->needs_save_as && !as_new)
-        return was_changed_elsewhere(*tab) ? ask_to_replace(editor, *tab, then)
-                                           : save_document_to(editor, number, *tab->path, then);
+        return save_document_to(editor, number, *tab->path, Replace::unless_changed, then);
     choose_target(editor, *tab, name_of(*tab), on(editor, [number, then](Editor& editor, const fs::path& path) {
-                      save_document_to(editor, number, path, then);
+                      save_document_to(editor, number, path, Replace::always, then);
                   }));
 }
 
@@ -272,7 +290,7 @@ void revert_to_saved(Editor& editor) {
     };
     const auto answered = [path = *tab->path, finish](Editor& editor, std::size_t answer) {
         if (answer != 0) return;
-        gui::background([path] { return open_document_file(path); }).then(gui::Weak<Editor>(editor), finish);
+        gui::reading([path] { return open_document_file(path); }).then(gui::Weak<Editor>(editor), finish);
     };
     editor.window->prompt(
         std::string(tr("Go back to the saved version?").text()),

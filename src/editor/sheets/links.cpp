@@ -51,7 +51,7 @@ private:
 void LinksSheet::check() {
     const auto alive = editor.lock();
     if (!alive || !alive->document()) return;
-    background(link_check(*alive->document())).then(Weak(*this), [](LinksSheet& sheet, std::vector<LinkCheck> links) {
+    reading(link_check(*alive->document())).then(Weak(*this), [](LinksSheet& sheet, std::vector<LinkCheck> links) {
         sheet.links = std::move(links);
         sheet.notify();
     });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cstdlib>
 
 #include "gui/core/application.h"
 #include "gui/element/window_parts.h"
@@ -22,19 +23,29 @@ App& app() {
 }
 
 App::App(Platform& platform)
-    : platform(platform), jobs("work", std::max(cores(), 2u) - 1), drawing("render", std::max(cores(), 4u) - 2) {
+    : platform(platform),
+      jobs("work", std::max(cores(), 2u) - 1),
+      drawing("render", std::max(cores(), 4u) - 2),
+      reading("read", 64),
+      writing("write", 16) {
     assert(!current);
     current = this;
 }
 
-App::~App() {
+void App::end() {
     drawing.drop_waiting();
     drawing.end();
     // Views may still defer, notify and unsubscribe while they go. Nobody looks at them while a save ends.
     windows.clear();
     end_jobs();
     deferred_.clear();
+    quitting.clear();
     globals_.clear();
+}
+
+App::~App() {
+    end();
+    reading.end();
     posted_.clear();
     for (const Timer& timer : timers_)
         if (const auto callback = timer.callback.lock()) callback->itself.reset();
@@ -50,7 +61,9 @@ void App::tell_quitting() {
 void App::end_jobs() {
     for (const auto& job : running)
         if (job->can_stop) job->progress.stop();
+    reading.drop_waiting();
     jobs.end();
+    writing.end();
 }
 
 void App::end_turn() {
@@ -127,7 +140,8 @@ void App::run_due() {
 }
 
 bool App::busy() {
-    if (jobs.busy() || drawing.busy()) return true;
+    for (Workers* workers : {&jobs, &drawing, &reading, &writing})
+        if (workers->busy()) return true;
     const std::lock_guard lock(mutex_);  // after the jobs, which may have posted their results
     return !posted_.empty();
 }
@@ -144,7 +158,11 @@ void App::close_window(Window& window) {
 
 int run(std::unique_ptr<Platform> platform, Fn<void()> launch) {
     App app(*platform);
-    return platform->run([&] { app.turn([&] { launch(); }); });
+    const int result = platform->run([&] { app.turn([&] { launch(); }); });
+    app.end();
+    // Who still waits for a drive that is gone has nothing to lose.
+    if (app.reading.busy()) std::_Exit(result);
+    return result;
 }
 
 void quit() {
@@ -166,6 +184,8 @@ static void run_on(Workers& workers, std::move_only_function<void()> work) {
     if (!workers.run(work)) app().post(std::move(work));
 }
 void run_in_background(std::move_only_function<void()> work) { run_on(app().jobs, std::move(work)); }
+void read_in_background(std::move_only_function<void()> work) { run_on(app().reading, std::move(work)); }
+void write_in_background(std::move_only_function<void()> work) { run_on(app().writing, std::move(work)); }
 const std::vector<std::shared_ptr<RunningJob>>& running_jobs() { return app().running; }
 void add_job(std::shared_ptr<RunningJob> job) {
     job->since = now();

@@ -35,13 +35,19 @@ double now();                                           // milliseconds that onl
 //     background([points] { return simplified(points); }).then(editor, [](Editor& editor, Path path) { ... });
 // The result is dropped when its target is gone.
 void run_in_background(std::move_only_function<void()> work);
+// The same for people's files, whose drive may be slow or gone: these threads have time to wait, and hold up nothing
+// else. The program's end waits for what is written, but not for what is read.
+void read_in_background(std::move_only_function<void()> work);
+void write_in_background(std::move_only_function<void()> work);
 // For what the person waits to see. These threads do nothing else, so that long jobs don't hold it up, nor the other
 // way round.
 void draw_in_background(std::move_only_function<void()> work);
 std::size_t drawing_threads();
+using RunWork = void (*)(std::move_only_function<void()>);  // one of the above
 template <class Work>
 struct Job {
     Work work;
+    RunWork run = run_in_background;
 
     template <class T, class F>
     void then(Weak<T> target, F f) && {
@@ -51,7 +57,7 @@ struct Job {
             F f;
         };
         auto waiting = std::make_unique<Waiting>(target, std::move(f));
-        run_in_background([work = std::move(work), waiting = std::move(waiting)]() mutable {
+        run([work = std::move(work), waiting = std::move(waiting)]() mutable {
             if constexpr (std::is_void_v<std::invoke_result_t<Work&>>) {
                 work();
                 post([waiting = std::move(waiting)] {
@@ -72,6 +78,10 @@ struct Job {
 template <class Work>
 Job<Work> background(Work work) {
     return {std::move(work)};
+}
+template <class Work>
+Job<Work> reading(Work work) {
+    return {std::move(work), read_in_background};
 }
 
 struct WindowOptions {

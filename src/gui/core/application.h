@@ -37,6 +37,7 @@ public:
     void notified(Weak<Object> object);
     Subscription after(double milliseconds, Fn<void()> f);
     bool busy();  // with jobs or posted calls
+    void end();   // of all but what is being read
 
     Window& open_window(WindowOptions options, Entity<View> view);
     void close_window(Window& window);  // once it is in none of its own events any more
@@ -61,7 +62,7 @@ public:
     void end_jobs();  // stops those that can be stopped and waits for the others, so that a save still ends
 
     std::vector<std::shared_ptr<RunningJob>> running;
-    Workers jobs, drawing;
+    Workers jobs, drawing, reading, writing;
 
 private:
     struct Timer {

@@ -4,7 +4,7 @@
 //         .then(editor, add_traced);
 //
 // Work that takes a Progress can be given up, by the person or because the program ends; all other work is done to its
-// end even then.
+// end even then. Work with files names the threads for it: long_job(name, work, write_in_background).
 #pragma once
 
 #include <functional>
@@ -32,7 +32,7 @@ void remove_job(const std::shared_ptr<RunningJob>& job);
 template <class Work>
 class LongJob {
 public:
-    LongJob(Text name, Work work) : work_(std::move(work)) {
+    LongJob(Text name, Work work, RunWork run) : work_(std::move(work)), run_(run) {
         running_->name = std::move(name);
         running_->can_stop = !std::is_invocable_v<Work&>;
     }
@@ -59,7 +59,7 @@ public:
         };
         add_job(running_);
         auto waiting = std::make_unique<Waiting>(target, std::move(f), std::move(stopped), running_);
-        run_in_background([work = std::move(work_), running = running_, waiting = std::move(waiting)]() mutable {
+        run_([work = std::move(work_), running = running_, waiting = std::move(waiting)]() mutable {
             if (running->progress.stopped()) return post([waiting = std::move(waiting)] { waiting->end({}); });
             if constexpr (std::is_void_v<decltype(call(work, running->progress))>) {
                 call(work, running->progress);
@@ -74,11 +74,12 @@ public:
 
 private:
     Work work_;
+    RunWork run_;
     std::shared_ptr<RunningJob> running_ = std::make_shared<RunningJob>();
 };
 template <class Work>
-LongJob<Work> long_job(Text name, Work work) {
-    return {std::move(name), std::move(work)};
+LongJob<Work> long_job(Text name, Work work, RunWork run = run_in_background) {
+    return {std::move(name), std::move(work), run};
 }
 
 }  // namespace gui

@@ -550,6 +550,7 @@ private:
         if (const auto next = app().next_timer())
             timer_.start(static_cast<int>(std::max(0.0, std::ceil(*next - now()))));
     }
+    void when_it_answers(std::filesystem::path folder, Fn<void(const QString& folder)> show);
     void open_dialog(std::unique_ptr<QFileDialog> dialog, Fn<void(std::vector<std::filesystem::path>)> f);
 
     int argc_;
@@ -558,7 +559,27 @@ private:
     QTimer timer_;
     std::atomic<bool> woken_ = false;
     DesktopClipboard clipboard_;
+    std::filesystem::path last_folder_;  // where people chose a file
 };
+
+// Qt's choosers look into their folder before they show, and would hold up all windows when its drive is gone.
+void DesktopPlatform::when_it_answers(std::filesystem::path folder, Fn<void(const QString& folder)> show) {
+    constexpr double patience = 1000;
+    struct Chooser : Object {
+        Fn<void(const QString&)> show;
+        void open(const std::filesystem::path& folder) {
+            if (const auto now = std::exchange(show, {})) now(qt(folder.native()));
+        }
+    };
+    const auto chooser = make<Chooser>();
+    chooser->show = std::move(show);
+    after(patience, [chooser] { chooser->open(platform::home()); }).detach();
+    if (folder.empty()) folder = last_folder_.empty() ? "." : last_folder_;
+    reading([folder] {
+        std::error_code error;
+        return std::filesystem::exists(folder, error);
+    }).then(chooser, [folder](Chooser& chooser) { chooser.open(folder); });
+}
 
 void DesktopPlatform::open_dialog(std::unique_ptr<QFileDialog> dialog, Fn<void(std::vector<std::filesystem::path>)> f) {
     QFileDialog* const shown = dialog.release();
@@ -568,41 +589,48 @@ void DesktopPlatform::open_dialog(std::unique_ptr<QFileDialog> dialog, Fn<void(s
     shown->setAttribute(Qt::WA_DeleteOnClose);
     shown->winId();
     shown->windowHandle()->setTransientParent(QGuiApplication::focusWindow());
-    QObject::connect(shown, &QDialog::finished, shown, [shown, f](int result) {
+    QObject::connect(shown, &QDialog::finished, shown, [this, shown, f](int result) {
         std::vector<std::filesystem::path> chosen;
         if (result == QDialog::Accepted)
             for (const QString& file : shown->selectedFiles()) chosen.push_back(path(file));
+        if (!chosen.empty()) last_folder_ = chosen[0].parent_path();
+        shown->setDirectory(QDir::homePath());  // or the next one would look into this one's folder too
         app().turn([&] { f(std::move(chosen)); });
     });
     shown->open();
 }
 
 void DesktopPlatform::choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) {
-    auto dialog = std::make_unique<QFileDialog>(nullptr, qt(options.title), qt(options.folder.native()));
-    dialog->setFileMode(options.folders   ? QFileDialog::Directory
-                        : options.several ? QFileDialog::ExistingFiles
-                                          : QFileDialog::ExistingFile);
-    QStringList filters;
-    for (const FileFilter& filter : options.filters) {
-        QStringList patterns;
-        for (const std::string& extension : filter.extensions)
-            patterns << "*." + qt(extension) << "*." + qt(extension).toUpper();
-        filters << qt(filter.name) + " (" + (patterns.empty() ? "*" : patterns.join(' ')) + ")";
-    }
-    if (!filters.empty()) dialog->setNameFilters(filters);
-    open_dialog(std::move(dialog), std::move(f));
+    when_it_answers(options.folder, [this, options, f](const QString& folder) {
+        auto dialog = std::make_unique<QFileDialog>(nullptr, qt(options.title), folder);
+        dialog->setFileMode(options.folders   ? QFileDialog::Directory
+                            : options.several ? QFileDialog::ExistingFiles
+                                              : QFileDialog::ExistingFile);
+        QStringList filters;
+        for (const FileFilter& filter : options.filters) {
+            QStringList patterns;
+            for (const std::string& extension : filter.extensions)
+                patterns << "*." + qt(extension) << "*." + qt(extension).toUpper();
+            filters << qt(filter.name) + " (" + (patterns.empty() ? "*" : patterns.join(' ')) + ")";
+        }
+        if (!filters.empty()) dialog->setNameFilters(filters);
+        open_dialog(std::move(dialog), f);
+    });
 }
 
 void DesktopPlatform::choose_save_path(std::filesystem::path folder, std::string name,
                                        Fn<void(std::optional<std::filesystem::path>)> f) {
-    auto dialog = std::make_unique<QFileDialog>(nullptr, QString(), qt(folder.native()));
-    dialog->setAcceptMode(QFileDialog::AcceptSave);
-    dialog->selectFile(qt(name));
-    open_dialog(std::move(dialog), [f = std::move(f)](std::vector<std::filesystem::path> chosen) {
+    const auto answer = [f = std::move(f)](std::vector<std::filesystem::path> chosen) {
         if (chosen.empty())
             f({});
         else
             f(std::move(chosen[0]));
+    };
+    when_it_answers(std::move(folder), [this, name, answer](const QString& folder) {
+        auto dialog = std::make_unique<QFileDialog>(nullptr, QString(), folder);
+        dialog->setAcceptMode(QFileDialog::AcceptSave);
+        dialog->selectFile(qt(name));
+        open_dialog(std::move(dialog), answer);
     });
 }
 

@@ -7,6 +7,7 @@
 #include "base/save_file.h"
 #include "base/utf8.h"
 #include "base/version.h"
+#include "base/without_links.h"
 #include "json/json.h"
 #include "platform/system.h"
 
@@ -18,13 +19,6 @@ constexpr std::uint64_t largest_file = 4 << 20;
 
 fs::path with_name(const fs::path& file, const std::string& ending) {
     return file.parent_path() / (file.filename().string() + ending);
-}
-
-// People keep such files elsewhere and leave a link.
-fs::path without_links(const fs::path& file) {
-    std::error_code error;
-    fs::path real = fs::canonical(file, error);
-    return error ? file : real;
 }
 
 Result<std::string> read_settings(const fs::path& file) {  // empty when there are none yet

@@ -31,7 +31,7 @@ Image stored_picture(const fs::path& file) {
     return raster::Picture::from_rgba(int(decoded->width), int(decoded->height), decoded->rgba);
 }
 
-SeenFile look_at(const fs::path& file, SeenFile before) {
+SeenFile seen_now(const fs::path& file, SeenFile before) {
     std::error_code error;
     const fs::file_status status = fs::status(file, error);
     if (status.type() == fs::file_type::not_found) return {.state = SeenFile::missing};
@@ -51,37 +51,24 @@ std::time_t seconds_of(fs::file_time_type time) {
 
 }  // namespace
 
-bool SeenFiles::has_unseen() const {
-    return std::ranges::any_of(seen_, [](const auto& one) { return one.second.state == SeenFile::unseen; });
-}
-
 void SeenFiles::look(const RecentFiles& files) {
     std::erase_if(seen_, [&](const auto& one) { return std::ranges::find(files, one.first) == files.end(); });
-    for (const fs::path& file : files) seen_.try_emplace(file);
-    if (looking_ || (!has_unseen() && now() - last_look_ < 2000)) return;
-    looking_ = true;
-    last_look_ = now();
-    look_at_next({files.rbegin(), files.rend()});
+    const bool again = now() - last_look_ >= 2000;
+    if (again) last_look_ = now();
+    for (const fs::path& file : files)
+        if (seen_.try_emplace(file).second || again) look_at(file);
 }
 
-void SeenFiles::look_at_next(std::vector<fs::path> files) {
-    while (!files.empty() && !seen_.contains(files.back())) files.pop_back();
-    if (files.empty()) {
-        looking_ = false;
-        if (has_unseen()) notify();  // some came meanwhile
-        return;
-    }
-    const fs::path file = files.back();
-    files.pop_back();
-    const auto finish = [file, rest = std::move(files)](SeenFiles& self, SeenFile now) {
-        if (const auto known = self.seen_.find(file); known != self.seen_.end()) {
-            const bool is_news = known->second.state != now.state || known->second.changed != now.changed;
-            known->second = std::move(now);
-            if (is_news) self.notify();
-        }
-        self.look_at_next(rest);
+void SeenFiles::look_at(const fs::path& file) {
+    if (std::exchange(seen_[file].looking, true)) return;
+    const auto finish = [file](SeenFiles& self, SeenFile now) {
+        const auto known = self.seen_.find(file);
+        if (known == self.seen_.end()) return;
+        const bool is_news = known->second.state != now.state || known->second.changed != now.changed;
+        known->second = std::move(now);
+        if (is_news) self.notify();
     };
-    background([file, before = seen_[file]] { return look_at(file, before); }).then(Weak<SeenFiles>(*this), finish);
+    reading([file, before = seen_[file]] { return seen_now(file, before); }).then(Weak<SeenFiles>(*this), finish);
 }
 
 std::string time_label(std::time_t changed, std::time_t now) {

@@ -10,10 +10,11 @@
 struct SeenFile {
     enum State : std::uint8_t { unseen, present, missing } state = unseen;
     std::optional<std::filesystem::file_time_type> changed;
-    gui::Image picture;  // null: it has none
+    gui::Image picture;    // null: it has none
+    bool looking = false;  // a thread is
 };
 
-// What is known of them. Another thread looks at one after the other: a drive that is gone keeps waiting whoever asks.
+// What is known of them. Each has a thread that looks at it: a drive that is gone keeps waiting whoever asks.
 class SeenFiles final : public gui::Object {
 public:
     // To be called by each frame: looks again after two seconds, and at once where a file is new.
@@ -21,11 +22,9 @@ public:
     const SeenFile& at(const std::filesystem::path& file) const { return seen_.at(file); }
 
 private:
-    bool has_unseen() const;
-    void look_at_next(std::vector<std::filesystem::path> files);
+    void look_at(const std::filesystem::path& file);
 
     std::map<std::filesystem::path, SeenFile> seen_;
-    bool looking_ = false;
     double last_look_ = 0;
 };
 

@@ -93,8 +93,7 @@ Result<std::string> fetch_answer(const UpdateSource& source, std::stop_token sto
 
 bool has_signed(std::string_view key, const std::string& signature, const std::string& message) {
     const auto bytes = [](std::string_view text) { return reinterpret_cast<const unsigned char*>(text.data()); };
-    return signature.size() == crypto_sign_BYTES &&
-           crypto_sign_verify_detached(bytes(signature), bytes(message), message.size(), bytes(key)) == 0;
+    return crypto_sign_verify_detached(bytes(signature), bytes(message), message.size(), bytes(key)) == 0;
 }
 
 Result<std::string> signed_manifest(const UpdateSource& source, std::string_view answer) {
@@ -102,11 +101,12 @@ Result<std::string> signed_manifest(const UpdateSource& source, std::string_view
     if (!envelope) return unreadable(envelope.error().text());
     const auto key = source.keys.find(envelope->key);
     if (key == source.keys.end()) return fail("the update information is signed with a key this app does not know");
+    constexpr const char* forged = "the update information's signature does not match";
     const auto signature = from_base64(envelope->signature);
+    if (!signature || signature->size() != crypto_sign_BYTES) return fail(forged);
     const auto manifest = from_base64(envelope->manifest);
-    if (signature && !manifest) return unreadable("manifest is not base64");
-    if (!signature || !has_signed(key->second, *signature, source.context + *manifest))
-        return fail("the update information's signature does not match");
+    if (!manifest) return unreadable("manifest is not base64");
+    if (!has_signed(key->second, *signature, source.context + *manifest)) return fail(forged);
     return *manifest;
 }
 

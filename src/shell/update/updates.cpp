@@ -1,8 +1,6 @@
 #include "shell/update/updates.h"
 
-#include <algorithm>
-#include <chrono>
-
+#include "base/clock.h"
 #include "base/log.h"
 #include "base/version.h"
 #include "editor/preferences.h"
@@ -16,11 +14,6 @@ namespace {
 
 constexpr double after_start = 8'000, between_looks = 3'600'000;  // milliseconds
 constexpr std::uint64_t day = 86'400;                             // seconds
-
-std::uint64_t seconds_since_1970() {
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    return std::uint64_t(std::max(0l, std::chrono::duration_cast<std::chrono::seconds>(now).count()));
-}
 
 void offer(const NewVersion& version) {
     show_toast({.message = fill(tr("{app} {version} is available"), {{"app", app_name}, {"version", version.number}}),
@@ -41,7 +34,7 @@ Updates::Updates(UpdateSource source, UpdateCheck last) : source_(std::move(sour
 void Updates::begin_schedule() { next_ = gui::after(after_start, bind(&Updates::check_when_due)); }
 
 void Updates::check_when_due() {
-    const std::uint64_t now = seconds_since_1970();
+    const auto now = static_cast<std::uint64_t>(seconds_since_1970());
     const bool due = now >= last_.last_check && now - last_.last_check >= day;
     if (due && preferences().check_updates && !checking_) check();
     next_ = gui::after(between_looks, bind(&Updates::check_when_due));
@@ -67,7 +60,7 @@ void Updates::finish(const Result<std::optional<NewVersion>>& found) {
     checking_ = false;
     notify();
     if (found) {
-        last_.last_check = seconds_since_1970();
+        last_.last_check = static_cast<std::uint64_t>(seconds_since_1970());
         if (auto* files = gui::global<std::shared_ptr<StateWriter>>()) (*files)->save(last_);
     } else {
         log_warn("shell::update", "update check failed: {}", found.error().message);

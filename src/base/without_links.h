@@ -1,0 +1,10 @@
+// People keep files and folders elsewhere, and leave a link.
+#pragma once
+
+#include <filesystem>
+
+inline std::filesystem::path without_links(const std::filesystem::path& path) {  // as it is, where nothing is there
+    std::error_code error;
+    std::filesystem::path real = std::filesystem::canonical(path, error);
+    return error ? path : real;
+}
