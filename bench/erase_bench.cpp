@@ -36,7 +36,7 @@ std::vector<Point> scribble(int points) {
 
 void draw(Editor& editor, const std::vector<Point>& line) {
     Pointer p{.at = line[0]};
-    const Drag drag = editor.canvas_tool()->press(editor, p);
+    const Drag drag = editor.canvas_tool().press(editor, p);
     for (const Point at : line) {
         p.at = at;
         drag->move(editor, p);

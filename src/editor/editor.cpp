@@ -105,8 +105,8 @@ const SpatialIndex* Editor::objects_soon() {
     return nullptr;
 }
 
-CanvasTool* Editor::canvas_tool(Tool tool) const {
+CanvasTool& Editor::canvas_tool(Tool tool) const {
     std::unique_ptr<CanvasTool>& made = own<Tools>().made[tool];
-    if (!made && tool->make) made = tool->make();
-    return made.get();
+    if (!made) made = tool->make();
+    return *made;
 }

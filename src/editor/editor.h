@@ -96,8 +96,8 @@ struct Editor : gui::Object, Owner {
     // Tools
     Tool tool;
     std::unique_ptr<CanvasDrag> drag;
-    CanvasTool* canvas_tool(Tool tool) const;  // made on first use; null where there is none
-    CanvasTool* canvas_tool() const { return canvas_tool(tool); }
+    CanvasTool& canvas_tool(Tool tool) const;  // made on first use
+    CanvasTool& canvas_tool() const { return canvas_tool(tool); }
     std::shared_ptr<TextEdit> text_edit;  // while a text is being typed
 
     // New objects

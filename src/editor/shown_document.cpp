@@ -8,7 +8,7 @@
 
 void finish_work(Editor& editor) {
     if (!editor.document()) return;
-    if (CanvasTool* tool = editor.canvas_tool()) tool->finish(editor);
+    editor.canvas_tool().finish(editor);
     editor.drag.reset();
     editor.document()->preview.reset();
 }

@@ -74,10 +74,7 @@ std::span<const Action> tool_actions() {
             set_tool(editor, *std::ranges::find(tools, row.name, &ToolKind::command));
         };
         std::vector<Action> all;
-        for (const Tool tool : tools) {
-            all.push_back({tool->command, tool->name, tool->keys, tool->find});
-            if (tool->make) all.back().run = choose;
-        }
+        for (const Tool tool : tools) all.push_back({tool->command, tool->name, tool->keys, tool->find, choose});
         return all;
     }();
     return rows;
@@ -90,16 +87,13 @@ struct UsedTools {
 }  // namespace
 
 void set_tool(Editor& editor, Tool tool) {
-    CanvasTool* chosen = editor.canvas_tool(tool);
-    if (!chosen) return;  // a canvas that answers to nothing would look broken
-    if (CanvasTool* former = editor.canvas_tool()) {
-        former->finish(editor);
-        if (tool != editor.tool) former->leave(editor);
-    }
+    CanvasTool& former = editor.canvas_tool();
+    former.finish(editor);
+    if (tool != editor.tool) former.leave(editor);
     editor.drag.reset();
     end_preview(editor);
     editor.tool = tool;
-    chosen->enter(editor);
+    editor.canvas_tool().enter(editor);
     if (editor.document() && tool != &direct_tool) editor.document()->selected_points.clear();
 
     const Tool button = button_of(tool);
@@ -115,6 +109,4 @@ void set_tool(Editor& editor, Tool tool) {
     editor.notify();
 }
 
-void keep_begun(Editor& editor) {
-    if (CanvasTool* tool = editor.canvas_tool()) tool->keep_begun(editor);
-}
+void keep_begun(Editor& editor) { editor.canvas_tool().keep_begun(editor); }

@@ -84,7 +84,7 @@ struct ToolKind {
     bool offers_commands = false;  // works on what is selected, so the context bar shows what else can be done with it
     Tool button = nullptr;         // whose button of the rail it shares
     Tool (*chosen)(const Editor&) = nullptr;          // by its button, when that may be another one behind it
-    std::unique_ptr<CanvasTool> (*make)() = nullptr;  // for an editor; none: not there yet, and disabled
+    std::unique_ptr<CanvasTool> (*make)() = nullptr;  // for an editor
 };
 template <class T, auto... arguments>
 std::unique_ptr<CanvasTool> new_tool() {

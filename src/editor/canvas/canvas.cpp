@@ -80,10 +80,9 @@ gui::Cursor cursor(const Editor& editor) {
     if (editor.pan_from) return gui::Cursor::closed_hand;
     if (editor.drag) return editor.own<LastCursor>().cursor;  // as at the press
     if (editor.space_held || editor.tool == &hand_tool) return gui::Cursor::open_hand;
-    const CanvasTool* tool = editor.canvas_tool();
-    if (!tool || !editor.pointer || !editor.document()) return gui::Cursor::arrow;
+    if (!editor.pointer || !editor.document()) return gui::Cursor::arrow;
     const Pointer pointer = pointer_at(editor, editor.view().to_screen(*editor.pointer));
-    return guide_cursor(editor, pointer).value_or(tool->cursor(editor, pointer));
+    return guide_cursor(editor, pointer).value_or(editor.canvas_tool().cursor(editor, pointer));
 }
 
 }  // namespace

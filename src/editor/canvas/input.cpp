@@ -36,8 +36,8 @@ void follow(Editor& editor, const Pointer& p) {
     editor.pointer = p.at;
     if (editor.drag)
         editor.drag->move(editor, p);
-    else if (CanvasTool* tool = editor.canvas_tool())
-        tool->hover(editor, p);
+    else
+        editor.canvas_tool().hover(editor, p);
     editor.notify();
 }
 
@@ -62,16 +62,14 @@ void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) 
     p.clicks = mouse.clicks;
     editor.pointer = p.at;
     editor.drag = guide_drag(editor, p);
-    CanvasTool* tool = editor.canvas_tool();
-    if (!editor.drag && tool) editor.drag = tool->press(editor, p);
+    if (!editor.drag) editor.drag = editor.canvas_tool().press(editor, p);
     editor.notify();
 }
 
 void select_for_menu(Editor& editor, gui::Mouse& mouse) {
     // A menu would take the release at the end of a drag for a choice.
     if (editor.drag || editor.pan_from) return mouse.stop();
-    const CanvasTool* tool = editor.canvas_tool();
-    if (!editor.document() || editor.text_edit || (tool && tool->has_begun())) return;
+    if (!editor.document() || editor.text_edit || editor.canvas_tool().has_begun()) return;
     const Pointer p = pointer_at(editor, mouse.at - editor.canvas_at);
     const auto hit = editor.objects().query_point(p.at, p.hit_tolerance());
     if (!hit) return;
@@ -153,14 +151,14 @@ void release_key(Editor& editor, const gui::Key& key) {
 void cancel_tool(Editor& editor) {
     OpenDocument* document = editor.document();
     if (!document) return;
-    CanvasTool* tool = editor.canvas_tool();
-    const bool has_begun = tool && tool->has_begun();
+    CanvasTool& tool = editor.canvas_tool();
+    const bool has_begun = tool.has_begun();
     if (std::exchange(document->isolated_group, {}) && !editor.drag && !has_begun) return editor.select({});
     if (editor.drag) {
         editor.drag.reset();
         end_preview(editor);
     } else if (has_begun) {
-        tool->finish(editor);
+        tool.finish(editor);
     } else if (!editor.selection().empty()) {
         editor.select({});
     } else {
@@ -170,7 +168,7 @@ void cancel_tool(Editor& editor) {
 }
 
 void finish_tool(Editor& editor) {
-    if (CanvasTool* tool = editor.canvas_tool()) tool->finish(editor);
+    editor.canvas_tool().finish(editor);
     editor.notify();
 }
 

@@ -139,7 +139,7 @@ CanvasOverlay build_overlay(Editor& editor) {
     add_page(editor, *shown, o);
     add_selection(editor, o);
     add_hover(editor, shown->drawing, o);
-    if (const CanvasTool* tool = editor.canvas_tool()) tool->overlay(editor, o);
+    editor.canvas_tool().overlay(editor, o);
     if (editor.drag) editor.drag->overlay(editor, o);
     return o;
 }

@@ -209,7 +209,7 @@ void copy_selection(Editor& editor, bool cut) {
     forms.push_back({own_form, payload});
     if (!gui::clipboard().write(std::move(forms))) gui::clipboard().set_text(payload);
     if (!cut) return;
-    if (CanvasTool* tool = editor.canvas_tool()) tool->finish(editor);
+    editor.canvas_tool().finish(editor);
     edit(editor, tr("Cut"), [](Edit& e) {
         delete_selection(e.drawing(), e.selection);
         e.selection.clear();

@@ -18,7 +18,7 @@ namespace {
 
 // What was begun belongs to the drawing as it was.
 void show_other_step(Editor& editor) {
-    if (CanvasTool* tool = editor.canvas_tool()) tool->abandon(editor);
+    editor.canvas_tool().abandon(editor);
     editor.document()->selected_points.clear();
     editor.document()->preview.reset();
     editor.notify();
@@ -50,12 +50,10 @@ void delete_points(Editor& editor) {
 
 // While a path is drawn, its points come before all else: none is lost by a step too far.
 void undo(Editor& editor) {
-    CanvasTool* tool = editor.drag ? nullptr : editor.canvas_tool();
-    if (!tool || !tool->step_back(editor)) move_in_history(editor, &History::undo);
+    if (editor.drag || !editor.canvas_tool().step_back(editor)) move_in_history(editor, &History::undo);
 }
 void redo(Editor& editor) {
-    const CanvasTool* tool = editor.canvas_tool();
-    if (!tool || !tool->has_begun()) move_in_history(editor, &History::redo);
+    if (!editor.canvas_tool().has_begun()) move_in_history(editor, &History::redo);
 }
 
 void go_to_step(Editor& editor, std::size_t step) {
@@ -73,7 +71,7 @@ void go_to_step(Editor& editor, std::size_t step) {
 
 void delete_selected(Editor& editor) {
     if (edit_characters(editor, "delete")) return;
-    if (CanvasTool* tool = editor.canvas_tool(); tool && tool->step_back(editor)) return;
+    if (editor.canvas_tool().step_back(editor)) return;
     if (editor.tool == &direct_tool && !editor.document()->selected_points.empty()) return delete_points(editor);
     const auto count = static_cast<std::uint32_t>(editor.selection().size());
     const bool deleted = edit(editor, tr("Delete"), [](Edit& e) {
@@ -97,10 +95,7 @@ void delete_selected(Editor& editor) {
 
 void duplicate(Edit& e) { e.selection = duplicate_selection(e.drawing(), e.selection, {10, 10}, pattern_preference()); }
 
-static bool has_begun(const Editor& editor) {
-    const CanvasTool* tool = editor.canvas_tool();
-    return tool && tool->has_begun();
-}
+static bool has_begun(const Editor& editor) { return editor.canvas_tool().has_begun(); }
 static bool can_undo(const Editor& editor) {
     return has_document(editor) && (editor.document()->history.current > 0 || has_begun(editor));
 }

@@ -26,8 +26,7 @@ bool is_autosave_due(const OpenDocument& tab, Time now, bool dragging) {
 
 // A pen's path joins the drawing when it ends, and may take people minutes.
 static bool draws_path(const Editor& editor, const OpenDocument& tab) {
-    const CanvasTool* tool = &tab == editor.document() ? editor.canvas_tool() : nullptr;
-    return tool && tool->has_begun();
+    return &tab == editor.document() && editor.canvas_tool().has_begun();
 }
 
 namespace {
@@ -69,7 +68,7 @@ void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
     tab.history.first_change_time.reset();
     tab.autosaving = true;
     DocumentState state = tab.history.state();
-    if (draws_path(editor, tab)) editor.canvas_tool()->add_begun(editor, state.drawing);
+    if (draws_path(editor, tab)) editor.canvas_tool().add_begun(editor, state.drawing);
     const auto write = [journal = tab.journal, state, extras = tab.package_extras,
                         revision = tab.history.content_revision, info = journal_info(tab)] {
         return journal->write(write_document_json(state, extras), revision, info);

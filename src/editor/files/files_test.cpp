@@ -385,7 +385,7 @@ TEST_F(Files, APathThatThePenHasNotEndedIsKept) {
     OpenDocument& tab = add("A");
     set_tool(*editor, tool_named("pen"));
     for (const Point at : {Point{10, 10}, Point{200, 10}, Point{200, 300}})
-        editor->canvas_tool()->press(*editor, {.at = at});
+        editor->canvas_tool().press(*editor, {.at = at});
     start_autosave(*editor);
     stage.advance(1000);
     EXPECT_TRUE(tab.history.first_change_time);
@@ -402,7 +402,7 @@ TEST_F(Files, APathBeingDrawnIsSavedAsFarAsItIsAndGoesOn) {
     for (const char* tool : {"pen", "curvature"}) {
         add("a").path = file;
         set_tool(*editor, tool_named(tool));
-        const auto press = [&](Point at) { editor->canvas_tool()->press(*editor, {.at = at}); };
+        const auto press = [&](Point at) { editor->canvas_tool().press(*editor, {.at = at}); };
         const auto saved = [&] {
             fs::remove(file);
             stage.key("ctrl-s");
@@ -420,7 +420,7 @@ TEST_F(Files, APathBeingDrawnIsSavedAsFarAsItIsAndGoesOn) {
         press({10, 10});
         EXPECT_EQ(saved().path.size(), tool == std::string_view("pen") ? 4u : 5u);
         EXPECT_EQ(saved().appearance, new_object_look(*editor)) << "a shape that was closed";
-        EXPECT_FALSE(editor->canvas_tool()->has_begun());
+        EXPECT_FALSE(editor->canvas_tool().has_begun());
         close_document(*editor, editor->document()->number);
     }
 }

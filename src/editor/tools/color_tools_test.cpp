@@ -117,7 +117,7 @@ TEST(SameColor, SelectsWhatIsCloseEnough) {
 TEST(SameColor, ComparesWhatIsChosen) {
     Canvas editor("wand", {square(1, plain_fill(red)), square(2, outlined(dark_red, blue)),
                            square(3, outlined(blue, blue)), square(4, outlined(red, blue))});
-    CanvasTool& wand = *editor->canvas_tool();
+    CanvasTool& wand = editor->canvas_tool();
     const auto select = [&] {
         wand.press(*editor, {.at = {420, 120}});
         return editor->selection();
@@ -167,7 +167,7 @@ TEST(GradientTool, FadesAlongTheDrag) {
 
 TEST(Blend, TakesTwoClicks) {
     Canvas editor("blend", {square(1, plain_fill(red)), square(2, plain_fill(blue)), square(3, plain_fill(blue))});
-    const auto hint = [&] { return std::string(editor->canvas_tool()->hint(*editor).english); };
+    const auto hint = [&] { return std::string(editor->canvas_tool().hint(*editor).english); };
     editor.click(2);
     editor.click(2);
     EXPECT_EQ(hint(), "Click the second object.");

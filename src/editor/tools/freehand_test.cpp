@@ -21,7 +21,7 @@ struct Hand : TestEditor {
         set_tool(**this, tool_named(tool));
         p.at = points[0];
         p.pressure = pressure(0);
-        const Drag drag = entity->canvas_tool()->press(**this, p);
+        const Drag drag = entity->canvas_tool().press(**this, p);
         if (!drag) return;
         for (std::size_t i = 1; i < points.size(); ++i) {
             p.at = points[i];

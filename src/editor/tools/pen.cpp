@@ -82,7 +82,7 @@ struct Pen final : CanvasTool {
         if (!editor.document()) return {};
         if (pointer.ctrl) {  // adjusts points meanwhile
             finish(editor);
-            return editor.canvas_tool(&direct_tool)->press(editor, pointer);
+            return editor.canvas_tool(&direct_tool).press(editor, pointer);
         }
         Pointer p = pointer;
         p.at = place(editor, p);
@@ -215,7 +215,7 @@ void continue_line(Editor& editor) {
         for (std::size_t i = 0; i != outline.size(); ++i) {
             if (outline[i].closed || outline[i].anchors.size() < 2) continue;
             set_tool(editor, &pen_tool);
-            Pen& pen = static_cast<Pen&>(*editor.canvas_tool());
+            Pen& pen = static_cast<Pen&>(editor.canvas_tool());
             pen.continues = {selected[0], i, outline[i]};
             pen.path = outline[i];
             return;

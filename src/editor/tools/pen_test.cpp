@@ -129,7 +129,7 @@ TEST(Pen, BeginsNothingThatNoLayerTakes) {
         Canvas editor(tool);
         edit(*editor, "Lock", [](Edit& e) { find_node_mut(e.drawing(), 1)->locked = true; });
         editor.click({100, 200});
-        EXPECT_FALSE(editor->canvas_tool()->has_begun());
+        EXPECT_FALSE(editor->canvas_tool().has_begun());
     }
 }
 

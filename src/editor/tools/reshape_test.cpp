@@ -81,7 +81,7 @@ TEST(Reshape, HasSevenKinds) {
         Canvas editor({{.kind = ShapeObject{EllipseShape{{280, 280, 320, 320}, {}}, {{Fill{}}}}}});
         editor.open_window();
         editor.stage.click("reshape-kind/#" + std::to_string(kind++));
-        const Drag drag = editor->canvas_tool()->press(*editor, {.at = {300, 300}});
+        const Drag drag = editor->canvas_tool().press(*editor, {.at = {300, 300}});
         for (int i = 0; i != 20; ++i) drag->move(*editor, {.at = {300 + i % 2 * 0.1, 300}});
         drag->release(*editor, {});
         const Path& path = editor.path(2);

@@ -82,8 +82,8 @@ std::vector<El> context_bar(Editor& editor) {
 
     if (has_selection && editor.tool->offers_commands)
         add_selection_actions(bar, selected);
-    else if (CanvasTool* tool = editor.canvas_tool())
-        tool->options(editor, bar);
+    else
+        editor.canvas_tool().options(editor, bar);
 
     if (editor.document()->isolated_group)
         bar.add(row()

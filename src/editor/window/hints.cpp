@@ -6,7 +6,6 @@
 
 Tr hint(const Editor& editor) {
     if (editor.text_edit) return tr("Type your text. Press Esc when you are done.");
-    if (const CanvasTool* tool = editor.canvas_tool())
-        if (const Tr now = tool->hint(editor); *now.english) return now;
-    return editor.tool->hint;
+    const Tr now = editor.canvas_tool().hint(editor);
+    return *now.english ? now : editor.tool->hint;
 }

@@ -52,7 +52,6 @@ El tool_button(Editor& editor, const ToolKind& tool, bool advanced) {
                     .add(icon(tool.icon, 20));
     button = tour_target(button, std::string("tool: ") + tool.id);
     if (!advanced) button.add(text(tool.label).max_w(full).font(12, 14).ellipsis());
-    if (!editor.canvas_tool(chosen)) return button.opacity(0.45);
     if (lit)
         button.bg(t.background)
             .shadow({{black.alpha(0.05f), {0, 1}, 2}})

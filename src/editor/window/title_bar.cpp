@@ -34,8 +34,7 @@ void add_document(TitleBar& bar, const Editor& editor) {
     const OpenDocument& document = *editor.document();
     const History& history = document.history;
     const auto with_step = [&](Tr text, std::size_t step) { return fill(text, {{"step", history.steps[step].label}}); };
-    const CanvasTool* tool = editor.canvas_tool();
-    const bool draws = tool && tool->has_begun();  // then the points of the path are undone first
+    const bool draws = editor.canvas_tool().has_begun();  // then the points of the path are undone first
     const bool can_undo = history.current > 0, can_redo = history.current + 1 < history.steps.size() && !draws;
     bar.leading.push_back(
         row().min_w(0).add(DocTitle{document.title, save_state(document), hex("#f2711c"), {"pen-tool"}}));
