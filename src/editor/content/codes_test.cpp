@@ -88,6 +88,17 @@ TEST(Codes, CanBeChangedInTheirPlace) {
     EXPECT_EQ(editor.node(code).code, (Code{CodeKind::code128, "example.com"}));
     EXPECT_EQ(editor.node(code).transform.e, 70);
     EXPECT_EQ(editor.step(), "Barcode");
+
+    // A new one needs a layer to lie on.
+    edit(*editor, tr("Lock"), [](Edit& e) {
+        e.drawing().layers.edit_each([](Node& layer) { layer.locked = true; });
+        e.selection.clear();
+    });
+    open_code_sheet(*editor);
+    stage.type("example.com");
+    stage.key("enter");
+    EXPECT_EQ(editor.step(), "Lock");
+    EXPECT_TRUE(stage.text("toast").starts_with("The layer is locked or hidden.")) << stage.text("toast");
 }
 
 }  // namespace

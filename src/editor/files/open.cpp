@@ -92,10 +92,12 @@ void open_files(Editor& editor, const std::vector<fs::path>& files) {
 
 void place_file(Editor& editor, const fs::path& path, Placing how) {
     if (!editor.document()) return;
-    const Point middle = editor.view().to_document(editor.view().size() / 2);
-    const auto finish = [path, how, middle, document = editor.document()->number](
-                            Editor& editor, const Result<PlaceableContent>& content) {
+    const auto finish = [path, how, document = editor.document()->number](Editor& editor,
+                                                                          const Result<PlaceableContent>& content) {
         if (!content) return show_toast({.message = content.error().message, .sticky = true});
+        const OpenDocument* tab = editor.document(document);
+        if (!tab) return;
+        const Point middle = tab->view.to_document(tab->view.size() / 2);
         edit(editor, document, tr("Place"), [&](Edit& e) -> Result<void> {
             Node placed = place_content_at(e.drawing(), *content, path, middle);
             if (how == Placing::linked) link_to(placed, path);

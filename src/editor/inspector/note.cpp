@@ -29,8 +29,8 @@ struct NoteField final : Object {
         if (event == InputEvent::cancelled) input->set_text(stored);
         if (event != InputEvent::submitted && event != InputEvent::handed_over) return;
         const Entity<Editor> alive = editor.lock();
-        if (!alive || !alive->document() || alive->document()->number != document || input->text() == stored) return;
-        edit(*alive, tr("Note"), [&](Edit& e) {
+        if (!alive || input->text() == stored) return;
+        edit(*alive, document, tr("Note"), [&](Edit& e) {
             if (Node* node = find_node_mut(e.drawing(), object)) node->note = first_chars(input->text(), longest_note);
         });
     }

@@ -1,12 +1,13 @@
 #include "editor/sheets/code.h"
 
 #include "base/utf8.h"
-#include "document/commands/arrange.h"
+#include "document/tree.h"
 #include "editor/actions.h"
 #include "editor/content/codes.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
 #include "editor/edit.h"
+#include "editor/new_object.h"
 #include "geometry/path_bounds.h"
 #include "gui/kit/input.h"
 #include "ui/colors.h"
@@ -48,7 +49,9 @@ Result<void> place_code(Edit& e, const Code& code, std::optional<Id> replaced, P
         node.kind = std::move(made->kind);
         node.code = std::move(made->code);
         e.selection = {*replaced};
-    } else if (const auto added = add_to_editable_layer(e.drawing(), e.active_layer, std::move(*made))) {
+    } else {
+        const auto added = add_object(e, std::move(*made));
+        if (!added) return fail(added.error());
         e.selection = {*added};
     }
     return {};
