@@ -20,6 +20,15 @@ struct Sheet : gui::View {
     virtual bool apply(Editor&) { return true; }  // false keeps the sheet open
     virtual void changed(Editor&) {}              // after each change, to preview what it will do
 
+    // For controls that choose the value of a member.
+    template <class T>
+    auto sets(T& value) {
+        return gui::bind(gui::Weak(*this), [&value](Sheet& sheet, T chosen) {
+            value = std::move(chosen);
+            sheet.notify();
+        });
+    }
+
     gui::El render(gui::Window& window) final;
 
     Text title, ok;            // without a text for OK, there are no buttons below

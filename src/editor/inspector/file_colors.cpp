@@ -45,11 +45,11 @@ struct SwatchSheet final : Sheet {
             labelled_row(tr("Name"), TextField{.input = name, .id = "swatch-name", .name = tr("Name")}),
             labelled_row(
                 tr("Colour"),
-                CustomColor{.id = "swatch-colour", .color = color, .on_change = bind(&SwatchSheet::set_color)}),
+                CustomColor{.id = "swatch-colour", .color = color, .on_change = sets(color)}),
             CheckBox{.id = "swatch-global",
                      .label = tr("Change every shape that uses it"),
                      .checked = global,
-                     .on_change = bind(&SwatchSheet::set_global),
+                     .on_change = sets(global),
                      .tooltip = tr("When on, editing this colour recolours every shape painted with it. Also called: "
                                    "Global Colour.")},
             row().add(
@@ -63,14 +63,6 @@ struct SwatchSheet final : Sheet {
     }
 
 private:
-    void set_color(const Color& chosen) {
-        color = chosen;
-        notify();
-    }
-    void set_global(bool on) {
-        global = on;
-        notify();
-    }
     void remove() {
         const Entity<Editor> owner = editor.lock();
         if (!owner) return;

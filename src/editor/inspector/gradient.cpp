@@ -52,15 +52,14 @@ void set_midpoint(Editor& editor, std::size_t at, double percent) {
     edit_stops(editor, at, [=](GradientStop& stop) { stop.midpoint = part(percent, 0.01, 0.99); });
 }
 
-Color opaque(const Color& color) { return {color.r, color.g, color.b, 1}; }
 void choose_color(Editor& editor, std::size_t at, const Color& color) {
-    edit_stops(editor, at, [&](GradientStop& stop) { stop.color = opaque(color); });
+    edit_stops(editor, at, [&](GradientStop& stop) { stop.color = color; });
 }
 void preview_color(Editor& editor, std::size_t at, const std::optional<Color>& color) {
     if (!color) return end_preview(editor);
     preview_looks(editor, [&](Appearance& look) {
         Gradient* gradient = visible_gradient(look);
-        if (gradient && at < gradient->stops.size()) gradient->stops[at].color = opaque(*color);
+        if (gradient && at < gradient->stops.size()) gradient->stops[at].color = *color;
     });
 }
 
@@ -169,7 +168,7 @@ El circle_fields(Editor& editor, const Gradient& gradient) {
 El stop_row(Editor& editor, const std::vector<GradientStop>& stops, std::size_t at) {
     const GradientStop& stop = stops[at];
     El all = row().gap(6).items(Center).add(CustomColor{.id = fmt::format("stop-{}", at),
-                                                        .color = opaque(stop.color),
+                                                        .color = stop.color,
                                                         .on_change = on(editor, choose_color, at),
                                                         .on_follow = on(editor, preview_color, at)},
                                             NumField{.id = fmt::format("stop-pos-{}", at),

@@ -46,7 +46,7 @@ void remove_item(Editor& editor, std::size_t at) {
 }
 
 void set_color(Appearance& look, std::size_t at, const Color& color) {
-    if (at < look.items.size()) paint_of(look.items[at]) = Solid{{color.r, color.g, color.b, 1}};
+    if (at < look.items.size()) paint_of(look.items[at]) = Solid{color};
 }
 void choose_color(Editor& editor, std::size_t at, const Color& color) {
     edit_looks(editor, step, [&](Appearance& look) { set_color(look, at, color); });

@@ -29,25 +29,17 @@ struct ConvertSheet final : Sheet {
     explicit ConvertSheet(const Editor& editor) : Sheet(tr("Convert to shape"), tr("Apply")), unit(editor.units()) {}
 
     gui::El body(gui::Window&) override {
-        const auto set_outline = [](ConvertSheet& sheet, Outline outline) {
-            sheet.outline = outline;
-            sheet.notify();
-        };
-        const auto set_exact = [](ConvertSheet& sheet, bool exact) {
-            sheet.exact = exact;
-            sheet.notify();
-        };
         return gui::col().gap(8).add(
             Choices<Outline>{.id = "convert-kind",
                              .choices = {{tr("Rectangle"), Outline::rectangle},
                                          {tr("Rounded"), Outline::rounded},
                                          {tr("Ellipse"), Outline::ellipse}},
                              .value = outline,
-                             .on_change = gui::bind(gui::Weak(*this), set_outline)},
+                             .on_change = sets(outline)},
             Choices<bool>{.id = "convert-size",
                           .choices = {{tr("Add to its size"), false}, {tr("Exact size"), true}},
                           .value = exact,
-                          .on_change = gui::bind(gui::Weak(*this), set_exact)},
+                          .on_change = sets(exact)},
             labelled_row(exact ? tr("Width") : tr("Extra width"), length("convert-w", width), names),
             labelled_row(exact ? tr("Height") : tr("Extra height"), length("convert-h", height), names));
     }
@@ -79,17 +71,13 @@ struct PictureSheet final : Sheet {
     explicit PictureSheet(const Editor&) : Sheet(tr("Turn into picture"), tr("Apply")) {}
 
     gui::El body(gui::Window&) override {
-        const auto set_white = [](PictureSheet& sheet, bool white) {
-            sheet.white = white;
-            sheet.notify();
-        };
         gui::NumField ppi = count_field(*this, "picture-ppi", resolution, {10, 1200});
         ppi.unit = "ppi";
         return gui::col().gap(8).add(labelled_row(tr("Resolution"), std::move(ppi), names),
                                      gui::CheckBox{.id = "picture-white",
                                                    .label = tr("White background"),
                                                    .checked = white,
-                                                   .on_change = gui::bind(gui::Weak(*this), set_white)});
+                                                   .on_change = sets(white)});
     }
     bool apply(Editor& editor) override {
         edit(editor, tr("Turn into Picture"),

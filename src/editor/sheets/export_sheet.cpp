@@ -38,25 +38,9 @@ private:
     unsigned flags() const { return format_of(options.kind).flags; }
     bool has(unsigned flag) const { return flags() & flag; }
 
-    void set_format(ExportKind kind) {
-        options.kind = kind;
-        notify();
-    }
-    void set_scope(ExportScope scope) {
-        options.scope = scope;
-        notify();
-    }
-    void set_scale(int scale) {
-        options.scale = scale;
-        notify();
-    }
     void set_also(ExportKind kind, bool on) {
         std::erase(also, kind);
         if (on) also.push_back(kind);
-        notify();
-    }
-    void set_flag(bool ExportOptions::*flag, bool on) {
-        options.*flag = on;
         notify();
     }
     El choices(ElementId id, bool special);
@@ -77,7 +61,7 @@ El ExportSheet::choices(ElementId id, bool special) {
         kinds.push_back(*format.kind);
     }
     control.selected = std::ranges::find(kinds, options.kind) - kinds.begin();
-    control.on_change = [choose = bind(&ExportSheet::set_format), kinds](std::size_t chosen) { choose(kinds[chosen]); };
+    control.on_change = [choose = sets(options.kind), kinds](std::size_t chosen) { choose(kinds[chosen]); };
     return row().fill().add(std::move(control));
 }
 
@@ -109,7 +93,7 @@ El ExportSheet::check_box(ElementId id, Text label, bool ExportOptions::*flag) {
     return row().add(CheckBox{.id = std::move(id),
                               .label = std::move(label),
                               .checked = options.*flag,
-                              .on_change = bind(&ExportSheet::set_flag, flag)});
+                              .on_change = sets(options.*flag)});
 }
 
 // What else people hand out with the file.
@@ -159,12 +143,12 @@ El ExportSheet::body(Window&) {
                                                                   {tr("All artboards"), ExportScope::all_artboards},
                                                                   {tr("Selection"), ExportScope::selection}},
                                                       .value = options.scope,
-                                                      .on_change = bind(&ExportSheet::set_scope)}));
+                                                      .on_change = sets(options.scope)}));
     if (has(has_size))
         all.add(labelled_row(tr("Size"), Choices<int>{.id = "export-scale",
                                                       .choices = {{"1×", 1}, {"2×", 2}, {"3×", 3}, {"4×", 4}},
                                                       .value = static_cast<int>(options.scale),
-                                                      .on_change = bind(&ExportSheet::set_scale)}));
+                                                      .on_change = sets(options.scale)}));
     if (has(has_clear))
         all.add(check_box("export-transparent", tr("Transparent background"), &ExportOptions::transparent));
     if (has(has_marks)) all.add(check_box("export-marks", tr("Cut marks at the corners"), &ExportOptions::marks));

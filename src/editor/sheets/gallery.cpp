@@ -28,7 +28,6 @@ struct Gallery final : Sheet {
 private:
     El scheme_chip(std::size_t scheme);
     El card(const Template& shown, double scale);
-    void choose_kind(TemplateKind chosen) { kind = chosen, notify(); }
     void choose_scheme(std::size_t chosen) { color_scheme = chosen, notify(); }
     void use(const Template* chosen) {
         const Entity<Editor> alive = editor.lock();
@@ -80,7 +79,7 @@ El Gallery::card(const Template& shown, double scale) {
 }
 
 El Gallery::body(Window& window) {
-    Choices<TemplateKind> kinds{.id = "tpl-category", .value = kind, .on_change = bind(&Gallery::choose_kind)};
+    Choices<TemplateKind> kinds{.id = "tpl-category", .value = kind, .on_change = sets(kind)};
     for (std::size_t i = 0; i < template_kinds; ++i)
         kinds.choices.push_back({name_of(TemplateKind(i)), TemplateKind(i)});
     El schemes = row().wrap().gap(8);

@@ -55,10 +55,6 @@ struct GridSheet final : Sheet {
     explicit GridSheet(const Editor& editor) : Sheet(tr("Split into grid"), tr("Apply")), unit(editor.units()) {}
 
     gui::El body(gui::Window&) override {
-        const auto set_guides = [](GridSheet& sheet, bool guides) {
-            sheet.grid.guides = guides;
-            sheet.notify();
-        };
         constexpr double names = 150;
         constexpr Limits counts{1, 100}, gaps{0, 100'000};
         return gui::col().gap(8).add(
@@ -69,7 +65,7 @@ struct GridSheet final : Sheet {
             gui::CheckBox{.id = "grid-split-guides",
                           .label = tr("Add guides along the cells"),
                           .checked = grid.guides,
-                          .on_change = gui::bind(gui::Weak(*this), set_guides)});
+                          .on_change = sets(grid.guides)});
     }
     bool apply(Editor& editor) override {
         edit(editor, title, [this](Edit& e) { return split_into_grid(e, grid); });

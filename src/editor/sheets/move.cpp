@@ -96,13 +96,6 @@ struct MoveSheet final : Sheet {
           pivot(pivot),
           unit(editor.units()) {}
 
-    template <class T>
-    auto sets(T& value) {
-        return gui::bind(gui::Weak(*this), [&value](MoveSheet& sheet, T chosen) {
-            value = chosen;
-            sheet.notify();
-        });
-    }
     gui::El body(gui::Window&) override {
         gui::El options = gui::row().wrap().gap(16).add(check("move-copy", tr("Make a copy"), copies),
                                                         check("move-preview", tr("Preview"), previews),

@@ -30,10 +30,7 @@ private:
     void choose(const PageSize& preset) {
         wanted.width = preset.width;
         wanted.height = preset.height;
-        set_unit(preset.unit);
-    }
-    void set_unit(LengthUnit unit) {
-        wanted.unit = unit;
+        wanted.unit = preset.unit;
         notify();
     }
     El preset_card(const PageSize& preset, std::size_t index);
@@ -64,14 +61,15 @@ El NewSheet::preset_card(const PageSize& preset, std::size_t index) {
 }
 
 El NewSheet::body(Window&) {
+    constexpr double names = 110;
     return col().gap(12).add(
-        labelled_row(tr("Name"), TextField{.input = name, .id = "new-name", .name = tr("Name")}),
+        labelled_row(tr("Name"), TextField{.input = name, .id = "new-name", .name = tr("Name")}, names),
         grid(4).gap(8).each(page_sizes(),
                             [&](const PageSize& preset, std::size_t i) { return preset_card(preset, i); }),
         row().gap(8).add(size_field("new-w", tr("W", "width"), wanted.width),
                          size_field("new-h", tr("H", "height"), wanted.height)),
-        unit_row("new-units", wanted.unit, bind(&NewSheet::set_unit), label_width),
-        labelled_row(tr("Artboards"), count_field(*this, "new-boards", wanted.artboards, {1, 100})));
+        unit_row("new-units", wanted.unit, sets(wanted.unit), names),
+        labelled_row(tr("Artboards"), count_field(*this, "new-boards", wanted.artboards, {1, 100}), names));
 }
 
 bool NewSheet::apply(Editor& editor) {

@@ -16,16 +16,12 @@ struct Smooth final : Sheet {
     explicit Smooth(const Editor& editor) : Sheet(tr("Smooth Out Points…"), tr("Apply")), unit(editor.units()) {}
 
     gui::El body(gui::Window&) override {
-        const auto set_straight = [](Smooth& sheet, bool straight) {
-            sheet.straight = straight;
-            sheet.notify();
-        };
         return gui::col().gap(8).add(
             labelled_row(tr("Smoothness"), length_field(*this, "number-value", tolerance, {0, 1e9}, unit)),
             gui::CheckBox{.id = "number-flag",
                           .label = tr("Straight lines only"),
                           .checked = straight,
-                          .on_change = gui::bind(gui::Weak(*this), set_straight)});
+                          .on_change = sets(straight)});
     }
     bool apply(Editor& editor) override {
         edit(editor, tr("Smooth Out Points…"), [this](Edit& e) { smooth_out_points(e, tolerance, straight); });
@@ -41,10 +37,6 @@ struct Grow final : Sheet {
     explicit Grow(const Editor& editor) : Sheet(tr("Grow or Shrink Outline…"), tr("Apply")), unit(editor.units()) {}
 
     gui::El body(gui::Window&) override {
-        const auto set_corners = [](Grow& sheet, StrokeJoin corners) {
-            sheet.corners = corners;
-            sheet.notify();
-        };
         gui::El rows = gui::col().gap(8).add(
             labelled_row(tr("Distance"), length_field(*this, "number-value", distance, {-1e9, 1e9}, unit)),
             labelled_row(tr("Corners"), Choices<StrokeJoin>{.id = "offset-corners",
@@ -52,7 +44,7 @@ struct Grow final : Sheet {
                                                                         {tr("Sharp"), StrokeJoin::miter},
                                                                         {tr("Cut", "corner"), StrokeJoin::bevel}},
                                                             .value = corners,
-                                                            .on_change = gui::bind(gui::Weak(*this), set_corners)}));
+                                                            .on_change = sets(corners)}));
         if (corners != StrokeJoin::miter) return rows;
         return rows.add(labelled_row(tr("Corner limit"), number_field(*this, "offset-miter", corner_limit, {1, 500}))
                             .id("offset-miter-tip")

@@ -28,7 +28,7 @@ struct SetupSheet final : Sheet {
                "line.");
         constexpr double names = 150;  // longer than those of the inspector
         return col().gap(8).add(
-            unit_row("setup-units", wanted.units, bind(&SetupSheet::set_unit), names),
+            unit_row("setup-units", wanted.units, sets(wanted.units), names),
             labelled_row(tr("Grid line every"), length("setup-grid", wanted.grid, {0.1, 100'000}), names),
             labelled_row(tr("Steps between lines"), count_field(*this, "setup-sub", wanted.subdivisions, {1, 100}),
                          names),
@@ -49,10 +49,6 @@ struct SetupSheet final : Sheet {
 private:
     NumField length(const char* id, double& points, Limits limits) {
         return length_field(*this, id, points, limits, wanted.units);
-    }
-    void set_unit(LengthUnit unit) {
-        wanted.units = unit;
-        notify();
     }
 };
 

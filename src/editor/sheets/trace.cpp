@@ -62,14 +62,6 @@ private:
         order.options.leave_out_white |= without_white;
         notify();
     }
-    void set_flag(bool TraceOptions::*flag, bool on) {
-        order.options.*flag = on;
-        notify();
-    }
-    void set_keep(bool keep) {
-        order.keep_picture = keep;
-        notify();
-    }
     // One trace at a time, then the one for the newest options.
     void update_preview();
     El presets();
@@ -129,7 +121,7 @@ El TraceSheet::check_box(ElementId id, Text label, bool TraceOptions::*flag) {
     return row().add(CheckBox{.id = std::move(id),
                               .label = std::move(label),
                               .checked = order.options.*flag,
-                              .on_change = bind(&TraceSheet::set_flag, flag)});
+                              .on_change = sets(order.options.*flag)});
 }
 
 El TraceSheet::body(Window&) {
@@ -147,7 +139,7 @@ El TraceSheet::body(Window&) {
                          row().add(CheckBox{.id = "trace-keep",
                                             .label = tr("Keep the picture underneath"),
                                             .checked = order.keep_picture,
-                                            .on_change = bind(&TraceSheet::set_keep)})));
+                                            .on_change = sets(order.keep_picture)})));
     El count = row().id("trace-count").h(16);
     if (previewed) {
         const auto n = static_cast<std::uint32_t>(preview.trace.paths.size());
