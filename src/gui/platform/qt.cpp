@@ -578,7 +578,7 @@ void DesktopPlatform::when_it_answers(std::filesystem::path folder, Fn<void(cons
     reading([folder] {
         std::error_code error;
         return std::filesystem::exists(folder, error);
-    }).then(chooser, [folder](Chooser& chooser) { chooser.open(folder); });
+    }).then(chooser, [folder](Chooser& chooser, bool exists) { chooser.open(exists ? folder : platform::home()); });
 }
 
 void DesktopPlatform::open_dialog(std::unique_ptr<QFileDialog> dialog, Fn<void(std::vector<std::filesystem::path>)> f) {
