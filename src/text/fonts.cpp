@@ -8,6 +8,7 @@
 #include <unicode/uscript.h>
 
 #include <algorithm>
+#include <functional>
 #include <set>
 #include <unordered_map>
 
@@ -42,9 +43,11 @@ const FcChar8* fc(const std::string& text) { return reinterpret_cast<const FcCha
 struct Destroy {
     void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
     void operator()(FcFontSet* set) const { FcFontSetDestroy(set); }
+    void operator()(FcObjectSet* set) const { FcObjectSetDestroy(set); }
 };
 using Pattern = std::unique_ptr<FcPattern, Destroy>;
 using FontSet = std::unique_ptr<FcFontSet, Destroy>;
+using ObjectSet = std::unique_ptr<FcObjectSet, Destroy>;
 
 Pattern request(const FontCollection& fonts, const FontKey& key, const std::vector<std::string>& families,
                 const std::string& language = {}) {
@@ -78,6 +81,14 @@ std::vector<FontAxis> parse_axes(std::string_view settings) {  // such as "wght=
 bool has_outlines(const FcPattern* font) {  // and not only pixels
     FcBool outlines = FcTrue;
     return FcPatternGetBool(font, FC_OUTLINE, 0, &outlines) || outlines;
+}
+
+void for_each_font(const FontCollection& fonts, const std::function<void(const FcPattern*)>& visit) {
+    for (FcSetName which : {FcSetSystem, FcSetApplication}) {
+        const FcFontSet* set = FcConfigGetFonts(fonts.config, which);
+        for (int i = 0; set && i < set->nfont; ++i)
+            if (has_outlines(set->fonts[i])) visit(set->fonts[i]);
+    }
 }
 
 // The font of a prepared pattern. None when it can't be used.
@@ -127,6 +138,14 @@ const char* stand_in(std::string_view family) {
     if (family == "monospace") return "Liberation Mono";
     if (family == "serif") return "Liberation Serif";
     return "Liberation Sans";
+}
+
+std::string face_name(const FontKey& key) {
+    constexpr const char* weights[] = {"Thin",     "ExtraLight", "Light",     "Regular", "Medium",
+                                       "SemiBold", "Bold",       "ExtraBold", "Black"};
+    const std::string weight = weights[std::clamp((key.weight + 50) / 100, 1, 9) - 1];
+    if (!key.italic) return weight;
+    return weight == "Regular" ? "Italic" : weight + " Italic";
 }
 
 bool covers(const FcPattern* font, char32_t character) {
@@ -234,16 +253,61 @@ Font TextLayoutContext::font_covering(const FontKey& key, std::string_view langu
     return known->second = list->second.first(fonts, [&](const FcPattern* font) { return covers(font, character); });
 }
 
+std::optional<FontName> font_of_postscript_name(const std::string& name) {
+    static const auto known = [] {
+        std::unordered_map<std::string, const FcPattern*> fonts;
+        for_each_font(*installed_fonts(), [&](const FcPattern* font) {
+            FcChar8* own_name = nullptr;
+            if (!FcPatternGetString(font, FC_POSTSCRIPT_NAME, 0, &own_name))
+                fonts.try_emplace(reinterpret_cast<char*>(own_name), font);
+        });
+        return fonts;
+    }();
+    const auto found = known.find(name);
+    if (found == known.end()) return {};
+    const FcPattern* font = found->second;
+    FcChar8 *file = nullptr, *family = nullptr;
+    int slant = FC_SLANT_ROMAN;
+    double weight = FC_WEIGHT_REGULAR;
+    FcPatternGetString(font, FC_FILE, 0, &file);
+    FcPatternGetInteger(font, FC_SLANT, 0, &slant);
+    FcPatternGetDouble(font, FC_WEIGHT, 0, &weight);
+    FontKey key{.weight = static_cast<std::uint16_t>(FcWeightToOpenTypeDouble(weight) + 0.5),
+                .italic = slant != FC_SLANT_ROMAN};
+    // The first of its families may have such a face for each size, or a wide and a narrow one.
+    for (int i = 0; !FcPatternGetString(font, FC_FAMILY, i, &family); ++i) {
+        const Pattern wanted(FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeDouble, weight,
+                                            FC_SLANT, FcTypeInteger, slant, nullptr));
+        const ObjectSet files(FcObjectSetBuild(FC_FILE, nullptr));
+        const FontSet alike(FcFontList(installed_fonts()->config, wanted.get(), files.get()));
+        if (alike && alike->nfont > 1) continue;
+        key.family = reinterpret_cast<char*>(family);
+        const Font answer = text_layout_context().font_for(key);
+        if (answer && answer->source.file == reinterpret_cast<char*>(file)) return FontName{key.family, face_name(key)};
+    }
+    return {};
+}
+
+bool has_font_family(const std::string& family) {
+    // Others stand in for what is missing: each time the one that is named last.
+    const auto answer = [&](const char* otherwise) {
+        const FontCollection& fonts = *installed_fonts();
+        const Pattern wanted = request(fonts, {}, {family, otherwise});
+        FcResult result;
+        const Pattern match(FcFontMatch(fonts.config, wanted.get(), &result));
+        FcChar8* file = nullptr;
+        if (match) FcPatternGetString(match.get(), FC_FILE, 0, &file);
+        return std::string(file ? reinterpret_cast<char*>(file) : "");
+    };
+    return answer(stand_in("serif")) == answer(stand_in("monospace"));
+}
+
 std::vector<std::string> font_family_names(const FontCollection& fonts) {
     std::set<std::string> names;
-    for (FcSetName which : {FcSetSystem, FcSetApplication}) {
-        const FcFontSet* set = FcConfigGetFonts(fonts.config, which);
-        for (int i = 0; set && i < set->nfont; ++i) {
-            FcChar8* family = nullptr;
-            if (has_outlines(set->fonts[i]) && !FcPatternGetString(set->fonts[i], FC_FAMILY, 0, &family))
-                names.insert(reinterpret_cast<char*>(family));
-        }
-    }
+    for_each_font(fonts, [&](const FcPattern* font) {
+        FcChar8* family = nullptr;
+        if (!FcPatternGetString(font, FC_FAMILY, 0, &family)) names.insert(reinterpret_cast<char*>(family));
+    });
     std::vector<std::string> sorted(names.begin(), names.end());
     std::ranges::stable_sort(sorted, {}, [](const std::string& name) { return lower_case(name); });
     return sorted;

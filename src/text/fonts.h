@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -117,6 +118,17 @@ inline Transform glyph_transform(const FontInstance& font, double size, double h
 class FontCollection;
 std::shared_ptr<const FontCollection> installed_fonts();
 std::shared_ptr<const FontCollection> fonts_in_folder(const std::filesystem::path& folder);
+
+// What a text style calls a font.
+struct FontName {
+    std::string family, face;
+
+    bool operator==(const FontName&) const = default;
+};
+// The font that PostScript and PDF files know by this name, such as "Inter-SemiBold".
+std::optional<FontName> font_of_postscript_name(const std::string& name);
+// Whether a family is installed, or another whose letters take the same room.
+bool has_font_family(const std::string& family);
 
 // Sorted, each once.
 std::vector<std::string> font_family_names(const FontCollection& fonts = *installed_fonts());

@@ -398,10 +398,14 @@ std::vector<LayoutParagraph> paragraphs_to_layout_text(std::span<const Paragraph
     return result;
 }
 
-double line_width(const Paragraph& paragraph) {
+std::vector<CaretSpan> line_carets(const Paragraph& paragraph) {
     const LayoutParagraph line = as_layout_paragraph(paragraph);
-    const TextLayout layout = layout_at_anchor(text_layout_context(), {&line, 1}, {});
-    const std::vector<CaretSpan>& carets = layout.lines.front().carets;
+    TextLayout layout = layout_at_anchor(text_layout_context(), {&line, 1}, {});
+    return std::move(layout.lines.front().carets);
+}
+
+double line_width(const Paragraph& paragraph) {
+    const std::vector<CaretSpan> carets = line_carets(paragraph);
     return carets.back().x1 - carets.front().x0;
 }
 

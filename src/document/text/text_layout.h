@@ -12,7 +12,9 @@
 // Paragraphs as the text engine takes them.
 std::vector<LayoutParagraph> paragraphs_to_layout_text(std::span<const Paragraph> paragraphs);
 
-double line_width(const Paragraph& paragraph);  // unbroken
+// Of an unbroken line, from left to right.
+std::vector<CaretSpan> line_carets(const Paragraph& paragraph);
+double line_width(const Paragraph& paragraph);
 
 // What one run of a text draws: its glyphs and underlines, filled by the non-zero rule.
 struct TextOutline {

@@ -48,10 +48,11 @@ Result<std::unique_ptr<PdfFile>> PdfFile::open(std::string_view bytes) {
 }
 
 void PdfFile::find_objects() {
-    for (std::size_t at = 0; (at = bytes_.find(" obj", at)) != bytes_.npos;) {
-        const std::size_t space = at, behind = at += 4;
+    for (std::size_t at = 0; (at = bytes_.find("obj", at)) != bytes_.npos;) {
+        std::size_t digits = at;
+        const std::size_t behind = at += 3;
+        if (digits == 0 || !is_pdf_white(bytes_[digits - 1])) continue;
         if (behind < bytes_.size() && !is_pdf_white(bytes_[behind]) && !is_pdf_delimiter(bytes_[behind])) continue;
-        std::size_t digits = space;
         if (!number_before(bytes_, digits)) continue;
         const auto number = number_before(bytes_, digits);
         if (!number || *number >= std::numeric_limits<std::uint32_t>::max()) continue;
@@ -169,6 +170,7 @@ std::optional<std::string> PdfFile::decode(const PdfStream& stream) {
             filter.colors = number("Colors", 1);
             filter.bits = number("BitsPerComponent", 8);
             filter.columns = number("Columns", 1);
+            filter.early = number("EarlyChange", 1);
         }
         filters.push_back(std::move(filter));
     };

@@ -4,25 +4,14 @@
 #include <cmath>
 #include <map>
 
-#include "base/utf8.h"
 #include "document/text/text_layout.h"
+#include "formats/pdf/font_choice.h"
 #include "text/characters.h"
-#include "text/fonts.h"
 
 namespace {
 
 constexpr std::size_t most_codes = 70'000, most_differences = 4096, most_tokens = 500'000, most_operands = 300'000;
 constexpr std::uint32_t longest_range = 5000;
-
-constexpr char32_t mac_roman[] =
-    U"ÄÅÇÉÑÖÜáàâäãåçéèêëíìîïñóòôöõúùûü†°¢£§•¶ß®©™´¨≠ÆØ∞±≤≥¥µ∂∑∏π∫ªºΩæø¿¡¬√ƒ≈∆«»… ÀÃÕŒœ–—“”‘’÷◊ÿŸ⁄€‹›ﬁﬂ‡·‚„‰ÂÊÁËÈÍÎÏÌÓÔ"
-    U"\uf8ffÒÚÛÙıˆ˜¯˘˙˚¸˝˛ˇ";
-
-std::string utf8(char32_t character) {
-    std::string text;
-    append_utf8(text, character);
-    return text;
-}
 
 std::uint32_t code_of(const PdfObject& value, double most = 4294967295.0) {
     return static_cast<std::uint32_t>(std::clamp(value.number().value_or(0), 0.0, most));
@@ -31,15 +20,6 @@ std::uint32_t big_endian(std::string_view bytes) {
     std::uint32_t code = 0;
     for (const char byte : bytes) code = code << 8 | static_cast<std::uint8_t>(byte);
     return code;
-}
-
-char32_t latin(std::uint32_t code, bool mac) {
-    if (mac && code >= 128) return mac_roman[code - 128];
-    static const std::map<std::uint32_t, char32_t> others{{0x80, U'€'}, {0x85, U'…'}, {0x91, U'‘'},
-                                                          {0x92, U'’'}, {0x93, U'“'}, {0x94, U'”'},
-                                                          {0x95, U'•'}, {0x96, U'–'}, {0x97, U'—'}};
-    const auto found = others.find(code);
-    return found == others.end() ? code : found->second;
 }
 
 std::string cmap_text(std::string_view bytes) {
@@ -157,6 +137,19 @@ void read_composite_widths(PdfFile& file, const PdfArray& all, PdfFont& font) {
     }
 }
 
+// The usual fonts need not say how wide their letters are: ours were made alike.
+void measure_widths(PdfFont& font) {
+    TextRun all{.style = {.family = font.name.family, .face = font.name.face, .size = 1000}};
+    std::map<std::size_t, std::uint32_t> starts;  // of each code's text
+    for (const auto& [code, text] : font.texts) {
+        starts[all.text.size()] = code;
+        all.text += text + " ";
+    }
+    for (const CaretSpan& caret : line_carets({.runs = {std::move(all)}}))
+        if (const auto code = starts.find(caret.start); code != starts.end())
+            font.widths[code->second] = caret.x1 - caret.x0;
+}
+
 void read_widths(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font) {
     if (!font.two_byte_codes) {
         const PdfObject widths = file.get(dictionary, "Widths");
@@ -164,6 +157,7 @@ void read_widths(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font) 
         if (const PdfArray* all = widths.array())
             for (std::size_t i = 0; i != std::min<std::size_t>(all->size(), 256); ++i, ++code)
                 if (const auto width = file.resolved((*all)[i]).number()) font.widths[code] = *width;
+        if (font.widths.empty()) measure_widths(font);
         return;
     }
     const PdfObject descendants = file.get(dictionary, "DescendantFonts");
@@ -175,62 +169,6 @@ void read_widths(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font) 
     if (widths.array()) read_composite_widths(file, *widths.array(), font);
 }
 
-void read_name(std::string name, PdfFont& font) {
-    name = mended_utf8(name);
-    if (const std::size_t tag = name.rfind('+'); tag != name.npos) name.erase(0, tag + 1);
-    std::string lower = name;
-    for (char& c : lower)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    const auto says = [&](std::initializer_list<const char*> words) {
-        return std::ranges::any_of(words, [&](const char* word) { return lower.contains(word); });
-    };
-    font.bold = says({"bold", "black", "heavy"});
-    font.italic = says({"italic", "oblique"});
-    font.family = name.substr(0, name.find_first_of(",-"));
-    static const std::map<std::string_view, const char*> aliases{{"Arial", "Helvetica"},
-                                                                 {"ArialMT", "Helvetica"},
-                                                                 {"Courier", "Courier New"},
-                                                                 {"CourierNew", "Courier New"},
-                                                                 {"Times", "Times New Roman"},
-                                                                 {"TimesNewRoman", "Times New Roman"},
-                                                                 {"TimesNewRomanPSMT", "Times New Roman"}};
-    if (const auto alias = aliases.find(font.family); alias != aliases.end()) font.family = alias->second;
-}
-
-bool is_installed(const std::string& family) {
-    static const std::vector<std::string> all = font_family_names();
-    return std::ranges::find(all, family) != all.end();
-}
-
-// Fonts that nobody has here, as most that files carry, give way to one of their kind.
-void choose_family(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font) {
-    const bool is_usual =
-        font.family == "Helvetica" || font.family == "Courier New" || font.family == "Times New Roman";
-    if (is_usual || is_installed(font.family)) return;
-    const PdfObject descendants = file.get(dictionary, "DescendantFonts");
-    const PdfObject inner = descendants.array() && !descendants.array()->empty()
-                                ? file.resolved(descendants.array()->front())
-                                : PdfObject();
-    const PdfObject about = file.get(inner.dictionary() ? *inner.dictionary() : dictionary, "FontDescriptor");
-    if (!about.dictionary()) return;
-    enum Flags : std::uint32_t { fixed = 1, serif = 2, italic = 64, bold = 1 << 18 };
-    const std::uint32_t flags = code_of(file.get(*about.dictionary(), "Flags"));
-    const std::string& name = font.family;
-    // The fonts of scientific texts say nothing of themselves but by their names.
-    const auto begins = [&](std::initializer_list<const char*> starts) {
-        return std::ranges::any_of(starts, [&](const char* start) { return name.starts_with(start); });
-    };
-    const bool is_scientific = begins({"CM", "SF", "LM"});
-    const bool is_sans =
-        name.contains("Sans") || name.contains("sans") || begins({"CMSS", "SFSS", "SFSX", "SFSI", "SFSO"});
-    font.italic |= (flags & italic) != 0 || begins({"CMTI", "CMMI", "CMSL", "CMSSI", "SFTI", "SFSL", "SFSI", "SFSO"});
-    font.bold |= (flags & bold) != 0 || begins({"CMBX", "CMB1", "CMSSBX", "SFBX", "SFSX"});
-    if ((flags & fixed) || name.contains("Mono") || (is_scientific && name.contains("TT")))
-        font.family = "Courier New";
-    else if (!is_sans && ((flags & serif) || is_scientific))
-        font.family = "Times New Roman";
-}
-
 // Fonts of type 3 measure in units of their own, and some draw letters far larger or smaller than the size of the text
 // says. How long they are beside those of the font that takes their place tells.
 void measure_letters(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font) {
@@ -239,15 +177,21 @@ void measure_letters(PdfFile& file, const PdfDictionary& dictionary, PdfFont& fo
     const auto number = [&](std::size_t i) { return file.resolved((*matrix.array())[i]).number().value_or(0); };
     const double unit = std::hypot(number(0), number(1));
     if (!(unit > 0)) return;
-    for (auto& [code, width] : font.widths) width *= 1000 * unit;
-    // Letters reach further above their line than below it. Some fonts draw them downwards and turn them up again.
+    double widest = 0;  // where a text's size is 1
+    for (auto& [code, width] : font.widths) {
+        width *= 1000 * unit;
+        widest = std::max(widest, width / 1000);
+    }
+    // Letters reach further above their line than below it. Some fonts draw them downwards and turn them up again. A
+    // box that is far too small for letters says nothing.
     const PdfObject box = file.get(dictionary, "FontBBox");
     const auto edge = [&](std::size_t i) {
         return box.array() && box.array()->size() == 4 ? file.resolved((*box.array())[i]).number().value_or(0) : 0;
     };
-    font.stands_on_head = number(3) < 0 && edge(3) >= -edge(1);
+    const bool has_box = std::abs(edge(3) - edge(1)) * unit > 0.1 * widest;
+    font.stands_on_head = number(3) < 0 && (!has_box || edge(3) >= -edge(1));
 
-    TextRun letters{.style = {.family = font.family, .size = 1000}};
+    TextRun letters{.style = {.family = font.name.family, .face = font.name.face, .size = 1000}};
     double length = 0;
     for (std::uint32_t code = 33; code != 256; ++code) {
         const auto width = font.widths.find(code);
@@ -264,79 +208,17 @@ void measure_letters(PdfFile& file, const PdfDictionary& dictionary, PdfFont& fo
 
 }  // namespace
 
-std::string text_of_glyph(std::string_view name) {
-    if (!is_utf8(name)) return {};
-    if (name.size() == 7 && name.starts_with("uni")) {
-        char32_t value = 0;
-        for (const char c : name.substr(3)) {
-            const char lower = static_cast<char>(c | 0x20);
-            if (c >= '0' && c <= '9')
-                value = value * 16 + (c - '0');
-            else if (lower >= 'a' && lower <= 'f')
-                value = value * 16 + (lower - 'a' + 10);
-            else
-                return {};
-        }
-        return value >= 0xd800 && value < 0xe000 ? std::string() : utf8(value);
-    }
-    if (name.size() == 1) return std::string(name);
-    static const std::map<std::string_view, const char*> names{
-        {"space", " "},        {"exclam", "!"},     {"quotedbl", "\""},   {"numbersign", "#"},   {"dollar", "$"},
-        {"percent", "%"},      {"ampersand", "&"},  {"quotesingle", "'"}, {"parenleft", "("},    {"parenright", ")"},
-        {"asterisk", "*"},     {"plus", "+"},       {"comma", ","},       {"hyphen", "-"},       {"period", "."},
-        {"slash", "/"},        {"zero", "0"},       {"one", "1"},         {"two", "2"},          {"three", "3"},
-        {"four", "4"},         {"five", "5"},       {"six", "6"},         {"seven", "7"},        {"eight", "8"},
-        {"nine", "9"},         {"colon", ":"},      {"semicolon", ";"},   {"less", "<"},         {"equal", "="},
-        {"greater", ">"},      {"question", "?"},   {"at", "@"},          {"bracketleft", "["},  {"backslash", "\\"},
-        {"bracketright", "]"}, {"underscore", "_"}, {"braceleft", "{"},   {"bar", "|"},          {"braceright", "}"},
-        {"asciitilde", "~"},   {"quoteleft", "‘"},  {"quoteright", "’"},  {"quotedblleft", "“"}, {"quotedblright", "”"},
-        {"quotedblbase", "„"}, {"endash", "–"},     {"emdash", "—"},      {"bullet", "•"},       {"ellipsis", "…"},
-        {"euro", "€"},         {"copyright", "©"},  {"registered", "®"},  {"degree", "°"},       {"section", "§"},
-        {"germandbls", "ß"},   {"fi", "ﬁ"},         {"fl", "ﬂ"},          {"ff", "ff"},          {"ffi", "ffi"},
-        {"ffl", "ffl"}};
-    if (const auto found = names.find(name); found != names.end()) return found->second;
-
-    struct Accent {
-        std::string_view name, letters;
-        std::u32string_view results;
-    };
-    static constexpr Accent accents[] = {
-        {"acute", "aeiouyAEIOUYcnszlrCNSZLR", U"áéíóúýÁÉÍÓÚÝćńśźĺŕĆŃŚŹĹŔ"},
-        {"grave", "aeiouAEIOU", U"àèìòùÀÈÌÒÙ"},
-        {"circumflex", "aeiouAEIOU", U"âêîôûÂÊÎÔÛ"},
-        {"dieresis", "aeiouyAEIOUY", U"äëïöüÿÄËÏÖÜŸ"},
-        {"tilde", "anoANO", U"ãñõÃÑÕ"},
-        {"ring", "auAU", U"åůÅŮ"},
-        {"cedilla", "cstCST", U"çşţÇŞŢ"},
-        {"caron", "cdenrstzlCDENRSTZL", U"čďěňřšťžľČĎĚŇŘŠŤŽĽ"},
-        {"hungarumlaut", "ouOU", U"őűŐŰ"},
-        {"ogonek", "aeAE", U"ąęĄĘ"},
-        {"breve", "aA", U"ăĂ"},
-        {"dotaccent", "zZ", U"żŻ"},
-        {"commaaccent", "stST", U"șțȘȚ"},
-    };
-    for (const Accent& accent : accents) {
-        if (name.empty() || name.substr(1) != accent.name) continue;
-        const std::size_t letter = accent.letters.find(name.front());
-        return letter == std::string_view::npos ? std::string() : utf8(accent.results[letter]);
-    }
-    return {};
-}
-
 std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& object) {
     const PdfDictionary* dictionary = object.dictionary();
     if (!dictionary) return nullptr;
     auto font = std::make_shared<PdfFont>();
-    const PdfObject name = file.get(*dictionary, "BaseFont"), kind = file.get(*dictionary, "Subtype");
-    read_name(name.name() ? *name.name() : "Helvetica", *font);
-    choose_family(file, *dictionary, *font);
+    PdfFontChoice choice = choose_font(file, *dictionary);
+    font->name = std::move(choice.font);
+    const PdfObject kind = file.get(*dictionary, "Subtype"), encoding = file.get(*dictionary, "Encoding");
     font->two_byte_codes = kind.name() && *kind.name() == "Type0";
-
-    const PdfObject encoding = file.get(*dictionary, "Encoding");
     const PdfObject base = encoding.dictionary() ? file.get(*encoding.dictionary(), "BaseEncoding") : encoding;
-    const bool mac = base.name() && *base.name() == "MacRomanEncoding";
-    if (!font->two_byte_codes)
-        for (std::uint32_t code = 32; code != 256; ++code) font->texts[code] = utf8(latin(code, mac));
+    if (base.name()) choice.encoding = *base.name() == "MacRomanEncoding" ? PdfEncoding::mac : PdfEncoding::latin;
+    if (!font->two_byte_codes) font->texts = texts_of_codes(choice.encoding);
     if (encoding.dictionary()) {
         const PdfObject differences = file.get(*encoding.dictionary(), "Differences");
         if (differences.array()) read_differences(file, *differences.array(), font->texts);

@@ -7,10 +7,10 @@
 #include <unordered_map>
 
 #include "formats/pdf/file.h"
+#include "text/fonts.h"
 
 struct PdfFont {
-    std::string family;
-    bool bold = false, italic = false;
+    FontName name;  // of one here that shows its texts
     bool two_byte_codes = false;
     bool codes_are_text = false;  // in Unicode
     std::unordered_map<std::uint32_t, std::string> texts;
@@ -26,5 +26,3 @@ struct PdfFont {
 };
 // Null when nobody could tell what its texts say.
 std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& object);
-// Of a glyph, such as "eacute"; empty where the name says nothing.
-std::string text_of_glyph(std::string_view name);

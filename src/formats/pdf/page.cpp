@@ -178,6 +178,22 @@ bool PdfPageReader::build_path(std::string_view op, const std::vector<double>& n
     return true;
 }
 
+Stroke PdfPageReader::line(const State& state, const Transform& place) const {
+    const double scale = std::sqrt(std::abs((to_page_ * state.matrix).determinant()));
+    Stroke line;
+    line.paint = state.stroke.paint(place);
+    line.opacity = state.stroke_opacity;
+    line.width = std::max(std::max(state.line_width, 0.0) * scale, 0.1);
+    line.miter_limit = std::clamp(state.miter_limit, 1.0, 500.0);
+    line.cap = state.cap;
+    line.join = state.join;
+    if (std::ranges::any_of(state.dashes, [](double dash) { return dash > 0; })) {
+        for (const double dash : state.dashes) line.dashes.push_back(dash * scale);
+        line.dash_offset = state.dash_phase * scale;
+    }
+    return line;
+}
+
 void PdfPageReader::paint(Run& run, bool fill, bool stroke, FillRule rule) {
     Path path = std::exchange(run.path, {});
     run.path_open = false;
@@ -189,21 +205,7 @@ void PdfPageReader::paint(Run& run, bool fill, bool stroke, FillRule rule) {
     if (fill || stroke) {
         PathObject object{path, rule, {}};
         if (fill) object.appearance.items.push_back(Fill{.paint = state.fill.paint(), .opacity = state.fill_opacity});
-        if (stroke) {
-            const double scale = std::sqrt(std::abs(device.determinant()));
-            Stroke line;
-            line.paint = state.stroke.paint();
-            line.opacity = state.stroke_opacity;
-            line.width = std::max(std::max(state.line_width, 0.0) * scale, 0.1);
-            line.miter_limit = std::clamp(state.miter_limit, 1.0, 500.0);
-            line.cap = state.cap;
-            line.join = state.join;
-            if (std::ranges::any_of(state.dashes, [](double dash) { return dash > 0; })) {
-                for (const double dash : state.dashes) line.dashes.push_back(dash * scale);
-                line.dash_offset = state.dash_phase * scale;
-            }
-            object.appearance.items.push_back(std::move(line));
-        }
+        if (stroke) object.appearance.items.push_back(line(state));
         add({.kind = std::move(object)}, state);
     }
     if (clip) add_clip(run, std::move(path), *clip);

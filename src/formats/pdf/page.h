@@ -5,6 +5,7 @@
 
 #include "document/node.h"
 #include "formats/pdf/colors.h"
+#include "formats/pdf/fit.h"
 #include "formats/pdf/font.h"
 
 class PdfPageReader {
@@ -45,16 +46,20 @@ private:
 
     // The text written last, which the next one may continue.
     struct LastText {
-        std::string family;
+        FontName font;
         long size = 0;  // in hundredths of a point
-        bool bold = false, italic = false;
-        std::uint32_t color = 0;
+        std::uint32_t color = 0, line_color = 0;
         std::shared_ptr<const Paint> pattern{};
+        int mode = 0;
+        Transform place{};
         std::size_t node = 0;
-        Point end;
-        Point last_letter;  // its end
-        double length = 0;  // up to there
+        std::vector<PdfLetter> letters{};
+        double end = 0;
         bool space_pending = false;
+
+        bool looks_like(const LastText& other) const;
+        // Whether another piece stands on the same line and right behind it.
+        bool is_followed_by(Point start) const;
     };
     struct Form {
         Transform matrix;
@@ -86,6 +91,7 @@ private:
     void carry_out(std::string_view op, Run& run);
     bool draw_text_state(std::string_view op, const std::vector<double>& numbers, Run& run);
     bool build_path(std::string_view op, const std::vector<double>& numbers, Run& run);
+    Stroke line(const State& state, const Transform& place = {}) const;  // for an object that stands there
     void paint(Run& run, bool fill, bool stroke, FillRule rule);
     void add_clip(Run& run, Path path, FillRule rule);
     Path combined(CombineOp op, const std::vector<FilledPath>& paths);
@@ -105,8 +111,11 @@ private:
 
     struct Words {
         std::string text;
-        double length = 0;  // along the line
+        std::vector<PdfLetter> letters;
+        double length = 0;
         bool has_codes = false;
+
+        void add(std::string_view more, double width);
     };
     void add_words(std::string_view codes, const PdfFont& font, const State& state, Words& words);
     void miss_text(const State& state);
@@ -114,7 +123,8 @@ private:
     void show_spaced(const PdfArray& parts, Run& run);
     TextObject* last_text();
     void fit_last_text();
-    bool continue_text(const std::string& text, const LastText& now, Point start, double size);
+    void clip_by_last_text(Run& run);
+    bool continue_text(const Words& words, const LastText& now);
     const PdfFont* font(std::string_view name, const PdfDictionary& resources);
 
     PdfObject resource(const PdfDictionary& resources, std::string_view kind, std::string_view name);

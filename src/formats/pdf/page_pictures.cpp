@@ -3,6 +3,7 @@
 #include <array>
 
 #include "document/assets.h"
+#include "formats/pdf/fax.h"
 #include "formats/pdf/page_run.h"
 #include "pictures/encode.h"
 #include "pictures/formats.h"
@@ -88,10 +89,36 @@ std::optional<Size> size_of(PdfFile& file, const PdfDictionary& about) {
     return Size{static_cast<std::size_t>(width), static_cast<std::size_t>(height)};
 }
 
-bool is_jpeg(PdfFile& file, const PdfDictionary& about) {
-    const PdfObject filter = file.get(about, "Filter");
-    const PdfObject last = filter.array() && !filter.array()->empty() ? file.resolved(filter.array()->back()) : filter;
-    return last.name() && (*last.name() == "DCTDecode" || *last.name() == "DCT");
+// What a stream names last: the packing that a picture's own decoder undoes, and how.
+PdfObject last_of(PdfFile& file, const PdfDictionary& about, const char* key) {
+    const PdfObject all = file.get(about, key);
+    return all.array() && !all.array()->empty() ? file.resolved(all.array()->back()) : all;
+}
+bool is_packed(PdfFile& file, const PdfDictionary& about, std::string_view name, std::string_view short_name) {
+    const PdfObject filter = last_of(file, about, "Filter");
+    return filter.name() && (*filter.name() == name || *filter.name() == short_name);
+}
+bool is_jpeg(PdfFile& file, const PdfDictionary& about) { return is_packed(file, about, "DCTDecode", "DCT"); }
+
+std::optional<PixelData> read_fax(PdfFile& file, const PdfDictionary& about, const Size& size, std::string_view data) {
+    const PdfObject settings = last_of(file, about, "DecodeParms");
+    const PdfDictionary none, &form = settings.dictionary() ? *settings.dictionary() : none;
+    const auto says = [&](const char* key) {
+        const PdfObject value = file.get(form, key);
+        return std::get_if<bool>(&value) && std::get<bool>(value);
+    };
+    const double columns = std::clamp(file.get(form, "Columns").number().value_or(1728), 1.0, most_pixels);
+    const double k = file.get(form, "K").number().value_or(0);
+    if (columns * double(size.height) > most_pixels || columns < double(size.width)) return {};
+    const auto page = decode_fax(data, static_cast<std::uint32_t>(columns), static_cast<std::uint32_t>(size.height),
+                                 {k < 0 ? -1 : k > 0, says("EncodedByteAlign")});
+    if (!page) return {};
+    PixelData samples{size.width, size.height, 1, 8, {}};
+    const int black = says("BlackIs1") ? 255 : 0;
+    for (std::size_t y = 0; y != size.height; ++y)
+        for (std::size_t x = 0; x != size.width; ++x)
+            samples.bytes += static_cast<char>(page->rgba[4 * (y * page->width + x)] ^ black);
+    return samples;
 }
 
 std::optional<PixelData> read_samples(PdfFile& file, const PdfStream& stream, std::size_t channels) {
@@ -99,6 +126,7 @@ std::optional<PixelData> read_samples(PdfFile& file, const PdfStream& stream, st
     const auto size = size_of(file, about);
     auto data = size ? file.decode(stream) : std::nullopt;
     if (!data) return {};
+    if (is_packed(file, about, "CCITTFaxDecode", "CCF")) return read_fax(file, about, *size, *data);
     const PdfObject stencil = file.get(about, "ImageMask");
     const bool* is_stencil = std::get_if<bool>(&stencil);
     const double bits = is_stencil && *is_stencil ? 1 : file.get(about, "BitsPerComponent").number().value_or(8);

@@ -18,4 +18,5 @@ struct PdfPageReader::Run {
     Point at{};
     std::optional<FillRule> pending_clip{};
     Transform text{}, text_line{};
+    std::optional<Path> text_clip{};  // the letters that clip what comes behind them
 };

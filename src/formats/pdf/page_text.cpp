@@ -9,15 +9,14 @@
 
 namespace {
 
+// What the text mode asks for: from 4 on, letters clip as well.
 constexpr int unseen = 3;
+bool fills(int mode) { return mode % 4 == 0 || mode % 4 == 2; }
+bool strokes(int mode) { return mode % 4 == 1 || mode % 4 == 2; }
+bool clips(int mode) { return mode >= 4; }
+
 // Between the pieces of one text, in sizes of its letters.
 constexpr double most_overlap = 0.3, widest_kerning = 0.16, widest_space = 0.7;
-
-// Whether a piece stands on the same line as the one before, and right behind it.
-bool follows(Point start, Point end, double size) {
-    const double gap = start.x - end.x;
-    return std::abs(start.y - end.y) < 0.2 * size && gap >= -most_overlap * size && gap < widest_space * size;
-}
 
 std::string without_controls(std::string_view text) {
     std::string out;
@@ -28,13 +27,26 @@ std::string without_controls(std::string_view text) {
     }
     return out;
 }
-bool is_blank(std::string_view text) {
-    for (std::size_t at = 0; at != text.size();)
-        if (!is_white_space(next_character(text, at))) return false;
-    return true;
+}  // namespace
+
+bool PdfPageReader::LastText::looks_like(const LastText& other) const {
+    const auto is_near = [](double a, double b) { return std::abs(a - b) < 1e-3; };
+    return font == other.font && size == other.size && color == other.color && line_color == other.line_color &&
+           pattern == other.pattern && mode == other.mode && is_near(place.a, other.place.a) &&
+           is_near(place.b, other.place.b) && is_near(place.c, other.place.c) && is_near(place.d, other.place.d);
 }
 
-}  // namespace
+bool PdfPageReader::LastText::is_followed_by(Point start) const {
+    const Point at = inverse(place).value_or(Transform()) * start;
+    const double em = size / 100.0, gap = at.x - end;
+    return std::abs(at.y) < 0.2 * em && gap >= -most_overlap * em && gap < widest_space * em;
+}
+
+void PdfPageReader::Words::add(std::string_view more, double width) {
+    text += more;
+    letters.push_back({text.size(), length, length + width});
+    length += width;
+}
 
 bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<double>& n, Run& run) {
     State& state = run.state;
@@ -54,6 +66,8 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
     };
     if (op == "BT") {
         run.text = run.text_line = {};
+    } else if (op == "ET") {
+        if (run.text_clip) add_clip(run, *std::exchange(run.text_clip, {}), FillRule::non_zero);
     } else if (op == "Tc") {
         one(state.letter_space);
     } else if (op == "Tw") {
@@ -65,7 +79,7 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
     } else if (op == "Ts") {
         one(state.rise);
     } else if (op == "Tr") {
-        if (n.size() == 1) state.text_mode = static_cast<int>(std::clamp(n[0], -1.0, 100.0));
+        if (n.size() == 1) state.text_mode = static_cast<int>(std::clamp(n[0], 0.0, 7.0));
     } else if (op == "Tf") {
         if (run.operands.size() < 2 || !run.operands[0].name() || !run.operands[1].number()) return true;
         state.font = *run.operands[0].name();
@@ -103,8 +117,10 @@ void PdfPageReader::show_spaced(const PdfArray& parts, Run& run) {
         const double gap = -part.number().value_or(0) / 1000 / used->letter_size;
         const bool is_space = gap > widest_kerning;
         if (words.has_codes && gap >= -most_overlap && gap < widest_space) {
-            words.length += length;
-            if (is_space && !words.text.ends_with(' ')) words.text += ' ';
+            if (is_space && !words.text.ends_with(' '))
+                words.add(" ", length);
+            else
+                words.length += length;
             continue;
         }
         if (words.has_codes) show(std::exchange(words, {}), *used, run);
@@ -121,14 +137,16 @@ void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const
         std::uint32_t code = static_cast<std::uint8_t>(codes[at]);
         if (step == 2 && at + 1 < codes.size()) code = code << 8 | static_cast<std::uint8_t>(codes[at + 1]);
         const auto found = font.texts.find(code);
+        std::string text;
         if (found != font.texts.end())
-            words.text += found->second;
+            text = found->second;
         else if (font.codes_are_text)
-            append_utf8(words.text, code);
+            append_utf8(text, code);
         else if (const auto width = font.widths.find(code); width != font.widths.end() && width->second > 0)
             miss_text(state);  // what has room is seen
-        words.length += font.width(code) / 1000 * state.font_size + state.letter_space;
-        if (step == 1 && code == 32) words.length += state.word_space;
+        const bool is_space = step == 1 && code == 32;
+        words.add(without_controls(text),
+                  font.width(code) / 1000 * state.font_size + state.letter_space + (is_space ? state.word_space : 0));
     }
 }
 
@@ -137,89 +155,94 @@ void PdfPageReader::miss_text(const State& state) { misses_text_ |= state.text_m
 void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
     const State& state = run.state;
     if (state.text_mode == unseen) return;
-    const std::string text = without_controls(words.text);
-
     const Transform device = to_page_ * state.matrix;
     const Point start = device * run.text * Point{0, state.rise};
     const double turn = state.font_size < 0 ? -1 : 1;  // letters of a negative size stand on their heads
     const Transform placed = device * run.text * scaling(turn, font.stands_on_head ? -turn : turn);
-    run.text = run.text * translation({words.length * state.width_percent / 100, 0});
-    const Point end = device * run.text * Point{0, 0};
+    const double width = state.width_percent / 100;
+    run.text = run.text * translation({words.length * width, 0});
     const double scale = std::sqrt(std::abs(placed.determinant())),
                  size = std::abs(state.font_size) * font.letter_size * std::max(scale, 1e-6);
-    if (is_blank(text) || !(size >= 0.5) || size >= 5000) {
-        if (last_text_ && follows(start, last_text_->end, size)) {
-            last_text_->end = end;
+    const double k = std::max(scale, 1e-9), along = turn * width * k;
+    LastText now{font.name,
+                 std::lround(100 * std::min(size, 1e6)),
+                 color_to_packed_rgba(state.fill.color),
+                 strokes(state.text_mode) ? color_to_packed_rgba(state.stroke.color) : 0,
+                 state.fill.pattern,
+                 state.text_mode,
+                 {placed.a / k, placed.b / k, -placed.c / k, -placed.d / k, start.x, start.y}};
+    now.end = words.length * along;
+    now.letters = words.letters;
+    for (PdfLetter& letter : now.letters) letter.from *= along, letter.to *= along;
+    if (trim_white_space(words.text).empty() || !(size >= 0.5) || size >= 5000) {
+        if (last_text_ && last_text_->is_followed_by(start)) {
+            last_text_->end += now.end;
             last_text_->space_pending = true;
         }
         return;
     }
-
-    LastText now{font.family,
-                 std::lround(100 * size),
-                 font.bold,
-                 font.italic,
-                 color_to_packed_rgba(state.fill.color),
-                 state.fill.pattern,
-                 0,
-                 end};
-    if (continue_text(text, now, start, size)) return;
+    if (continue_text(words, now)) return;
     fit_last_text();
 
     CharStyle style;
-    style.family = font.family;
-    style.face = font.bold ? font.italic ? "Bold Italic" : "Bold" : font.italic ? "Italic" : "Regular";
+    style.family = font.name.family;
+    style.face = font.name.face;
     style.size = size;
-    style.horizontal_scale = static_cast<float>(std::clamp(state.width_percent / 100, 0.1, 10.0));
-    TextObject object{.frame = PointFrame{}, .paragraphs = {{.runs = {{text, style}}}}};
-    const double k = std::max(scale, 1e-9);
-    const Transform place{placed.a / k, placed.b / k, -placed.c / k, -placed.d / k, start.x, start.y};
-    object.appearance.items.push_back(Fill{.paint = state.fill.paint(place), .opacity = state.fill_opacity});
-    add({.transform = place, .kind = std::move(object)}, state);
-    now.node = nodes_.size() - 1;
-    now.length = distance(start, now.last_letter = end);
-    if (state.mask || hidden_)
-        last_text_.reset();
-    else
-        last_text_ = std::move(now);
+    style.horizontal_scale = static_cast<float>(std::clamp(width, 0.1, 10.0));
+    TextObject object{.frame = PointFrame{}, .paragraphs = {{.runs = {{words.text, style}}}}};
+    if (fills(state.text_mode))
+        object.appearance.items.push_back(Fill{.paint = state.fill.paint(now.place), .opacity = state.fill_opacity});
+    if (strokes(state.text_mode)) object.appearance.items.push_back(line(state, now.place));
+    now.node = nodes_.size();
+    add({.transform = now.place, .kind = std::move(object)}, state);
+    last_text_.reset();
+    if (now.node == nodes_.size()) return;
+    last_text_ = std::move(now);
+    if (!state.mask && !clips(state.text_mode)) return;
+    fit_last_text();
+    if (clips(state.text_mode)) clip_by_last_text(run);
+    last_text_.reset();
+}
+
+void PdfPageReader::clip_by_last_text(Run& run) {
+    const TextObject* text = last_text();
+    if (!text) return;
+    if (!run.text_clip) run.text_clip.emplace();
+    std::ranges::copy(transformed(last_text_->place, outline_path(*text)), std::back_inserter(*run.text_clip));
+    if (text->appearance.items.empty()) nodes_.pop_back();
 }
 
 TextObject* PdfPageReader::last_text() {
     if (!last_text_ || last_text_->node >= nodes_.size()) return nullptr;
     Node* node = &nodes_[last_text_->node];
-    if (auto* group = std::get_if<ClipGroup>(&node->kind)) node = &group->children.edit(0).edit();
+    if (auto* masked = std::get_if<Group>(&node->kind)) node = &masked->children.edit(0).edit();
+    if (auto* clipped = std::get_if<ClipGroup>(&node->kind)) node = &clipped->children.edit(0).edit();
     auto* text = std::get_if<TextObject>(&node->kind);
-    return text && !text->paragraphs.empty() && !text->paragraphs.back().runs.empty() ? text : nullptr;
+    return text && text->paragraphs.size() == 1 && text->paragraphs[0].runs.size() == 1 ? text : nullptr;
 }
 
-// The file's own font is seldom at hand. Another one gets the room that the file gives to its letters.
+// The file's own font is seldom at hand.
 void PdfPageReader::fit_last_text() {
-    TextObject* text = last_text();
-    const double width = text && last_text_->length > 0 ? line_width(text->paragraphs.back()) : 0;
-    if (!(width > 0)) return;
-    const double scale = std::clamp(last_text_->length / width, 0.5, 2.0);
-    if (std::abs(scale - 1) < 0.01) return;
-    for (TextRun& run : text->paragraphs.back().runs)
-        run.style.horizontal_scale = static_cast<float>(run.style.horizontal_scale * scale);
+    if (TextObject* text = last_text()) fit_line(text->paragraphs[0], last_text_->letters);
 }
 
 // A line of text is often written in many pieces.
-bool PdfPageReader::continue_text(const std::string& text, const LastText& now, Point start, double size) {
+bool PdfPageReader::continue_text(const Words& words, const LastText& now) {
     if (!last_text_) return false;
     LastText& last = *last_text_;
-    const double gap = start.x - last.end.x;
-    const bool same_look = last.family == now.family && last.size == now.size && last.bold == now.bold &&
-                           last.italic == now.italic && last.color == now.color && last.pattern == now.pattern;
-    if (!same_look || last.node >= nodes_.size() || !follows(start, last.end, size)) return false;
-
+    const Point start = now.place * Point();
+    if (!last.looks_like(now) || last.node >= nodes_.size() || !last.is_followed_by(start)) return false;
     TextObject* object = last_text();
     if (!object) return true;
-    std::string& written = object->paragraphs.back().runs.back().text;
-    const bool space = gap > widest_kerning * size || last.space_pending;
-    if (space && !written.ends_with(' ') && !text.starts_with(' ')) written += ' ';
-    written += text;
-    last.length += distance(last.last_letter, start) + distance(start, now.end);
-    last.end = last.last_letter = now.end;
+    std::string& written = object->paragraphs[0].runs[0].text;
+    const double from = (inverse(last.place).value_or(Transform()) * start).x, em = last.size / 100.0;
+    const bool space = from - last.end > widest_kerning * em || last.space_pending;
+    if (space && !written.ends_with(' ') && !words.text.starts_with(' '))
+        last.letters.push_back({(written += ' ').size(), last.end, from});
+    for (const PdfLetter& letter : now.letters)
+        last.letters.push_back({written.size() + letter.end, from + letter.from, from + letter.to});
+    written += words.text;
+    last.end = from + now.end;
     last.space_pending = false;
     return true;
 }

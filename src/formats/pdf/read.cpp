@@ -5,7 +5,6 @@
 #include "document/create.h"
 #include "formats/editing_data.h"
 #include "formats/pdf/page.h"
-#include "text/characters.h"
 
 namespace {
 
@@ -34,17 +33,6 @@ Transform from_page(const PdfPage& page) {
         case 3: return {0, -1, -1, 0, page.y1, page.x1};
         default: return {1, 0, 0, -1, -page.x0, page.y1};
     }
-}
-
-// Pages often write a space behind the last word of a line.
-void trim_end(Node& node) {
-    auto* text = std::get_if<TextObject>(&node.kind);
-    if (!text || text->paragraphs.empty() || text->paragraphs.back().runs.empty()) return;
-    std::string& last = text->paragraphs.back().runs.back().text;
-    std::size_t end = 0;
-    for (std::size_t at = 0; at != last.size();)
-        if (!is_white_space(next_character(last, at))) end = at;
-    last.resize(end);
 }
 
 }  // namespace
@@ -76,8 +64,6 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
         misses_text |= reader.misses_text();
         left += artboard.width() + page_gap;
         if (drawn.empty()) continue;
-        for (std::size_t i = 0; i != drawn.size(); ++i)
-            if (std::holds_alternative<TextObject>(drawn[i]->kind)) trim_end(drawn.edit(i).edit());
         Node group{.id = document.next_id++, .name = name};
         group.kind = Group{std::move(drawn)};
         add_to_layer(document, 0, std::move(group));

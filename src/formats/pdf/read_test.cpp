@@ -6,6 +6,8 @@
 #include <random>
 
 #include "document/create.h"
+#include "document/text/text_edit.h"
+#include "document/text/text_layout.h"
 #include "document/tree.h"
 #include "formats/editing_data.h"
 #include "formats/pdf/write.h"
@@ -39,8 +41,7 @@ Nodes drawn(std::string_view content, std::string_view more = "") {
 std::string texts(const Nodes& nodes) {
     std::string all;
     for (const auto& node : nodes)
-        if (const auto* text = std::get_if<TextObject>(&node->kind))
-            all += "[" + text->paragraphs[0].runs[0].text + "]";
+        if (const auto* text = std::get_if<TextObject>(&node->kind)) all += "[" + plain_text(*text) + "]";
     return all;
 }
 
@@ -150,11 +151,79 @@ TEST(PdfReader, PagesShowWhatViewersShow) {
     }
 }
 
-TEST(PdfReader, OtherFontsGetTheRoomOfTheFilesOwn) {
-    const Nodes text =
-        drawn("BT /F 12 Tf 10 700 Td (MMM) Tj (MMM) Tj ET");  // that says nothing of widths: half an em each
-    const CharStyle& style = std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
-    EXPECT_NEAR(style.horizontal_scale, 0.6, 0.03);
+// A page whose font F has these entries.
+std::string page_with_font(std::string_view font) {
+    return fmt::format("3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</F<</Subtype/Type1{}>>>>>>>>endobj", font);
+}
+
+TEST(PdfReader, WordsStandWhereTheFileSays) {
+    const std::string wide = "/BaseFont/Unknown/FirstChar 77/Widths[600]";  // an M has some 830
+    const struct {
+        const char *name, *content;
+        double second;  // where the second word begins
+    } cases[] = {
+        {"in another font", "(MM) Tj [-300 (MM)] TJ", 15},
+        {"behind a wide gap", "[(M) -600 (M)] TJ", 12},
+        {"piece by piece", "(M) Tj 10 0 Td (M) Tj", 10},
+        {"upwards", "0 1 -1 0 10 500 Tm (M) Tj 10 0 Td (M) Tj", 10},
+    };
+    for (const auto& c : cases) {
+        const Nodes text = drawn(fmt::format("BT /F 10 Tf 10 700 Td {} ET", c.content), page_with_font(wide));
+        ASSERT_EQ(text.size(), 1u) << c.name;
+        const auto& object = std::get<TextObject>(text[0]->kind);
+        const std::size_t second = plain_text(object).find(' ') + 1;
+        const std::vector<CaretSpan> carets = line_carets(object.paragraphs[0]);
+        EXPECT_NEAR(carets.at(second).x0, c.second, 0.3) << c.name;
+    }
+}
+
+TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
+    const struct {
+        const char *font, *expected;
+    } cases[] = {
+        {"/BaseFont/ABCDEF+Arial,Bold", "Helvetica Bold"},
+        {"/BaseFont/NimbusRomNo9L-MediItal", "Times Bold Italic"},
+        {"/BaseFont/LiberationMono-BoldItalic", "Liberation Mono Bold Italic"},
+        {"/BaseFont/CMBX12", "LM Roman 12 Bold"},
+        {"/BaseFont/SFTI1095", "LM Roman 10 Italic"},
+        {"/BaseFont/LMSans17-Oblique", "LM Sans 17 Italic"},
+        {"/BaseFont/Inter-SemiBold", "Inter SemiBold"},
+        {"/BaseFont/Palatino-Roman", "Palatino Regular"},
+        {"/BaseFont/Unknown/FontDescriptor<</Flags 1>>", "Courier New Regular"},
+        {"/BaseFont/Unknown/FontDescriptor<</Flags 2/FontWeight 700/ItalicAngle -9>>", "Times New Roman Bold Italic"},
+    };
+    for (const auto& c : cases) {
+        const Nodes text = drawn("BT /F 12 Tf (a) Tj ET", page_with_font(c.font));
+        const CharStyle& style = std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
+        EXPECT_EQ(style.family + " " + style.face, c.expected) << c.font;
+    }
+    EXPECT_EQ(texts(drawn("BT /F 12 Tf (\\016ce) Tj ET", page_with_font("/BaseFont/CMR10"))), "[\ufb03ce]");
+}
+
+TEST(PdfReader, LettersMayBeLinesOrClip) {
+    const Nodes lines = drawn("2 w 1 0 0 RG BT /F 12 Tf 1 Tr (a) Tj ET");
+    const auto& items = std::get<TextObject>(lines[0]->kind).appearance.items;
+    ASSERT_EQ(items.size(), 1u);
+    EXPECT_EQ(std::get<Stroke>(items[0]).width, 2);
+    const Nodes clipped = drawn("BT /F 12 Tf 7 Tr 10 700 Td (a) Tj (b) Tj ET 0 0 612 792 re f");
+    ASSERT_EQ(clipped.size(), 1u);
+    const Rect letters = bounds(std::get<PathObject>(std::get<ClipGroup>(clipped[0]->kind).clip->kind).path);
+    EXPECT_GT(letters.x0, 10);
+    EXPECT_LT(letters.x1, 30);
+}
+
+TEST(PdfReader, UnpacksWhatOldProgramsPacked) {
+    const struct {
+        const char *filters, *data;
+    } cases[] = {
+        {"/ASCIIHexDecode/LZWDecode", "800c040371c8c44032100c4407232880cd01"},
+        {"/ASCII85Decode/RunLengthDecode", "$SW\\^3ADX3+>G!ZAcEkQAq0~>"},
+    };
+    for (const auto& c : cases) {
+        const std::string form =
+            fmt::format("9\n0\nobj<</Subtype/Form/Filter[{}]>>stream\n{}\nendstream endobj", c.filters, c.data);
+        EXPECT_EQ(first_row(*read_pdf(file_with("0 0 1 rg /X Do", form), {}), {0, 0, 4, 1}), "bb..") << c.filters;
+    }
 }
 
 // Fonts of type 3 say in their matrix how large a letter is.
@@ -167,6 +236,8 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
         {"dots of a printer", "/FontMatrix[.012 0 0 -.012 0 0]/FontBBox[0 -20 60 70]/Widths[55.6 55.6]",
          "1 0 0 -1 10 700 Tm /T 12 Tf", 12},
         {"dots from above", "/FontMatrix[.012 0 0 -.012 0 0]/FontBBox[0 -70 60 20]/Widths[55.6 55.6]", "/T 12 Tf", 12},
+        {"dots in a box that says nothing", "/FontMatrix[.012 0 0 -.012 0 0]/FontBBox[0 0 1 -1]/Widths[55.6 55.6]",
+         "1 0 0 -1 10 700 Tm /T 12 Tf", 12},
         {"dots as they are", "/FontMatrix[1 0 0 1 0 0]/Widths[55.6 55.6]", ".144 0 0 .144 0 0 cm /T 1 Tf", 12},
         {"small letters of a large size", "/FontMatrix[.0002 0 0 .0002 0 0]/Widths[667 667]", "/T 60 Tf", 12},
     };
@@ -231,6 +302,8 @@ TEST(PdfReader, PicturesShowWhatTheirSamplesMean) {
         {"a mask", "/ColorSpace/DeviceGray/BitsPerComponent 1/SMask 10 0 R", "\x01",
          "10 0 obj<</Width 2/Height 1/ColorSpace/DeviceGray/BitsPerComponent 1>>stream\n\x40\nendstream endobj", ".k"},
         {"colors that are left out", "/ColorSpace/DeviceGray/BitsPerComponent 1/Mask[1 1]", "\x40", "", "k."},
+        {"a fax", "/ColorSpace/DeviceGray/Filter[/AHx/CCF]/DecodeParms[null<</K -1/Columns 4/BlackIs1 true>>]",
+         "26a82da8008008", "", "?k"},
         {"a stencil in the color of fills", "/ImageMask true", "\x40", "", "b."},
     };
     for (const auto& c : cases) {

@@ -1,0 +1,146 @@
+#include "formats/pdf/encoding.h"
+
+#include <map>
+
+namespace {
+
+constexpr std::u32string_view mac_roman =
+    U"ÄÅÇÉÑÖÜáàâäãåçéèêëíìîïñóòôöõúùûü†°¢£§•¶ß®©™´¨≠ÆØ∞±≤≥¥µ∂∑∏π∫ªºΩæø¿¡¬√ƒ≈∆«»…\u00a0ÀÃÕŒœ–—“”‘’÷◊ÿŸ⁄€‹›ﬁﬂ‡·‚„‰ÂÊÁËÈÍÎ"
+    U"ÏÌÓÔ"
+    U"\uf8ffÒÚÛÙıˆ˜¯˘˙˚¸˝˛ˇ";
+
+// The codes of scientific texts, from 0 on. A space stands where a code means nothing that could be typed.
+constexpr std::u32string_view
+    tex_text =
+        U"ΓΔΘΛΞΠΣΥΦΨΩ\ufb00ﬁﬂ\ufb03\ufb04ıȷ`´ˇ˘¯˚¸ßæœøÆŒØ"
+        U" !”#$%&’()*+,-./0123456789:;¡=¿?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[“]ˆ˙‘abcdefghijklmnopqrstuvwxyz–—˝˜¨",
+    tex_typewriter =
+        U"ΓΔΘΛΞΠΣΥΦΨΩ↑↓'¡¿ıȷ`´ˇ˘¯˚¸ßæœøÆŒØ"
+        U"␣!\"#$%&’()*+,-./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[\\]^_‘abcdefghijklmnopqrstuvwxyz{|}~¨",
+    tex_italic =
+        U"ΓΔΘΛΞΠΣΥΦΨΩαβγδϵζηθικλμνξπρστυϕχψωεϑϖϱςφ↼↽⇀⇁  ▹◃"
+        U"0123456789.,</>⋆∂ABCDEFGHIJKLMNOPQRSTUVWXYZ♭♮♯⌣⌢ℓabcdefghijklmnopqrstuvwxyzıȷ℘  ",
+    tex_symbols =
+        U"−·×∗÷⋄±∓⊕⊖⊗⊘⊙○∘•≍≡⊆⊇≤≥≼≽∼≈⊂⊃≪≫≺≻←→↑↓↔↗↘≃⇐⇒⇑⇓⇔↖↙∝′∞∈∋△▽/ ∀∃¬∅ℜℑ⊤⊥"
+        U"ℵABCDEFGHIJKLMNOPQRSTUVWXYZ∪∩⊎∧∨⊢⊣⌊⌋⌈⌉{}⟨⟩|∥↕⇕\\≀√⨿∇∫⊔⊓⊑⊒§†‡¶♣♢♡♠";
+static_assert(tex_text.size() == 128 && tex_typewriter.size() == 128 && tex_italic.size() == 128 &&
+              tex_symbols.size() == 128);
+// Of the font "Symbol", from 32 and from 160 on.
+constexpr std::u32string_view
+    symbol = U" !∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_ αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼",
+    more_symbols = U"€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈… ─↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊〈®©™∑";
+
+char32_t latin(std::uint32_t code) {
+    constexpr std::u32string_view from_128 = U"€    …           ‘’“”•–—        ";
+    const char32_t other = code >= 128 && code < 160 ? from_128[code - 128] : U' ';
+    return other == U' ' ? code : other;
+}
+
+}  // namespace
+
+std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encoding) {
+    std::unordered_map<std::uint32_t, std::string> texts;
+    const auto add = [&](std::uint32_t first, std::u32string_view characters) {
+        for (const char32_t character : characters) {
+            if (character != U' ' || first == 32) texts[first] = utf8(character);
+            ++first;
+        }
+    };
+    if (encoding == PdfEncoding::greek) {
+        add(32, symbol);
+        add(160, more_symbols);
+        return texts;
+    }
+    for (std::uint32_t code = 32; code != 256; ++code) texts[code] = utf8(latin(code));
+    switch (encoding) {
+        case PdfEncoding::mac: add(128, mac_roman); break;
+        case PdfEncoding::tex_text: add(0, tex_text); break;
+        case PdfEncoding::tex_typewriter: add(0, tex_typewriter); break;
+        case PdfEncoding::tex_italic: add(0, tex_italic); break;
+        case PdfEncoding::tex_symbols: add(0, tex_symbols); break;
+        case PdfEncoding::latin:
+        case PdfEncoding::greek: break;
+    }
+    return texts;
+}
+
+std::string text_of_glyph(std::string_view name) {
+    if (!is_utf8(name)) return {};
+    if (name.size() == 7 && name.starts_with("uni")) {
+        char32_t value = 0;
+        for (const char c : name.substr(3)) {
+            const char lower = static_cast<char>(c | 0x20);
+            if (c >= '0' && c <= '9')
+                value = value * 16 + (c - '0');
+            else if (lower >= 'a' && lower <= 'f')
+                value = value * 16 + (lower - 'a' + 10);
+            else
+                return {};
+        }
+        return value >= 0xd800 && value < 0xe000 ? std::string() : utf8(value);
+    }
+    if (name.size() == 1) return std::string(name);
+    if (name == "space") return " ";
+    static const auto named = [] {
+        constexpr std::string_view all =
+            "exclam=! quotedbl=\" numbersign=# dollar=$ percent=% ampersand=& quotesingle=' parenleft=( parenright=) "
+            "asterisk=* plus=+ comma=, hyphen=- period=. slash=/ zero=0 one=1 two=2 three=3 four=4 five=5 six=6 "
+            "seven=7 "
+            "eight=8 nine=9 colon=: semicolon=; less=< equal== greater=> question=? at=@ bracketleft=[ backslash=\\ "
+            "bracketright=] asciicircum=^ underscore=_ grave=` braceleft={ bar=| braceright=} asciitilde=~ "
+            "exclamdown=¡ cent=¢ sterling=£ currency=¤ yen=¥ brokenbar=¦ section=§ dieresis=¨ copyright=© "
+            "ordfeminine=ª "
+            "guillemotleft=« logicalnot=¬ registered=® macron=¯ degree=° plusminus=± twosuperior=² threesuperior=³ "
+            "acute=´ mu=µ paragraph=¶ periodcentered=· cedilla=¸ onesuperior=¹ ordmasculine=º guillemotright=» "
+            "onequarter=¼ onehalf=½ threequarters=¾ questiondown=¿ multiply=× divide=÷ AE=Æ ae=æ OE=Œ oe=œ Oslash=Ø "
+            "oslash=ø Lslash=Ł lslash=ł Eth=Ð eth=ð Thorn=Þ thorn=þ Dcroat=Đ dcroat=đ germandbls=ß dotlessi=ı "
+            "dotlessj=ȷ "
+            "circumflex=ˆ caron=ˇ breve=˘ dotaccent=˙ ring=˚ ogonek=˛ tilde=˜ hungarumlaut=˝ "
+            "quoteleft=‘ quoteright=’ quotesinglbase=‚ quotedblleft=“ quotedblright=” quotedblbase=„ guilsinglleft=‹ "
+            "guilsinglright=› endash=– emdash=— dagger=† daggerdbl=‡ bullet=• ellipsis=… perthousand=‰ fraction=⁄ "
+            "euro=€ Euro=€ florin=ƒ trademark=™ fi=ﬁ fl=ﬂ ff=ff ffi=ffi ffl=ffl visiblespace=␣ "
+            "Alpha=Α Beta=Β Gamma=Γ Delta=Δ Epsilon=Ε Zeta=Ζ Eta=Η Theta=Θ Iota=Ι Kappa=Κ Lambda=Λ Mu=Μ Nu=Ν Xi=Ξ "
+            "Omicron=Ο Pi=Π Rho=Ρ Sigma=Σ Tau=Τ Upsilon=Υ Phi=Φ Chi=Χ Psi=Ψ Omega=Ω alpha=α beta=β gamma=γ delta=δ "
+            "epsilon=ε epsilon1=ϵ zeta=ζ eta=η theta=θ theta1=ϑ iota=ι kappa=κ lambda=λ nu=ν xi=ξ omicron=ο pi=π rho=ρ "
+            "sigma=σ sigma1=ς tau=τ upsilon=υ phi=φ phi1=ϕ chi=χ psi=ψ omega=ω "
+            "minus=− asteriskmath=∗ partialdiff=∂ summation=∑ product=∏ integral=∫ radical=√ infinity=∞ notequal=≠ "
+            "lessequal=≤ greaterequal=≥ approxequal=≈ equivalence=≡ similar=∼ element=∈ emptyset=∅ universal=∀ "
+            "existential=∃ logicaland=∧ logicalor=∨ intersection=∩ union=∪ lozenge=◊ arrowleft=← arrowright=→ "
+            "arrowup=↑ "
+            "arrowdown=↓ arrowboth=↔ arrowdblleft=⇐ arrowdblright=⇒ angbracketleft=⟨ angbracketright=⟩ prime=′ star=⋆ ";
+        std::map<std::string_view, std::string_view> names;
+        for (std::size_t at = 0; at != all.size();) {
+            const std::size_t equals = all.find('=', at), end = all.find(' ', equals);
+            names[all.substr(at, equals - at)] = all.substr(equals + 1, end - equals - 1);
+            at = end + 1;
+        }
+        return names;
+    }();
+    if (const auto found = named.find(name); found != named.end()) return std::string(found->second);
+
+    struct Accent {
+        std::string_view name, letters;
+        std::u32string_view results;
+    };
+    static constexpr Accent accents[] = {
+        {"acute", "aeiouyAEIOUYcnszlrCNSZLR", U"áéíóúýÁÉÍÓÚÝćńśźĺŕĆŃŚŹĹŔ"},
+        {"grave", "aeiouAEIOU", U"àèìòùÀÈÌÒÙ"},
+        {"circumflex", "aeiouAEIOU", U"âêîôûÂÊÎÔÛ"},
+        {"dieresis", "aeiouyAEIOUY", U"äëïöüÿÄËÏÖÜŸ"},
+        {"tilde", "anoANO", U"ãñõÃÑÕ"},
+        {"ring", "auAU", U"åůÅŮ"},
+        {"cedilla", "cstCST", U"çşţÇŞŢ"},
+        {"caron", "cdenrstzlCDENRSTZL", U"čďěňřšťžľČĎĚŇŘŠŤŽĽ"},
+        {"hungarumlaut", "ouOU", U"őűŐŰ"},
+        {"ogonek", "aeAE", U"ąęĄĘ"},
+        {"breve", "aA", U"ăĂ"},
+        {"dotaccent", "zZ", U"żŻ"},
+        {"commaaccent", "stST", U"șțȘȚ"},
+    };
+    for (const Accent& accent : accents) {
+        if (name.empty() || name.substr(1) != accent.name) continue;
+        const std::size_t letter = accent.letters.find(name.front());
+        return letter == std::string_view::npos ? std::string() : utf8(accent.results[letter]);
+    }
+    return {};
+}

@@ -1,0 +1,22 @@
+// What the codes and glyph names of a PDF's fonts say.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "base/utf8.h"
+
+inline std::string utf8(char32_t character) {
+    std::string text;
+    append_utf8(text, character);
+    return text;
+}
+
+// Which characters a font's codes are for when the file says nothing else.
+enum class PdfEncoding : std::uint8_t { latin, mac, tex_text, tex_typewriter, tex_italic, tex_symbols, greek };
+std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encoding);
+
+// Of a glyph, such as "eacute"; empty where the name says nothing.
+std::string text_of_glyph(std::string_view name);

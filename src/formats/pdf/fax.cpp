@@ -1,0 +1,39 @@
+#include "formats/pdf/fax.h"
+
+#include "pictures/formats.h"
+
+// Such pages are also found in TIFF files, of which we write as much as their reader needs.
+Result<DecodedImage> decode_fax(std::string_view data, std::uint32_t width, std::uint32_t height, const FaxForm& form) {
+    const std::uint32_t compression = form.k < 0 ? 4 : form.has_whole_bytes && form.k == 0 ? 2 : 3;
+    struct Entry {
+        std::uint16_t tag;
+        std::uint32_t value;
+    };
+    const Entry entries[] = {
+        {256, width},
+        {257, height},
+        {258, 1},  // bits a sample
+        {259, compression},
+        {262, 0},                   // 0 is white
+        {273, 8 + 2 + 9 * 12 + 4},  // where the data lies
+        {278, height},              // rows in it
+        {279, static_cast<std::uint32_t>(data.size())},
+        {292, form.k > 0},
+    };
+    std::string file("II*\0\x08\0\0\0", 8);
+    const auto write = [&](std::uint32_t value, int bytes) {
+        for (int i = 0; i != bytes; ++i) file += static_cast<char>(value >> 8 * i);
+    };
+    write(std::size(entries), 2);
+    for (const Entry& entry : entries) {
+        write(entry.tag, 2);
+        write(4, 2);  // one number of four bytes
+        write(1, 4);
+        write(entry.value, 4);
+    }
+    write(0, 4);
+    file += data;
+    auto picture = tiff_format.decode(file, Samples::rgba8);
+    if (!picture) return fail(picture.error());
+    return rgba8_image(std::move(*picture));
+}

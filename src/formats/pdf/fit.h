@@ -1,0 +1,16 @@
+// Lines of text in another font take the room that they had in the file's own.
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "document/text/text_object.h"
+
+// What one code wrote, or a gap: how far along the line it begins and ends.
+struct PdfLetter {
+    std::size_t end = 0;  // in the text, where the next one begins
+    double from = 0, to = 0;
+};
+
+// The line has one run. Each of its words gets the place and the width that its letters tell.
+void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters);

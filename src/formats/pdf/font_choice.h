@@ -1,0 +1,12 @@
+// Which font of this computer shows the letters of a PDF's font, which itself is never read.
+#pragma once
+
+#include "formats/pdf/encoding.h"
+#include "formats/pdf/file.h"
+#include "text/fonts.h"
+
+struct PdfFontChoice {
+    FontName font;
+    PdfEncoding encoding = PdfEncoding::latin;  // of its codes
+};
+PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font);
