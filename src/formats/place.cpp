@@ -81,14 +81,14 @@ Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime) 
     return PlaceablePicture{std::move(bytes), std::move(mime), image->width, image->height};
 }
 
-Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path) {
+Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, std::vector<Tr>* notices) {
     const Format* format = format_of(path);
     if (!format || !(format->flags & can_place)) return fail(document_error::unsupported);
     const auto file = InputFile::open(path);
     if (!file) return fail(file.error());
     if (file->size() > format->most_bytes) return fail(document_error::too_large);
     if (format->flags & has_size) return load_picture(*format, *file);
-    auto document = import_file(path, {.first_page_only = true});
+    auto document = import_file(path, {.first_page_only = true, .notices = notices});
     if (!document) return fail(document.error());
     return std::move(*document);
 }

@@ -9,6 +9,10 @@ constexpr std::u32string_view mac_roman =
     U"ÏÌÓÔ"
     U"\uf8ffÒÚÛÙıˆ˜¯˘˙˚¸˝˛ˇ";
 
+// What the fonts of printers mean, from 161 on.
+constexpr std::u32string_view printers =
+    U"¡¢£⁄¥ƒ§¤'“«‹›ﬁﬂ –†‡· ¶•‚„”»…‰ ¿ `´ˆ˜¯˘˙¨ ˚¸ ˝˛ˇ—                Æ ª    ŁØŒº     æ   ı  łøœß";
+
 // The codes of scientific texts, from 0 on. A space stands where a code means nothing that could be typed.
 constexpr std::u32string_view
     tex_text =
@@ -54,12 +58,18 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
     for (std::uint32_t code = 32; code != 256; ++code) texts[code] = utf8(latin(code));
     switch (encoding) {
         case PdfEncoding::mac: add(128, mac_roman); break;
+        case PdfEncoding::printers:
+            texts['\''] = "’";
+            texts['`'] = "‘";
+            add(161, printers);
+            break;
         case PdfEncoding::tex_text: add(0, tex_text); break;
         case PdfEncoding::tex_typewriter: add(0, tex_typewriter); break;
         case PdfEncoding::tex_italic: add(0, tex_italic); break;
         case PdfEncoding::tex_symbols: add(0, tex_symbols); break;
         case PdfEncoding::latin:
-        case PdfEncoding::greek: break;
+        case PdfEncoding::greek:
+        case PdfEncoding::none: break;
     }
     return texts;
 }

@@ -14,8 +14,18 @@ inline std::string utf8(char32_t character) {
     return text;
 }
 
-// Which characters a font's codes are for when the file says nothing else.
-enum class PdfEncoding : std::uint8_t { latin, mac, tex_text, tex_typewriter, tex_italic, tex_symbols, greek };
+// Which characters a font's codes are for when the file says nothing else: none where it has pieces of lines.
+enum class PdfEncoding : std::uint8_t {
+    latin,
+    printers,
+    mac,
+    tex_text,
+    tex_typewriter,
+    tex_italic,
+    tex_symbols,
+    greek,
+    none
+};
 std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encoding);
 
 // Of a glyph, such as "eacute"; empty where the name says nothing.

@@ -1,6 +1,7 @@
 #include "formats/pdf/font.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 
@@ -169,6 +170,38 @@ void read_widths(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font) 
     if (widths.array()) read_composite_widths(file, *widths.array(), font);
 }
 
+// How far the letters of a family are from having the same proportions.
+double unlikeness(const std::array<double, 26>& widths, const char* family) {
+    TextRun letters{"abcdefghijklmnopqrstuvwxyz", {.family = family, .size = 1000}};
+    const std::vector<CaretSpan> carets = line_carets({.runs = {std::move(letters)}});
+    double own = 0, other = 0, difference = 0;
+    for (const CaretSpan& letter : carets)
+        if (const double width = widths[letter.start]; width > 0) own += width, other += letter.x1 - letter.x0;
+    for (const CaretSpan& letter : carets)
+        if (const double width = widths[letter.start]; width > 0)
+            difference += std::abs(width / own - (letter.x1 - letter.x0) / other);
+    return difference;
+}
+
+// Typewriters give all letters the same room, and fonts with serifs share it out differently from those without.
+void guess_family(PdfFont& font) {
+    std::array<double, 26> widths{};
+    double narrowest = 1e9, widest = 0;
+    for (const auto& [code, text] : font.texts) {
+        const auto width = font.widths.find(code);
+        if (text.size() != 1 || text[0] < 'a' || text[0] > 'z' || width == font.widths.end() || !(width->second > 0))
+            continue;
+        widths[text[0] - 'a'] = width->second;
+        narrowest = std::min(narrowest, width->second);
+        widest = std::max(widest, width->second);
+    }
+    if (std::ranges::count(widths, 0.0) > 21) return;  // too few to tell
+    if (widest - narrowest < 0.01 * widest)
+        font.name.family = "Courier New";
+    else if (unlikeness(widths, "Times New Roman") < unlikeness(widths, "Helvetica"))
+        font.name.family = "Times New Roman";
+}
+
 // Fonts of type 3 measure in units of their own, and some draw letters far larger or smaller than the size of the text
 // says. How long they are beside those of the font that takes their place tells.
 void measure_letters(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font) {
@@ -213,11 +246,15 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     if (!dictionary) return nullptr;
     auto font = std::make_shared<PdfFont>();
     PdfFontChoice choice = choose_font(file, *dictionary);
+    if (choice.encoding == PdfEncoding::none) return nullptr;
     font->name = std::move(choice.font);
     const PdfObject kind = file.get(*dictionary, "Subtype"), encoding = file.get(*dictionary, "Encoding");
     font->two_byte_codes = kind.name() && *kind.name() == "Type0";
     const PdfObject base = encoding.dictionary() ? file.get(*encoding.dictionary(), "BaseEncoding") : encoding;
-    if (base.name()) choice.encoding = *base.name() == "MacRomanEncoding" ? PdfEncoding::mac : PdfEncoding::latin;
+    if (base.name())
+        choice.encoding = *base.name() == "MacRomanEncoding" ? PdfEncoding::mac : PdfEncoding::latin;
+    else if (choice.encoding == PdfEncoding::latin && kind.name() && *kind.name() == "Type1")
+        choice.encoding = PdfEncoding::printers;
     if (!font->two_byte_codes) font->texts = texts_of_codes(choice.encoding);
     if (encoding.dictionary()) {
         const PdfObject differences = file.get(*encoding.dictionary(), "Differences");
@@ -229,6 +266,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
         if (const auto data = file.decode(*stream))
             for (auto& [code, text] : read_cmap(*data)) font->texts.insert_or_assign(code, std::move(text));
     read_widths(file, *dictionary, *font);
+    if (choice.is_guess) guess_family(*font);
     if (kind.name() && *kind.name() == "Type3") measure_letters(file, *dictionary, *font);
     if (font->two_byte_codes && font->texts.empty() && !font->codes_are_text) return nullptr;
     return font;

@@ -55,6 +55,10 @@ constexpr Scientific scientific[] = {
     {"SFTT", "LMMono*-Regular", PdfEncoding::latin},
     {"SFIT", "LMMono*-Italic", PdfEncoding::latin},
     {"SFST", "LMMonoSlant*-Regular", PdfEncoding::latin},
+    {"LINE", "", PdfEncoding::none},
+    {"LINEW", "", PdfEncoding::none},
+    {"LCIRCLE", "", PdfEncoding::none},
+    {"LCIRCLEW", "", PdfEncoding::none},
 };
 
 // What others call the usual fonts, and free ones that were drawn after them.
@@ -170,6 +174,7 @@ PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font) {
     if (has_font_family(family)) return {{family, found}};
     // Most fonts that files carry are not at hand: one of their kind takes their place.
     if (flags.fixed || says(lower, {"mono", "typewriter"})) return {{"Courier New", found}};
-    if (flags.serif && !lower.contains("sans")) return {{"Times New Roman", found}};
-    return {{family, found}};
+    if (lower.contains("sans")) return {{family, found}};
+    if (flags.serif) return {{"Times New Roman", found}};
+    return {{family, found}, PdfEncoding::latin, true};
 }

@@ -8,5 +8,6 @@
 struct PdfFontChoice {
     FontName font;
     PdfEncoding encoding = PdfEncoding::latin;  // of its codes
+    bool is_guess = false;                      // as the file says little: its widths may tell more
 };
 PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font);

@@ -1,6 +1,7 @@
 #include "formats/pdf/page.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -14,6 +15,7 @@ namespace {
 constexpr std::size_t most_tokens = 3'000'000, most_nodes = 200'000, most_clip_points = 20'000'000;
 constexpr std::size_t most_operands = 64, most_saved = 64;
 constexpr int deepest_form = 12;
+constexpr double farthest_corner = 5;  // of a line, in its widths
 
 float share(double value) { return static_cast<float>(std::clamp(value, 0.0, 1.0)); }
 
@@ -37,8 +39,16 @@ BlendMode blend_mode(std::string_view name) {
 
 }  // namespace
 
-Nodes PdfPageReader::read(std::string_view content, const std::shared_ptr<const PdfDictionary>& resources) {
-    interpret(content, resources, {}, 0);
+bool covers_all(const Path& clip, const Rect& reach) {
+    if (clip.size() > 6) return false;
+    const Rect box = bounds(clip);
+    return is_rectangle(clip, box) && box.x0 <= reach.x0 && box.y0 <= reach.y0 && box.x1 >= reach.x1 &&
+           box.y1 >= reach.y1;
+}
+
+Nodes PdfPageReader::read(std::string_view content, const PdfPage& page) {
+    interpret(content, page.resources, {}, 0);
+    draw_notes(page);
     fit_last_text();
     Nodes read;
     for (Node& node : nodes_) read.push_back(std::move(node));
@@ -206,14 +216,15 @@ void PdfPageReader::paint(Run& run, bool fill, bool stroke, FillRule rule) {
         PathObject object{path, rule, {}};
         if (fill) object.appearance.items.push_back(Fill{.paint = state.fill.paint(), .opacity = state.fill_opacity});
         if (stroke) object.appearance.items.push_back(line(state));
-        add({.kind = std::move(object)}, state);
+        const Rect reach = grown(bounds(path), stroke ? farthest_corner * line(state).width : 0);
+        add({.kind = std::move(object)}, state, reach);
     }
-    if (clip) add_clip(run, std::move(path), *clip);
+    if (clip) add_clip(run.state, std::move(path), *clip);
 }
 
-void PdfPageReader::add_clip(Run& run, Path path, FillRule rule) {
+void PdfPageReader::add_clip(State& state, Path path, FillRule rule) {
     Path area = combined(CombineOp::unite, {{std::move(path), rule}});
-    Clip& clip = run.state.clip;
+    Clip& clip = state.clip;
     if (!clip) {
         const Rect box = bounds(area), page = grown(artboard_, -0.5);
         const bool covers = box.x0 <= page.x0 && box.x1 > page.x1 && box.y0 <= page.y0 && box.y1 > page.y1;
@@ -231,10 +242,10 @@ Path PdfPageReader::combined(CombineOp op, const std::vector<FilledPath>& paths)
     return area.value_or(Path());
 }
 
-void PdfPageReader::add(Node node, const State& state) {
+void PdfPageReader::add(Node node, const State& state, const std::optional<Rect>& reach) {
     if (nodes_.size() >= most_nodes || hidden_) return;
     node.id = document_.next_id++;
-    if (const Clip& clip = state.clip) {
+    if (const Clip& clip = state.clip; clip && !(reach && covers_all(*clip, *reach))) {
         file_.clip_points += clip->size();
         Node outline{.id = document_.next_id++, .kind = PathObject{*clip, FillRule::non_zero, {}}};
         Node group{.id = document_.next_id++};
@@ -282,7 +293,47 @@ std::shared_ptr<const OpacityMask> PdfPageReader::soft_mask(const PdfDictionary&
     const PdfObject kind = file_.get(about, "S");
     if (kind.name() && *kind.name() == "Alpha")
         map_colors(mask, [](const Color& color) { return Color{1, 1, 1, color.a}; });
-    return std::make_shared<const OpacityMask>(OpacityMask{std::move(mask)});
+    OpacityMask made{std::move(mask)};
+    const std::vector<double> around = pdf_numbers(file_, about, "BC");
+    made.clip = around.empty() || pdf_color(around).g < 0.5f;
+    if (const auto change = PdfFunction::load(file_, file_.get(about, "TR"))) {
+        const std::vector<double> black = (*change)(std::array{0.0}), white = (*change)(std::array{1.0});
+        made.invert = !black.empty() && !white.empty() && black[0] > white[0];
+    }
+    return std::make_shared<const OpacityMask>(std::move(made));
+}
+
+// What people added to the page, such as stamps and filled fields. Links have no look.
+void PdfPageReader::draw_notes(const PdfPage& page) {
+    const PdfObject notes = file_.get(*page.dictionary, "Annots");
+    if (!notes.array()) return;
+    for (const PdfObject& note : *notes.array()) {
+        const PdfObject found = file_.resolved(note);
+        const PdfDictionary* about = found.dictionary();
+        if (!about) continue;
+        enum Flags : unsigned { hidden = 2, not_on_screen = 32 };
+        const double flags = std::clamp(file_.get(*about, "F").number().value_or(0), 0.0, 1e6);
+        const PdfObject* layer = about->find("OC");
+        if (static_cast<unsigned>(flags) & (hidden | not_on_screen) || (layer && is_hidden(*layer))) continue;
+        const PdfObject looks = file_.get(*about, "AP");
+        const PdfObject* look = looks.dictionary() ? looks.dictionary()->find("N") : nullptr;
+        const PdfObject each = look ? file_.resolved(*look) : PdfObject();
+        if (const PdfObject state = file_.get(*about, "AS"); !std::holds_alternative<PdfStream>(each))
+            look = each.dictionary() && state.name() ? each.dictionary()->find(*state.name()) : nullptr;
+        const auto* reference = look ? std::get_if<PdfReference>(look) : nullptr;
+        const auto* form = reference ? std::get_if<Form>(&external(reference->object)) : nullptr;
+        const std::vector<double> n = pdf_numbers(file_, *about, "Rect");
+        if (!form || !form->box || n.size() != 4) continue;
+        // The look fills the room of the note.
+        const Rect room = spanned({n[0], n[1]}, {n[2], n[3]}), drawn = transformed(form->matrix, *form->box);
+        if (!(drawn.width() > 0) || !(drawn.height() > 0)) continue;
+        State state;
+        state.matrix = translation({room.x0, room.y0}) *
+                       scaling(room.width() / drawn.width(), room.height() / drawn.height()) *
+                       translation({-drawn.x0, -drawn.y0});
+        Run run{PdfLexer({}), page.resources, state};
+        draw_form(*form, run);
+    }
 }
 
 // The opacity, blending and mask of a group count for all that it holds; inside they start anew.
@@ -293,13 +344,16 @@ void PdfPageReader::draw_form(const Form& form, Run& run) {
     const std::shared_ptr<const std::string> content = form.content;  // more forms may join meanwhile
     const std::shared_ptr<const PdfDictionary> resources = form.resources ? form.resources : run.resources;
     const bool is_plain = state.fill_opacity == 1 && state.blend == BlendMode::normal && !state.mask;
+    State outside = run.state;
+    if (form.box) add_clip(outside, transformed(to_page_ * state.matrix, rectangle(*form.box)), FillRule::non_zero);
+    state.clip = outside.clip;
     if (!form.is_group || is_plain) return interpret(*content, resources, std::move(state), run.depth + 1);
     state.fill_opacity = state.stroke_opacity = 1;
     state.blend = BlendMode::normal;
     state.mask = nullptr;
     state.clip = nullptr;
     Nodes drawn = drawn_apart(*content, resources, std::move(state), run.depth + 1);
-    if (!drawn.empty()) add({.opacity = run.state.fill_opacity, .kind = Group{std::move(drawn)}}, run.state);
+    if (!drawn.empty()) add({.opacity = outside.fill_opacity, .kind = Group{std::move(drawn)}}, outside);
 }
 
 // Whether a layer is switched off, or all that decide about something.
@@ -358,12 +412,10 @@ const PdfPageReader::External& PdfPageReader::external(std::uint32_t number) {
         if (kind.name() && *kind.name() == "Form") {
             if (auto content = file_.decode(*stream)) {
                 Form form{{}, {}, std::make_shared<const std::string>(std::move(*content))};
-                const PdfObject matrix = file_.get(*stream->dictionary, "Matrix");
-                std::vector<double> n;
-                if (matrix.array())
-                    for (const PdfObject& element : *matrix.array())
-                        if (const auto value = element.number()) n.push_back(*value);
-                if (n.size() == 6) form.matrix = {n[0], n[1], n[2], n[3], n[4], n[5]};
+                if (const auto n = pdf_numbers(file_, *stream->dictionary, "Matrix"); n.size() == 6)
+                    form.matrix = {n[0], n[1], n[2], n[3], n[4], n[5]};
+                if (const auto n = pdf_numbers(file_, *stream->dictionary, "BBox"); n.size() == 4)
+                    form.box = spanned({n[0], n[1]}, {n[2], n[3]});
                 form.is_group = file_.get(*stream->dictionary, "Group").dictionary() != nullptr;
                 const PdfObject resources = file_.get(*stream->dictionary, "Resources");
                 if (const auto* own = std::get_if<std::shared_ptr<const PdfDictionary>>(&resources))

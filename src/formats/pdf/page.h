@@ -14,7 +14,7 @@ public:
     PdfPageReader(PdfFile& file, Document& document, const Rect& artboard, const Transform& to_page)
         : file_(file), document_(document), artboard_(artboard), to_page_(to_page) {}
 
-    Nodes read(std::string_view content, const std::shared_ptr<const PdfDictionary>& resources);
+    Nodes read(std::string_view content, const PdfPage& page);
     bool misses_text() const { return misses_text_; }  // that the page shows, but nobody could tell what it says
 
 private:
@@ -65,7 +65,8 @@ private:
         Transform matrix;
         std::shared_ptr<const PdfDictionary> resources;
         std::shared_ptr<const std::string> content;
-        bool is_group = false;  // whose opacity counts for all of it
+        std::optional<Rect> box{};  // beyond which nothing shows
+        bool is_group = false;      // whose opacity counts for all of it
     };
     struct Picture {
         std::string asset;
@@ -93,12 +94,14 @@ private:
     bool build_path(std::string_view op, const std::vector<double>& numbers, Run& run);
     Stroke line(const State& state, const Transform& place = {}) const;  // for an object that stands there
     void paint(Run& run, bool fill, bool stroke, FillRule rule);
-    void add_clip(Run& run, Path path, FillRule rule);
+    void add_clip(State& state, Path path, FillRule rule);
     Path combined(CombineOp op, const std::vector<FilledPath>& paths);
-    void add(Node node, const State& state);
+    // What the object reaches, where that is known, may lie within the clip path: then it needs none.
+    void add(Node node, const State& state, const std::optional<Rect>& reach = {});
     void use_state(std::string_view name, Run& run);
     std::shared_ptr<const OpacityMask> soft_mask(const PdfDictionary& about, Run& run);
     void draw_form(const Form& form, Run& run);
+    void draw_notes(const PdfPage& page);
     bool choose_ink(std::string_view op, const std::vector<double>& numbers, Run& run);
     std::shared_ptr<const PdfSpotInks> spots(const std::string& name, Run& run);
     std::shared_ptr<const Paint> pattern(const std::string& name, const Color& color, Run& run);

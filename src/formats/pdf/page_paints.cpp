@@ -26,10 +26,6 @@ Paint placed(Paint paint, const Transform& by) {
     return paint;
 }
 
-Path rectangle(const Rect& r) {
-    return {move_to({r.x0, r.y0}), line_to({r.x1, r.y0}), line_to({r.x1, r.y1}), line_to({r.x0, r.y1}), close_path()};
-}
-
 // Kinds that we have no gradient for get the color of their middle.
 std::optional<Paint> load_shading(PdfFile& file, const PdfObject& shading, const Color& outside) {
     if (!shading.dictionary()) return {};
@@ -38,6 +34,10 @@ std::optional<Paint> load_shading(PdfFile& file, const PdfObject& shading, const
 }
 
 }  // namespace
+
+Path rectangle(const Rect& r) {
+    return {move_to({r.x0, r.y0}), line_to({r.x1, r.y0}), line_to({r.x1, r.y1}), line_to({r.x0, r.y1}), close_path()};
+}
 
 Paint PdfPageReader::Ink::paint(const Transform& place) const {
     if (!pattern) return Solid{color};

@@ -67,7 +67,7 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
     if (op == "BT") {
         run.text = run.text_line = {};
     } else if (op == "ET") {
-        if (run.text_clip) add_clip(run, *std::exchange(run.text_clip, {}), FillRule::non_zero);
+        if (run.text_clip) add_clip(run.state, *std::exchange(run.text_clip, {}), FillRule::non_zero);
     } else if (op == "Tc") {
         one(state.letter_space);
     } else if (op == "Tw") {
@@ -223,7 +223,19 @@ TextObject* PdfPageReader::last_text() {
 
 // The file's own font is seldom at hand.
 void PdfPageReader::fit_last_text() {
-    if (TextObject* text = last_text()) fit_line(text->paragraphs[0], last_text_->letters);
+    TextObject* text = last_text();
+    if (!text) return;
+    fit_line(text->paragraphs[0], last_text_->letters);
+    // Only now it is known how far the line reaches.
+    const double em = last_text_->size / 100.0;
+    const Rect line{-0.5 * em, -1.2 * em, last_text_->letters.back().to + 0.5 * em, 0.5 * em};
+    Node& node = nodes_[last_text_->node];
+    auto* clipped = std::get_if<ClipGroup>(&node.kind);
+    if (!clipped || !covers_all(std::get<PathObject>(clipped->clip->kind).path, transformed(last_text_->place, line)))
+        return;
+    Node inner = *clipped->children.front();
+    inner.blend = node.blend;
+    node = std::move(inner);
 }
 
 // A line of text is often written in many pieces.

@@ -143,8 +143,11 @@ int PdfDrawing::put_shading(const Gradient& gradient, bool alpha) {
         for (std::size_t i = 0; i + 1 != stops.size(); ++i) {
             functions += pdf_reference(objects_.put(blend(stops[i].color, stops[i + 1].color))) + " ";
             encode += "0 1 ";
+            // What lies before the first stop and behind the last has the colors of the function's very ends.
+            constexpr float end = 1e-4f;
             if (i != 0)
-                put_numbers(bounds, {std::clamp((stops[i].offset - first) / std::max(last - first, 1e-6f), 0.f, 1.f)});
+                put_numbers(bounds,
+                            {std::clamp((stops[i].offset - first) / std::max(last - first, 1e-6f), end, 1 - end)});
         }
         objects_.put(function,
                      fmt::format("/FunctionType 3\n/Domain [0 1]\n/Functions [{}]\n/Bounds [{}]\n/Encode [{}]\n",

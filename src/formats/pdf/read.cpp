@@ -60,7 +60,7 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
         const Rect artboard{left, 0, left + shown.width(), shown.height()};
         document.artboards.push_back({.name = name, .rect = artboard, .background = {}});
         PdfPageReader reader(file, document, artboard, translation({left, 0}) * upright);
-        Nodes drawn = reader.read(content_of(file, page), page.resources);
+        Nodes drawn = reader.read(content_of(file, page), page);
         misses_text |= reader.misses_text();
         left += artboard.width() + page_gap;
         if (drawn.empty()) continue;

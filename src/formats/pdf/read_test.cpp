@@ -190,6 +190,9 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         {"/BaseFont/Inter-SemiBold", "Inter SemiBold"},
         {"/BaseFont/Palatino-Roman", "Palatino Regular"},
         {"/BaseFont/Unknown/FontDescriptor<</Flags 1>>", "Courier New Regular"},
+        {"/BaseFont/Unknown/FirstChar 97/Widths[1 1 1 1 1 1]", "Courier New Regular"},
+        {"/BaseFont/Unknown/FirstChar 97/Widths[40 47 42 50 41 30 45]", "Times New Roman Regular"},
+        {"/BaseFont/Unknown/FirstChar 97/Widths[55 55 50 55 56 28 56]", "Unknown Regular"},
         {"/BaseFont/Unknown/FontDescriptor<</Flags 2/FontWeight 700/ItalicAngle -9>>", "Times New Roman Bold Italic"},
     };
     for (const auto& c : cases) {
@@ -289,6 +292,36 @@ TEST(PdfReader, GroupsAreSeenThroughAsOne) {
     EXPECT_EQ(children(group)->size(), 2);
     const auto document = read_pdf(file_with("/E gs /X Do", form), {});
     EXPECT_EQ(first_row(*document, {0, 0, 10, 1}), "???.......");
+}
+
+TEST(PdfReader, MasksShowOrHideWhatLiesAroundThem) {
+    const char* turned = "/TR<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>";
+    const struct {
+        const char *name, *entries, *row;
+    } cases[] = {
+        {"hides", "", "bb.."},
+        {"turned", turned, "..bb"},
+        {"in white", "/BC[1]", "bbbb"},
+    };
+    for (const auto& c : cases) {
+        const std::string mask = fmt::format(
+            "9 0 obj<</SMask<</S/Luminosity/G 10 0 R{}>>>>endobj 10 0 obj<</Subtype/Form/Group<<>>>>"
+            "stream\n1 g 0 791 2 1 re f\nendstream endobj",
+            c.entries);
+        const auto document = read_pdf(file_with("/E gs 0 0 1 rg 0 791 4 1 re f", mask), {});
+        EXPECT_EQ(first_row(*document, {0, 0, 4, 1}), c.row) << c.name;
+    }
+}
+
+TEST(PdfReader, NotesLookAsTheyDid) {
+    const auto document = read_pdf(
+        file_with("",
+                  "3 0 obj<</Type/Page/Contents 4 0 R/Annots[<</Rect[1 791 3 792]/AP<</N 9 0 R>>>>"
+                  "<</Rect[4 791 5 792]/F 2/AP<</N 9 0 R>>>>"
+                  "<</Rect[6 791 7 792]/AS/On/AP<</N<</On 9 0 R>>>>>>]>>endobj "
+                  "9 0 obj<</Subtype/Form/BBox[0 0 10 10]>>stream\n0 0 1 rg -9 0 99 10 re f\nendstream endobj"),
+        {});
+    EXPECT_EQ(first_row(*document, {0, 0, 8, 1}), ".bb...b.");
 }
 
 TEST(PdfReader, PicturesShowWhatTheirSamplesMean) {

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "document/create.h"
+#include "formats/pdf/read.h"
+#include "formats/pixels_testing.h"
 
 namespace {
 
@@ -71,6 +73,14 @@ TEST(PdfWriter, GradientsRepeatAsOftenAsTheirShapeNeeds) {
         add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{5, 0, 29, 10}, {}}, {{Fill{.paint = stripes}}}}});
         EXPECT_TRUE(write_pdf(document, {}).contains(c.coords)) << c.coords;
     }
+}
+
+TEST(PdfWriter, GradientsMayJumpWhereTheyBeginAndEnd) {
+    const Color red{1, 0, 0, 1}, green{0, 1, 0, 1}, blue{0, 0, 1, 1};
+    const Gradient jumps{.start = {3, 0}, .end = {6, 0}, .stops = {{0, red}, {0, green}, {1, green}, {1, blue}}};
+    Document document = page({0, 0, 9, 9});
+    add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{0, 0, 9, 9}, {}}, {{Fill{.paint = jumps}}}}});
+    EXPECT_EQ(first_row(*read_pdf(write_pdf(document, {}), {}), {0, 0, 9, 1}), "rrrgggbbb");
 }
 
 TEST(PdfWriter, SeeThroughPartsOfPatternsShowFarFromTheirTile) {
