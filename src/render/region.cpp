@@ -326,11 +326,15 @@ private:
         const auto back = inverse(to_pixels);
         if (!back) return {tile, {}};
         const Rect seen = transformed(*back, *view);
-        const Point offset{std::floor((seen.x0 - tile.x0) / tile.width()) * tile.width(),
-                           std::floor((seen.y0 - tile.y0) / tile.height()) * tile.height()};
+        const Point middle = seen.center();
+        const Point offset{std::floor((middle.x - tile.x0) / tile.width()) * tile.width(),
+                           std::floor((middle.y - tile.y0) / tile.height()) * tile.height()};
         const Rect part{seen.x0 - offset.x, seen.y0 - offset.y, seen.x1 - offset.x, seen.y1 - offset.y};
         const bool is_small = 2 * part.width() * part.height() < tile.width() * tile.height();
-        return is_small && part.x1 <= tile.x1 && part.y1 <= tile.y1 ? SeenTile{part, offset} : SeenTile{tile, {}};
+        // The view reaches a pixel further than the picture: there a tile may end.
+        const double x = 1.01 * part.width() / view->width(), y = 1.01 * part.height() / view->height();
+        const Rect inner{part.x0 + x, part.y0 + y, part.x1 - x, part.y1 - y};
+        return is_small && united(tile, inner) == tile ? SeenTile{part, offset} : SeenTile{tile, {}};
     }
 
     std::shared_ptr<const raster::Picture> pattern_picture(const PatternDef& pattern, const Rect& part, int width,

@@ -75,12 +75,15 @@ TEST(Render, DrawsWhatShows) {
 TEST(Render, LargeTilesAreAsSharpAsTheRest) {
     Document document = drawing({square({0, -5, 10, 5}, white)});
     PatternDef pattern{1, {}, {0, 0, 1e5, 1e5}, {}};
-    pattern.children.push_back(square({13, 0, 15, 9}, red));
+    pattern.children = {square({13, 0, 15, 9}, red), square({4, 0, 6, 9}, red)};
     document.patterns.push_back(std::move(pattern));
-    Appearance look;
-    look.items.push_back(Fill{.paint = PatternPaint{1, translation({-9 - 1e5, -5})}});  // the second tile shows
-    add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{0, -5, 10, 5}, {}}, look}});
-    EXPECT_EQ(row(document), "wwwwrrwwww");
+    for (const Point corner : {Point{-9 - 1e5, -5}, Point{0, -5}}) {  // the second tile shows, or one begins
+        Document patterned = document;
+        Appearance look;
+        look.items.push_back(Fill{.paint = PatternPaint{1, translation(corner)}});
+        add_to_layer(patterned, 0, {.kind = ShapeObject{RectShape{{0, -5, 10, 5}, {}}, look}});
+        EXPECT_EQ(row(patterned), "wwwwrrwwww") << corner.x;
+    }
 }
 
 TEST(Render, TemplatesAreFaint) {

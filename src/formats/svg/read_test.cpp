@@ -126,7 +126,7 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<style>rect { fill: none } rect + path { fill: red } circle ~ rect { fill: lime } [class~=b] { fill: blue }
             rect:nth-child(2n+1) { fill: red }</style>
             <g><circle/><rect width="1" height="1"/><rect x="1" width="1" height="1"/><path d="M2 0h1v1h-1"/></g>
-            <g><path class="a b" d="M4 0h1v1h-1"/><rect x="5" width="1" height="1" style="/* fill:red; */ fill:lime"/></g>)svg",
+            <g><path class="a b" d="M4 0h1v1h-1"/><rect x="5" width="1" height="1" style="/* fill:red; */ fill:/* no */lime /* yes */"/></g>)svg",
          "grr.bg...."},
         {"paints that are not there, transforms around the top",
          R"svg(<pattern id="p"/><rect width="2" height="1" fill="url(#p) lime"/>

@@ -51,18 +51,23 @@ void skip_at_rule(std::string_view& css) {
     css.remove_prefix(std::min(at + 1, css.size()));
 }
 
+// Without comments before or behind it.
+std::string_view bare(std::string_view value) {
+    while ((value = trimmed(value)).starts_with("/*"))
+        value.remove_prefix(std::min(value.find("*/", 2), value.size() - 2) + 2);
+    while (value.ends_with("*/") && value.rfind("/*") != value.npos)
+        value = trimmed(value.substr(0, value.rfind("/*")));
+    return value;
+}
+
 }  // namespace
 
 SvgStyleSheet::Declarations SvgStyleSheet::read_declarations(std::string_view css) {
     Declarations declarations;
-    while (!(css = trimmed(css)).empty()) {
-        if (css.starts_with("/*")) {  // in an element's own style; those of sheets are gone already
-            css.remove_prefix(std::min(css.find("*/", 2), css.size() - 2) + 2);
-            continue;
-        }
+    while (!(css = bare(css)).empty()) {  // an element's own style may have comments, which are gone from sheets
         const std::size_t end = std::min(css.find(';'), css.size()), colon = css.find(':');
         if (colon < end)
-            declarations.push_back({trimmed(css.substr(0, colon)), trimmed(css.substr(colon + 1, end - colon - 1))});
+            declarations.push_back({trimmed(css.substr(0, colon)), bare(css.substr(colon + 1, end - colon - 1))});
         css.remove_prefix(std::min(end + 1, css.size()));
     }
     return declarations;
