@@ -85,7 +85,8 @@ private:
         auto [at, is_new] = places_.try_emplace(run, made->runs.size());
         if (is_new) {
             made->runs.push_back({run, {}, {}});
-            made->runs.back().pieces.reserve(32);  // most texts are short
+            made->runs.back().pieces.reserve(made->runs.size() == 1 ? 32
+                                                                    : 8);  // most texts are short, and runs shorter
         }
         auto& [_, pieces, rooms] = made->runs[at->second];
         if (pieces.size() % TextOutline::room_size == 0)

@@ -8,27 +8,40 @@
 
 namespace {
 
-// A word, or the gap before the next one.
+// A word, the gap before the next one, or the dots that lead to a page's number.
 struct Stretch {
+    enum Kind : std::uint8_t { word, gap, dots };
+
     std::size_t end = 0;  // in the text
     double to = 0;
-    bool is_gap = false;
+    Kind kind = word;
 };
 
 std::vector<Stretch> stretches(std::string_view text, const std::vector<PdfLetter>& letters) {
     std::vector<Stretch> all;
     std::size_t start = 0;
+    const auto end_last = [&] {
+        const std::size_t count = all.size();
+        const std::size_t from = count > 1 ? all[count - 2].end : 0;
+        if (count == 0 || text.substr(from, all.back().end - from) != ".") return;
+        all.back().kind = Stretch::dots;
+        if (count < 3 || all[count - 3].kind != Stretch::dots) return;
+        all[count - 3] = all.back();
+        all.resize(count - 2);
+    };
     for (const PdfLetter& letter : letters) {
-        const bool is_gap = trim_white_space(text.substr(start, letter.end - start)).empty();
-        if (all.empty() || all.back().is_gap != is_gap) {
-            if (!is_gap && !all.empty()) all.back().to = letter.from;
-            all.push_back({.is_gap = is_gap});
+        const bool is_blank = trim_white_space(text.substr(start, letter.end - start)).empty();
+        if (all.empty() || is_blank != (all.back().kind == Stretch::gap)) {
+            end_last();
+            if (!is_blank && !all.empty()) all.back().to = letter.from;
+            all.push_back({.kind = is_blank ? Stretch::gap : Stretch::word});
         }
         all.back().end = start = letter.end;
         all.back().to = letter.to;
     }
+    end_last();
     // Pages often write a space behind the last word of a line.
-    if (all.size() > 1 && all.back().is_gap) all.pop_back();
+    if (all.size() > 1 && all.back().kind == Stretch::gap) all.pop_back();
     return all;
 }
 
@@ -48,20 +61,24 @@ void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters) {
     auto caret = carets.begin();
     line.runs.clear();
     for (const Stretch& stretch : all) {
-        double width = 0;  // by itself
-        for (; caret != carets.end() && caret->start < stretch.end; ++caret) width += caret->x1 - caret->x0;
+        double width = 0, count = 0;  // as they are
+        for (; caret != carets.end() && caret->start < stretch.end; ++caret, ++count) width += caret->x1 - caret->x0;
         const auto fits = [&](double scale) { return std::abs(reached + width * scale - stretch.to) < closest; };
-        const double before = used;
+        CharStyle style = whole.style;
         if (width > 0 && !fits(used)) {
-            const auto [least, most] = stretch.is_gap ? std::pair(0.1, 10.0) : std::pair(0.5, 2.0);
+            const auto [least, most] = stretch.kind == Stretch::gap ? std::pair(0.1, 10.0) : std::pair(0.5, 2.0);
             used = fits(1) ? 1 : std::clamp((stretch.to - reached) / width, least, most);
         }
-        if (line.runs.empty() || used != before) {
-            line.runs.push_back({{}, whole.style});
-            line.runs.back().style.horizontal_scale *= static_cast<float>(used);
+        if (stretch.kind == Stretch::dots && used != 1) {  // they stay round
+            used = 1;
+            style.tracking += 1000 * (stretch.to - reached - width) / (count * style.size);
+            reached = stretch.to;
+        } else {
+            style.horizontal_scale *= static_cast<float>(used);
+            reached += width * used;
         }
+        if (line.runs.empty() || line.runs.back().style != style) line.runs.push_back({{}, style});
         line.runs.back().text += std::string_view(whole.text).substr(start, stretch.end - start);
-        reached += width * used;
         start = stretch.end;
     }
 }

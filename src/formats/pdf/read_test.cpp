@@ -177,6 +177,14 @@ TEST(PdfReader, WordsStandWhereTheFileSays) {
     }
 }
 
+TEST(PdfReader, DotsThatLeadToAPageNumberAreOneRun) {
+    const Nodes text = drawn("BT /F 10 Tf [(M) -400 (.) -400 (.) -400 (.) -400 (.)] TJ ET",
+                             page_with_font("/BaseFont/Unknown/FirstChar 77/Widths[600]"));
+    const Paragraph& line = std::get<TextObject>(text[0]->kind).paragraphs[0];
+    EXPECT_EQ(line.runs.back().text, ". . . .");
+    EXPECT_NEAR(line_carets(line).back().x0, 37, 1);
+}
+
 TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
     const struct {
         const char *font, *expected;
