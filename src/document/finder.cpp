@@ -81,6 +81,22 @@ struct Finder::Index {
         if (--entry->second.objects == 0) entries.erase(entry);
     }
 
+    void add_way(Id id, std::vector<Step>& way) {
+        const auto found = entries.find(id);
+        if (found == entries.end()) return;
+        const std::size_t start = way.size();
+        for (const Entry* entry = &found->second; entry; entry = entry->parent) {
+            if (entry->repeated) {
+                way.resize(start);
+                const std::vector<Step>& first = way_to_repeated(id);
+                way.insert(way.end(), first.begin(), first.end());
+                return;
+            }
+            way.push_back({entry->node, entry->place});
+        }
+        std::reverse(way.begin() + static_cast<std::ptrdiff_t>(start), way.end());
+    }
+
     const std::vector<Step>& way_to_repeated(Id id) {
         std::vector<Step> way;
         if (ways_to_repeated.empty()) find_repeated(layers, nullptr, false, way);
@@ -111,12 +127,19 @@ std::vector<Finder::Step> Finder::way_to(const Nodes& layers, Id id) const {
     std::lock_guard lock(index_->mutex);
     index_->follow(layers);
     std::vector<Step> way;
-    const auto found = index_->entries.find(id);
-    if (found == index_->entries.end()) return way;
-    for (const Index::Entry* entry = &found->second; entry; entry = entry->parent) {
-        if (entry->repeated) return index_->way_to_repeated(id);
-        way.push_back({entry->node, entry->place});
-    }
-    std::reverse(way.begin(), way.end());
+    index_->add_way(id, way);
     return way;
+}
+
+Finder::Ways Finder::ways_to(const Nodes& layers, std::span<const Id> ids) const {
+    std::lock_guard lock(index_->mutex);
+    index_->follow(layers);
+    Ways ways;
+    ways.steps_.reserve(2 * ids.size());
+    ways.ends_.reserve(ids.size());
+    for (const Id id : ids) {
+        index_->add_way(id, ways.steps_);
+        ways.ends_.push_back(ways.steps_.size());
+    }
+    return ways;
 }

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "document/list.h"
@@ -25,6 +26,23 @@ public:
     // From the top-level layer down to the object itself. Empty when there is none with this id; where several have it,
     // the first in tree order is meant.
     std::vector<Step> way_to(const List<Node>& layers, std::uint64_t id) const;
+
+    // The same for many objects.
+    class Ways {
+    public:
+        std::size_t size() const { return ends_.size(); }
+        std::span<const Step> operator[](std::size_t number) const {
+            const std::size_t start = number == 0 ? 0 : ends_[number - 1];
+            return {steps_.data() + start, ends_[number] - start};
+        }
+        std::span<const Step> steps() const { return steps_; }  // of all
+
+    private:
+        friend Finder;
+        std::vector<Step> steps_;
+        std::vector<std::size_t> ends_;
+    };
+    Ways ways_to(const List<Node>& layers, std::span<const std::uint64_t> ids) const;
 
 private:
     struct Index;

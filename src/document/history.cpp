@@ -27,9 +27,9 @@ std::uint64_t memory_of(const Node& node) {
 }
 
 // About the memory that a state needs beyond the one before it, with which it shares all that an edit left alone.
-std::uint64_t step_size(const DocumentState& before, const DocumentState& after) {
+std::uint64_t step_size(const DocumentState& before, const DocumentState& after, const Differences& differing) {
     std::uint64_t bytes = sizeof(HistoryStep);
-    for (const Node* node : differences(before.drawing, after.drawing).after) bytes += memory_of(*node);
+    for (const Node* node : differing.after) bytes += memory_of(*node);
     if (!after.drawing.assets.same(before.drawing.assets))
         for (const auto& [key, asset] : *after.drawing.assets)
             if (!before.drawing.assets->contains(key)) bytes += asset->data->size();
@@ -38,12 +38,11 @@ std::uint64_t step_size(const DocumentState& before, const DocumentState& after)
 }
 
 // Whether a picture went, or data came that perhaps no picture shows. Looks only at what the edit changed.
-bool may_leave_assets(const Document& before, const Document& after) {
+bool may_leave_assets(const Document& before, const Document& after, const Differences& differing) {
     if (!after.assets.same(before.assets))
         for (const auto& [key, asset] : *after.assets)
             if (!before.assets->contains(key)) return true;
     if (before.assets->empty()) return false;
-    const Differences differing = differences(before, after);
     std::unordered_set<std::string_view> shown;
     for (const Node* node : differing.after)
         if (const std::string* key = shown_asset(*node)) shown.insert(*key);
@@ -72,36 +71,40 @@ bool History::commit(Text label, DocumentState edited, std::vector<Id> new_selec
         return false;
     }
     if (nests_too_deep(state().drawing, edited.drawing)) return false;
-    if (!steps[current].shows_all_assets || may_leave_assets(state().drawing, edited.drawing))
+    const Differences differing = differences(state().drawing, edited.drawing);
+    if (!steps[current].shows_all_assets || may_leave_assets(state().drawing, edited.drawing, differing))
         drop_unused_assets(edited.drawing);
     merge_time.reset();
     std::vector<Id> old_selection = std::exchange(selection, std::move(new_selection));
-    push_step(std::move(label), std::move(edited), std::move(old_selection), true);
+    push_step(std::move(label), std::move(edited), std::move(old_selection), true, differing);
     mark_changed(now);
     return true;
 }
 
 bool History::commit_merging(int key, Text label, DocumentState edited, Time now) {
     if (edited == state() || nests_too_deep(state().drawing, edited.drawing)) return false;
-    const bool shows_all_assets = steps[current].shows_all_assets && !may_leave_assets(state().drawing, edited.drawing);
+    const Differences differing = differences(state().drawing, edited.drawing);
+    const bool shows_all_assets =
+        steps[current].shows_all_assets && !may_leave_assets(state().drawing, edited.drawing, differing);
     const bool follows = merge_time && key == merge_key && now - *merge_time < merging_time;
     if (follows && current != 0 && current + 1 == steps.size())
         replace_current_step(std::move(edited), shows_all_assets);
     else
-        push_step(std::move(label), std::move(edited), selection, shows_all_assets);
+        push_step(std::move(label), std::move(edited), selection, shows_all_assets, differing);
     merge_key = key;
     merge_time = now;
     mark_changed(now);
     return true;
 }
 
-void History::push_step(Text label, DocumentState state, std::vector<Id> selection_before, bool shows_all_assets) {
+void History::push_step(Text label, DocumentState state, std::vector<Id> selection_before, bool shows_all_assets,
+                        const Differences& differing) {
     while (steps.size() > current + 1) {
         forget(steps.back());
         steps.pop_back();
     }
     if (saved_step > current) saved_step.reset();
-    const std::uint64_t size = step_size(this->state(), state);
+    const std::uint64_t size = step_size(this->state(), state, differing);
     steps.push_back(
         {std::move(selection_before), selection, std::move(label), std::move(state), size, shows_all_assets});
     live_size += size;
@@ -112,7 +115,8 @@ void History::push_step(Text label, DocumentState state, std::vector<Id> selecti
 void History::replace_current_step(DocumentState state, bool shows_all_assets) {
     HistoryStep& step = steps[current];
     live_size -= step.size;
-    if (const DocumentState* before = steps[current - 1].in_memory()) step.size = step_size(*before, state);
+    if (const DocumentState* before = steps[current - 1].in_memory())
+        step.size = step_size(*before, state, differences(before->drawing, state.drawing));
     live_size += step.size;
     step.state = std::move(state);
     step.selection_after = selection;

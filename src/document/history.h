@@ -10,6 +10,8 @@
 
 using Time = std::chrono::steady_clock::time_point;
 
+struct Differences;
+
 // Keeps old steps outside of the memory.
 struct SpillSink {
     using Handle = std::array<std::uint8_t, 16>;
@@ -65,7 +67,8 @@ struct History {
     std::uint64_t spilled_budget = std::uint64_t{8} << 30;
 
 private:
-    void push_step(Text label, DocumentState state, std::vector<Id> selection_before, bool shows_all_assets);
+    void push_step(Text label, DocumentState state, std::vector<Id> selection_before, bool shows_all_assets,
+                   const Differences& differing);
     void replace_current_step(DocumentState state, bool shows_all_assets);
     void mark_changed(Time now);
     void enforce_budgets();

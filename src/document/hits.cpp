@@ -120,12 +120,15 @@ struct SpatialIndex::Content {
     std::unordered_map<const Node*, Target> targets;
     bg::index::rtree<Leaf, bg::index::quadratic<16>> tree;
     // Only while following.
+    std::shared_ptr<const Movement> movement;
     std::vector<Added> added;
     std::vector<Leaf> gone, fresh;
 
     void follow(const Document& now) {
         const Document before = std::exchange(document, now);
+        movement = movement_between(before, document);
         compare(before.layers, document.layers, top);
+        movement.reset();
         // An object may leave one place after it came to another, so all that left is forgotten first.
         for (const Added& object : std::exchange(added, {})) add(*object.node, *object.parent, object.place);
         if (before.symbols != document.symbols) measure_instances();
@@ -136,16 +139,16 @@ struct SpatialIndex::Content {
         changes(before, after, [&](const Change& change) {
             const Node* old = change.before ? &**change.before : nullptr;
             const Node* now = change.after ? &**change.after : nullptr;
-            if (old && now && holders.contains(old) && means_the_same(*old, *now)) {
-                auto entry = holders.extract(old);
-                entry.key() = now;
-                Holder& holder = entry.mapped();
-                holder.node = now;
-                holder.place = change.place;
-                holders.insert(std::move(entry));
-                compare(*children(*old), *children(*now), holder);
+            const bool is_moved = old != now && now && movement && movement->has(now->id);
+            if (old && now && holders.contains(old) && (is_moved || means_the_same(*old, *now))) {
+                Holder& holder = renew(holders, old, *now, change.place);
+                if (is_moved)
+                    move_all(holder);
+                else
+                    compare(*children(*old), *children(*now), holder);
                 return;
             }
+            if (is_moved && targets.contains(old)) return move(renew(targets, old, *now, change.place));
             const auto target = old == now ? targets.find(now) : targets.end();
             if (target != targets.end()) {
                 target->second.place = change.place;
@@ -156,23 +159,54 @@ struct SpatialIndex::Content {
         });
     }
 
+    // A new version of an object that is known already.
+    template <class Known>
+    static Known& renew(std::unordered_map<const Node*, Known>& all, const Node* old, const Node& now,
+                        Nodes::Place place) {
+        auto entry = all.extract(old);
+        entry.key() = &now;
+        Known& known = all.insert(std::move(entry)).position->second;
+        known.node = &now;
+        known.place = place;
+        return known;
+    }
+
+    void move(Target& target) {
+        if (!target.box) return;
+        gone.push_back(leaf_of(target));
+        target.box = transformed(translation(movement->by), *target.box);
+        fresh.push_back(leaf_of(target));
+    }
+    void move_all(Holder& holder) {
+        set_place_on_page(holder);
+        for (const Shared<Node>& child : *children(*holder.node)) {
+            if (const auto target = targets.find(&*child); target != targets.end()) move(target->second);
+            if (const auto inner = holders.find(&*child); inner != holders.end()) move_all(inner->second);
+        }
+    }
+
     void add(const Node& node, const Holder& parent, Nodes::Place place) {
         if (!is_reachable(node) || parent.depth > deepest) return;
         if (!children(node)) return add_target(node, parent, place);
         const auto [known, is_new] = holders.try_emplace(&node, Holder{&node, &parent, place});
         if (!is_new) return;
         Holder& holder = known->second;
-        holder.world = parent.world * node.transform;
+        set_place_on_page(holder);
         holder.depth = parent.depth + 1;
-        if (parent.node) {
-            holder.clip = parent.clip;
-            if (const auto outline = clip_of(node) ? node_local_path(*clip_of(node)) : std::nullopt)
-                holder.clip = std::make_shared<FilledPath>(
-                    transformed(holder.world * clip_of(node)->transform, outline->path), outline->rule);
-            if (!std::holds_alternative<Layer>(node.kind)) holder.owner = parent.owner.value_or(node.id);
-        }
+        if (parent.node && !std::holds_alternative<Layer>(node.kind)) holder.owner = parent.owner.value_or(node.id);
         const Nodes& inside = *children(node);
         for (auto child = inside.begin(); child != inside.end(); ++child) add(**child, holder, child.place);
+    }
+
+    static void set_place_on_page(Holder& holder) {
+        const Holder& parent = *holder.parent;
+        holder.world = parent.world * holder.node->transform;
+        if (!parent.node) return;
+        holder.clip = parent.clip;
+        const Node* clip = clip_of(*holder.node);
+        if (const auto outline = clip ? node_local_path(*clip) : std::nullopt)
+            holder.clip =
+                std::make_shared<FilledPath>(transformed(holder.world * clip->transform, outline->path), outline->rule);
     }
 
     void add_target(const Node& node, const Holder& parent, Nodes::Place place) {

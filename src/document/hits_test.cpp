@@ -4,6 +4,7 @@
 
 #include <numeric>
 
+#include "document/commands/transform.h"
 #include "document/drawing_testing.h"
 #include "document/tree.h"
 
@@ -81,7 +82,7 @@ TEST(Hits, FollowsEdits) {
     SpatialIndex index;
     for (int step = 0; step != 300; ++step) {
         const Id id = 20 + random(1180), container = std::vector<Id>{1, 2, 3, 4, 6}[random(5)];
-        switch (random(6)) {
+        switch (random(7)) {
             case 0:
                 if (Node* node = find_node_mut(document, id)) node->kind = random_box(id).kind;
                 break;
@@ -95,6 +96,9 @@ TEST(Hits, FollowsEdits) {
             case 3: find_node_mut(document, container)->visible = random(4) != 0; break;
             case 4: document.symbols.edit(0).edit().children = {random_box(1)}; break;
             case 5: std::get<ClipGroup>(find_node_mut(document, 4)->kind).clip = random_box(5); break;
+            case 6:
+                transform_selection(document, std::vector<Id>{id, id + 1, 7, 3 + random(2)}, translation({5, 1}), {});
+                break;
         }
         index.follow(document);
         const Rect rect{20, 20, 45, 45};

@@ -115,6 +115,7 @@ void merge_deep_groups(Document& document) {
 }
 
 bool nests_too_deep(const Document& before, const Document& after) {
+    if (movement_between(before, after)) return false;
     Depths depths(after);
     if (before.symbols == after.symbols &&
         deepest_changed_level(before.layers, after.layers, 0, depths) <= deepest_drawn_level)

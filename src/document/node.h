@@ -11,6 +11,7 @@
 #include "document/effects/effect.h"
 #include "document/finder.h"
 #include "document/list.h"
+#include "document/movement.h"
 #include "document/shared.h"
 #include "document/text/text_object.h"
 #include "geometry/shape.h"
@@ -198,7 +199,8 @@ struct Document {
     Shared<Assets> assets = Assets();
     Id next_id = 1;
     std::map<std::string, json::Value> extra;
-    Finder finder;  // no part of the value
+    Finder finder;               // no part of the value
+    LastMovement last_movement;  // nor is this
 
     bool operator==(const Document&) const = default;
     static const json::Record& record();

@@ -5,26 +5,58 @@
 
 namespace {
 
-// Where an object stands, from the top down. Of two objects, the lesser comes first in tree order, and what lies in an
-// object begins with its place.
-using TreePlace = std::vector<Nodes::Place>;
-
-TreePlace place_of(const Document& document, std::span<const Finder::Step> way) {
-    TreePlace place;
+// Adds where an object stands, from the top down. Of two objects, the lesser comes first in tree order, and what lies
+// in an object begins with its place.
+void add_place(const Document& document, std::span<const Finder::Step> way, std::vector<Nodes::Place>& places) {
     const Nodes* siblings = &document.layers;
     const Node* parent = nullptr;
     for (const Finder::Step& step : way) {
         const ClipGroup* group = parent ? std::get_if<ClipGroup>(&parent->kind) : nullptr;
         if (group && &*group->clip == step.node) {
-            place.push_back({0, 0});
+            places.push_back({0, 0});
         } else {
             const auto found = *siblings->find(step.node, step.place);
-            place.push_back({found.block + 1, found.within});  // behind the clip
+            places.push_back({found.block + 1, found.within});  // behind the clip
         }
         parent = step.node;
         siblings = children(*parent);
     }
-    return place;
+}
+
+struct Selected {
+    std::span<const Nodes::Place> place;
+    Id id;
+    bool editable;  // neither locked nor hidden
+
+    bool operator<(const Selected& other) const { return std::ranges::lexicographical_compare(place, other.place); }
+    bool holds(const Selected& other) const {
+        return place.size() <= other.place.size() && std::equal(place.begin(), place.end(), other.place.begin());
+    }
+};
+
+std::vector<Id> wholes_of(const Document& document, std::span<const Id> ids, bool only_editable) {
+    const Finder::Ways ways = document.finder.ways_to(document.layers, ids);
+    std::vector<Nodes::Place> places;
+    places.reserve(ways.steps().size());
+    std::vector<Selected> all;
+    all.reserve(ids.size());
+    for (std::size_t i = 0; i != ids.size(); ++i) {
+        const auto way = ways[i];
+        if (way.size() < 2) continue;
+        const std::size_t start = places.size();
+        add_place(document, way, places);
+        all.push_back({std::span(places).subspan(start), ids[i], !only_editable || !is_locked_or_hidden(way)});
+    }
+    if (!std::ranges::is_sorted(all, std::less())) std::ranges::sort(all, std::less());
+    std::vector<Id> selection;
+    selection.reserve(all.size());
+    const Selected* last = nullptr;
+    for (const Selected& each : all) {
+        if (last && last->holds(each)) continue;
+        last = &each;
+        if (each.editable) selection.push_back(each.id);
+    }
+    return selection;
 }
 
 bool is_blank(const TextObject& text) {
@@ -43,26 +75,20 @@ bool draws_nothing(const PathObject& object) {
 }  // namespace
 
 std::vector<Id> top_level_selection(const Document& document, std::span<const Id> ids) {
-    std::vector<std::pair<TreePlace, Id>> placed;
-    for (const Id id : ids) {
-        const auto way = document.finder.way_to(document.layers, id);
-        if (way.size() > 1) placed.emplace_back(place_of(document, way), id);
-    }
-    std::ranges::sort(placed);
-    std::vector<Id> selection;
-    const TreePlace* last = nullptr;
-    for (const auto& [place, id] : placed) {
-        if (last && last->size() <= place.size() && std::equal(last->begin(), last->end(), place.begin())) continue;
-        last = &place;
-        selection.push_back(id);
-    }
-    return selection;
+    return wholes_of(document, ids, false);
 }
 
 std::vector<Id> editable_selection(const Document& document, std::span<const Id> ids) {
-    std::vector<Id> selection = top_level_selection(document, ids);
-    std::erase_if(selection, [&](Id id) { return is_locked_or_hidden(document, id); });
-    return selection;
+    return wholes_of(document, ids, true);
+}
+
+std::vector<Id> existing(const Document& document, std::span<const Id> ids) {
+    const Finder::Ways ways = document.finder.ways_to(document.layers, ids);
+    std::vector<Id> found;
+    found.reserve(ids.size());
+    for (std::size_t i = 0; i != ids.size(); ++i)
+        if (!ways[i].empty()) found.push_back(ids[i]);
+    return found;
 }
 
 std::vector<Id> without_clips(const Document& document, std::vector<Id> ids) {

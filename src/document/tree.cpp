@@ -5,9 +5,17 @@
 
 namespace {
 
-using Way = std::vector<Finder::Step>;
+using Way = std::span<const Finder::Step>;
 
-Way way_to(const Document& document, Id id) { return document.finder.way_to(document.layers, id); }
+std::vector<Finder::Step> way_to(const Document& document, Id id) {
+    return document.finder.way_to(document.layers, id);
+}
+
+Transform world_of(Way way) {
+    Transform world;
+    for (const Finder::Step& step : way) world = world * step.node->transform;
+    return world;
+}
 
 bool is_clip_of(const Node& node, const Node& parent) {
     const ClipGroup* group = std::get_if<ClipGroup>(&parent.kind);
@@ -17,14 +25,14 @@ bool is_clip_of(const Node& node, const Node& parent) {
 // Leads to many objects of one drawing for changing them, and copies what lies on the way to several only once.
 class Editing {
 public:
-    Editing(Document& document, std::span<const Id> ids) : document_(document) {
-        ways_.reserve(ids.size());
-        for (const Id id : ids) ways_.push_back(way_to(document, id));  // all before the first copy
+    Editing(Document& document, std::span<const Id> ids)
+        : document_(document), before_(document.layers), ways_(document.finder.ways_to(before_, ids)) {
+        reached_.reserve(ids.size());
     }
 
-    const std::vector<Way>& ways() const { return ways_; }
+    const Finder::Ways& ways() const { return ways_; }
 
-    Node* reach(std::span<const Finder::Step> way) {
+    Node* reach(Way way) {
         Node* node = nullptr;
         for (const Finder::Step& step : way) {
             Node*& reached = reached_[step.node];
@@ -35,13 +43,13 @@ public:
         return node;
     }
 
-    Shared<Node> take(const Way& way) {
+    Shared<Node> take(Way way) {
         Nodes* siblings = reach_siblings(way);
         const auto place = siblings ? find_among(*siblings, way.back()) : std::nullopt;
         return place ? siblings->take(*place) : Shared<Node>();
     }
 
-    void insert_above(const Way& way, Shared<Node> node) {
+    void insert_above(Way way, Shared<Node> node) {
         Nodes* siblings = reach_siblings(way);
         const auto place = siblings ? find_among(*siblings, way.back()) : std::nullopt;
         if (place) siblings->insert(siblings->index_of(*place) + 1, std::move(node));
@@ -49,11 +57,11 @@ public:
 
 private:
     // The list that an object stands in; null for clips, and for what is not there.
-    Nodes* reach_siblings(const Way& way) {
+    Nodes* reach_siblings(Way way) {
         if (way.empty()) return nullptr;
         if (way.size() == 1) return &document_.layers;
         if (is_clip_of(*way.back().node, *way[way.size() - 2].node)) return nullptr;
-        Node* parent = reach(std::span(way).first(way.size() - 1));
+        Node* parent = reach(way.first(way.size() - 1));
         return parent ? children(*parent) : nullptr;
     }
 
@@ -70,14 +78,15 @@ private:
     }
 
     Document& document_;
-    std::vector<Way> ways_;
+    const Nodes before_;  // the ways lead through it
+    const Finder::Ways ways_;
     std::unordered_map<const Node*, Node*> reached_;  // from each object as it was to its copy
 };
 
 }  // namespace
 
 std::optional<Found> find_node(const Document& document, Id id) {
-    const Way way = way_to(document, id);
+    const auto way = way_to(document, id);
     if (way.empty()) return {};
     Found found{way.back().node, {}, {}};
     for (const Finder::Step& step : way) {
@@ -100,7 +109,7 @@ const Symbol* find_symbol(const Document& document, Id id) {
 }
 
 std::optional<ParentLookup> find_parent(const Document& document, Id id) {
-    const Way way = way_to(document, id);
+    const auto way = way_to(document, id);
     if (way.empty()) return {};
     ParentLookup parent;
     for (std::size_t level = 0; level + 1 != way.size(); ++level) {
@@ -114,10 +123,11 @@ std::optional<ParentLookup> find_parent(const Document& document, Id id) {
     return parent;
 }
 
-bool is_locked_or_hidden(const Document& document, Id id) {
+bool is_locked_or_hidden(const Document& document, Id id) { return is_locked_or_hidden(way_to(document, id)); }
+bool is_locked_or_hidden(std::span<const Finder::Step> way) {
     const Node* parent = nullptr;
     bool found = false;
-    for (const Finder::Step& step : way_to(document, id)) {
+    for (const Finder::Step& step : way) {
         if (parent && is_clip_of(*step.node, *parent)) return false;  // clips follow their groups
         parent = step.node;
         found = found || parent->locked || !parent->visible;
@@ -165,11 +175,20 @@ Node* find_node_mut(Document& document, Id id) {
 }
 
 std::vector<Node*> edit_nodes(Document& document, std::span<const Id> ids) {
-    Editing editing(document, ids);
     std::vector<Node*> nodes;
-    for (const Way& way : editing.ways())
-        if (Node* node = editing.reach(way)) nodes.push_back(node);
+    nodes.reserve(ids.size());
+    edit_nodes(document, ids, [&](Node& node, const Transform&) { nodes.push_back(&node); });
     return nodes;
+}
+
+void edit_nodes(Document& document, std::span<const Id> ids,
+                const std::function<void(Node& node, const Transform& world)>& edit) {
+    Editing editing(document, ids);
+    for (std::size_t i = 0; i != ids.size(); ++i) {
+        const Way way = editing.ways()[i];
+        const Transform world = world_of(way);
+        if (Node* node = editing.reach(way)) edit(*node, world);
+    }
 }
 
 std::optional<InsertionPoint> insertion_point_after(const Document& document, Id id) {
@@ -214,12 +233,18 @@ Node copy_with_new_ids(Document& document, const Node& node) {
 }
 
 Nodes copy_nodes_into_space(const Document& document, std::span<const Id> ids, const Transform& from_page) {
+    const Finder::Ways ways = document.finder.ways_to(document.layers, ids);
     Nodes copies;
-    for (const Id id : ids) {
-        const auto found = find_node(document, id);
-        if (!found) continue;
-        Node copy = *found->node;
-        copy.transform = from_page * found->world;
+    for (std::size_t i = 0; i != ids.size(); ++i) {
+        const Way way = ways[i];
+        if (way.empty()) continue;
+        const Node* parent = way.size() > 1 ? way[way.size() - 2].node : nullptr;
+        const Nodes& siblings = parent ? *children(*parent) : document.layers;
+        Shared<Node> copy = parent && is_clip_of(*way.back().node, *parent)
+                                ? std::get<ClipGroup>(parent->kind).clip
+                                : siblings[*siblings.find(way.back().node, way.back().place)];
+        const Transform there = from_page * world_of(way);
+        if (copy->transform != there) copy.edit().transform = there;  // else shared
         copies.push_back(std::move(copy));
     }
     return copies;

@@ -28,7 +28,8 @@ struct ParentLookup {
 std::optional<ParentLookup> find_parent(const Document& document, Id id);
 
 bool is_locked_or_hidden(const Document& document, Id id);  // itself or something that holds it
-bool contains_id(const Node& node, Id id);                  // below the node, not the node itself
+bool is_locked_or_hidden(std::span<const Finder::Step> way);
+bool contains_id(const Node& node, Id id);  // below the node, not the node itself
 
 using Visit = std::function<void(const Node& node, const Transform& world)>;
 void walk_nodes(const Nodes& nodes, const Transform& parent, const Visit& visit);  // in tree order
@@ -42,6 +43,9 @@ void edit_all(Node& node, const std::function<void(Node&)>& edit);
 Node* find_node_mut(Document& document, Id id);
 // The same for many in one pass, in their order; ids that are not there are left out.
 std::vector<Node*> edit_nodes(Document& document, std::span<const Id> ids);
+// `world` leads from the object's own coordinates to the page's, as they were before.
+void edit_nodes(Document& document, std::span<const Id> ids,
+                const std::function<void(Node& node, const Transform& world)>& edit);
 
 // Where something may take the place just above an object.
 struct InsertionPoint {

@@ -33,7 +33,7 @@ Result<bool> try_edit(Editor& editor, std::uint32_t document, Text step, const C
     Edit edit = edit_of(history, state);
     if (const auto done = change(edit); !done) return fail(done.error());
 
-    std::erase_if(edit.selection, [&](Id id) { return !find_node(state.drawing, id); });
+    edit.selection = existing(state.drawing, edit.selection);
     const std::uint64_t view = history.view_revision;
     const bool changed = merge == Merge::no
                              ? history.commit(std::move(step), std::move(state), std::move(edit.selection), now)

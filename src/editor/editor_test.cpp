@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "document/commands/transform.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -73,6 +74,27 @@ TEST(Editor, FindsAgainWhatChanged) {
     set_language(Language::en);
     editor->active_tab.reset();
     EXPECT_EQ(title(), "");
+}
+
+TEST(Editor, MovedObjectsTakeTheirBoundsAlong) {
+    const auto square = [](double x, bool locked) {
+        return Node{.locked = locked, .kind = ShapeObject{RectShape{{x, 0, x + 10, 10}, {}}, {}}};
+    };
+    TestEditor editor({square(0, false), square(20, false), square(40, true)});
+    const auto move = [](Edit& e) { transform_selection(e.drawing(), e.selection, translation({0, 5}), {}); };
+    editor->select({2, 3});
+    EXPECT_EQ(editor->selection_bounds(), (Rect{0, 0, 30, 10}));
+    edit(*editor, "Move", move);
+    EXPECT_EQ(editor->selection_bounds(), (Rect{0, 5, 30, 15}));
+    editor->select({2, 4});
+    EXPECT_EQ(editor->selection_bounds(), (Rect{0, 0, 50, 15}));
+    edit(*editor, "Move", move);
+    EXPECT_EQ(editor->selection_bounds(), (Rect{0, 0, 50, 20})) << "the locked one stays";
+    edit(*editor, "Move", [&](Edit& e) {
+        move(e);
+        std::get<ShapeObject>(find_node_mut(e.drawing(), 2)->kind).shape = RectShape{{0, 0, 1, 1}, {}};
+    });
+    EXPECT_EQ(editor->selection_bounds(), (Rect{0, 0, 50, 10})) << "more than a move";
 }
 
 TEST(Actions, HaveOneRowAndOwnKeys) {

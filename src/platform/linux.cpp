@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <gio/gio.h>
+#include <malloc.h>
 #include <poll.h>
 #include <pwd.h>
 #include <spawn.h>
@@ -138,6 +139,8 @@ fs::path home() {
     const passwd* user = getpwuid(getuid());
     return user != nullptr ? user->pw_dir : "";
 }
+
+void take_memory_in_large_steps() { mallopt(M_TOP_PAD, 64 << 20); }
 
 fs::path program() { return program_of("self").value_or(fs::path()); }
 

@@ -26,6 +26,7 @@ static int serve_assistant() {
 int main(int argc, char** argv) {
     const std::vector<std::string> arguments(argv + 1, argv + argc);
     if (!arguments.empty() && arguments[0] == "--mcp") return serve_assistant();
+    platform::take_memory_in_large_steps();
 
     Launch start{.folders = platform::folders(std::string(app_id))};
     for (const std::string& file : arguments) start.files.push_back(file_of_url(file).value_or(file));

@@ -105,20 +105,6 @@ void transform_fade(Paint& paint, const Transform& by) {
         for (FreeformPoint& point : freeform->points) point.position = by * point.position;
 }
 
-struct Movement {
-    Id id;
-    Transform by;  // on the page
-};
-
-void transform_objects(Document& document, std::span<const Movement> movements, Patterns patterns) {
-    std::vector<Id> ids;
-    for (const Movement& movement : movements) ids.push_back(movement.id);
-    std::vector<Transform> worlds;
-    for (const Id id : ids) worlds.push_back(find_node(document, id)->world);
-    const std::vector<Node*> nodes = edit_nodes(document, ids);
-    for (std::size_t i = 0; i != nodes.size(); ++i) transform_node(*nodes[i], worlds[i], movements[i].by, patterns);
-}
-
 // ---- Lining up
 
 struct Placed {
@@ -162,13 +148,21 @@ public:
     explicit Shifts(bool horizontal) : horizontal_(horizontal) {}
 
     void add(Id id, double by) {
-        if (by != 0) movements_.push_back({id, translation(horizontal_ ? Point{by, 0} : Point{0, by})});
+        if (by == 0) return;
+        ids_.push_back(id);
+        shifts_.push_back(horizontal_ ? Point{by, 0} : Point{0, by});
     }
-    void apply(Document& document, Patterns patterns) const { transform_objects(document, movements_, patterns); }
+    void apply(Document& document, Patterns patterns) const {
+        auto shift = shifts_.begin();
+        edit_nodes(document, ids_, [&](Node& node, const Transform& world) {
+            transform_node(node, world, translation(*shift++), patterns);
+        });
+    }
 
 private:
     bool horizontal_;
-    std::vector<Movement> movements_;
+    std::vector<Id> ids_;
+    std::vector<Point> shifts_;
 };
 
 Rect align_rect(const Document& document, std::span<const Placed> objects, const AlignTarget& target) {
@@ -207,25 +201,32 @@ Transform from_box_to_box(const Rect& from, const Rect& to) {
     return {x, 0, 0, y, to.x0 - x * from.x0, to.y0 - y * from.y0};
 }
 
-void transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns) {
+bool transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns) {
     const auto from_page = inverse(world);
-    if (!from_page) return;
+    if (!from_page) return false;
     const Transform own = *from_page * by * world;
     const bool reshaped = reshape(node, own);
     if (!reshaped) node.transform = node.transform * own;
     Appearance* look = appearance(node);
-    if (!look) return;
+    if (!look) return true;
     // Fades and patterns move with the object's transform, but not with its outline.
     if (reshaped) transform_fades(node, own);
     if (reshaped && patterns == Patterns::follow) transform_patterns(*look, own);
-    if (reshaped || patterns == Patterns::follow) return;
+    if (reshaped || patterns == Patterns::follow) return true;
     if (const auto back = inverse(own)) transform_patterns(*look, *back);
+    return true;
 }
 
 void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns) {
-    std::vector<Movement> movements;
-    for (const Id id : editable_selection(document, ids)) movements.push_back({id, by});
-    transform_objects(document, movements, patterns);
+    Movement movement{document.layers, {}, {}, {by.e, by.f}};
+    movement.objects.reserve(ids.size());
+    edit_nodes(document, editable_selection(document, ids), [&](Node& node, const Transform& world) {
+        if (transform_node(node, world, by, patterns)) movement.objects.push_back(node.id);
+    });
+    if (by != translation(movement.by)) return;
+    std::ranges::sort(movement.objects);
+    movement.after = document.layers;
+    document.last_movement.set(std::move(movement));
 }
 
 void align_to_target(Document& document, std::span<const Id> ids, AlignEdge edge, const AlignTarget& target,

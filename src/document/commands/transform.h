@@ -8,8 +8,8 @@ enum class Patterns : bool { stay, follow };
 
 // Transforms an object as if its page were transformed; `world` leads from the object's own coordinates to the page's.
 // Where it can be, the outline itself changes, so that shapes, frames of text and strokes stay what they are; else the
-// object's own transform. What lies in something flattened to a line stays as it is.
-void transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns);
+// object's own transform. False for what lies in something flattened to a line: it stays as it is.
+bool transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns);
 // Fades stand in the coordinates of the outline that they fill.
 void transform_fades(Appearance& look, const Transform& by);
 void transform_fades(Node& node, const Transform& by);  // also those of single letters

@@ -8,12 +8,13 @@ static SelectionSummary summarize(const DocumentState& state, const std::vector<
     SelectionSummary summary;
     std::uint32_t count = 0;
     const Node* first = nullptr;
-    for (const Id id : selection) {
-        const auto found = find_node(state.drawing, id);
-        if (!found) continue;
-        if (count++ == 0) first = found->node;
-        summary.has_text |= std::holds_alternative<TextObject>(found->node->kind);
-        summary.has_picture |= std::holds_alternative<ImageObject>(found->node->kind);
+    const Finder::Ways ways = state.drawing.finder.ways_to(state.drawing.layers, selection);
+    for (std::size_t i = 0; i != ways.size(); ++i) {
+        if (ways[i].empty()) continue;
+        const Node* node = ways[i].back().node;
+        if (count++ == 0) first = node;
+        summary.has_text |= std::holds_alternative<TextObject>(node->kind);
+        summary.has_picture |= std::holds_alternative<ImageObject>(node->kind);
     }
     if (count == 0) return summary;
     if (count > 1) {
