@@ -23,6 +23,7 @@ public:
         bool changed = false;
         const Nodes before = nodes;
         for (std::size_t block = 0; block != before.blocks().size(); ++block) {
+            if (context_.options.stop.stop_requested()) return changed;
             if (!before.blocks()[block].kept<ReadyBlock>().has_effects) continue;
             for (Nodes::Place at{block, 0}; at.within != before.blocks()[block]->size(); ++at.within)
                 if (auto to = expand(before[at])) {

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <optional>
+#include <stop_token>
 #include <unordered_map>
 #include <vector>
 
@@ -15,6 +16,7 @@ struct ExpandOptions {
     double most_pixels = 24e6;  // in one of them
     // After this, no more effects are worked out. There is always one, so that the next passes come to an end.
     std::optional<std::chrono::steady_clock::time_point> until = {};
+    std::stop_token stop = {};  // nobody wants the result any more
 };
 
 // Remembers what each object became, for as long as the drawing has that very version of it. So an edit costs what it

@@ -26,22 +26,29 @@ double scale_of_effects(double pixels_per_point) {
 ExpandedDrawing::ExpandedDrawing(gui::Fn<void()> arrived) : work_(std::make_shared<Work>()) {
     work_->arrived = std::move(arrived);
 }
-ExpandedDrawing::~ExpandedDrawing() { work_->arrived = {}; }
+ExpandedDrawing::~ExpandedDrawing() {
+    work_->arrived = {};
+    work_->stop.request_stop();
+}
 
 const Document* ExpandedDrawing::of(const Document& drawing, double pixels_per_point, bool moves) {
     if (drawing_ != drawing) {
-        const Differences changed = differences(drawing_, drawing);
-        with_effects_ = with_effects_ + count_with_effects(changed.after) - count_with_effects(changed.before);
+        if (!movement_between(drawing_, drawing)) {
+            const Differences changed = differences(drawing_, drawing);
+            with_effects_ = with_effects_ + count_with_effects(changed.after) - count_with_effects(changed.before);
+        }
         drawing_ = drawing;
     }
     Work& work = *work_;
-    if (with_effects_ == 0) {
+    complete_ = with_effects_ == 0;
+    if (complete_) {
         work.made_for.reset();
         waits_until_.reset();
         return &drawing_;
     }
     Wanted wanted{drawing, scale_of_effects(pixels_per_point), moves};
     const bool is_done = work.latest.complete && work.made_for == wanted;
+    complete_ = is_done;
     if (!is_done && !work.goes_on) start(std::move(wanted));
     if (work.made_for) return &work.latest.drawing;
 
@@ -52,17 +59,24 @@ const Document* ExpandedDrawing::of(const Document& drawing, double pixels_per_p
     return gui::now() < *waits_until_ ? nullptr : &drawing_;
 }
 
+const Document* ExpandedDrawing::shown_for(const Document& drawing) const {
+    if (with_effects_ == 0) return drawing_ == drawing ? &drawing_ : nullptr;
+    return work_->made_for && work_->made_for->drawing == drawing ? &work_->latest.drawing : nullptr;
+}
+
 std::span<const Id> ExpandedDrawing::cut() const {
     return work_->made_for ? std::span<const Id>(work_->latest.cut) : std::span<const Id>();
 }
 
 void ExpandedDrawing::start(Wanted wanted) {
     work_->goes_on = true;
-    gui::draw_in_background([work = work_, wanted = std::move(wanted)] {
+    gui::draw_in_background([work = work_, wanted = std::move(wanted)](const std::stop_token& quitting) {
+        const std::stop_callback end(quitting, [&] { work->stop.request_stop(); });
         Expansion::Result result =
             work->expansion.of(wanted.drawing, {.scale = wanted.scale,
                                                 .most_pixels = wanted.moves ? most_while_moving : most_pixels,
-                                                .until = std::chrono::steady_clock::now() + longest_pass});
+                                                .until = std::chrono::steady_clock::now() + longest_pass,
+                                                .stop = work->stop.get_token()});
         gui::post([work, wanted, result = std::move(result)]() mutable {
             work->made_for = std::move(wanted);
             work->latest = std::move(result);

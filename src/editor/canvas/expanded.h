@@ -14,6 +14,9 @@ public:
     // next. Null for a moment, while the first one may still come soon enough to show nothing else before. While the
     // drawing `moves`, new pictures are rough.
     const Document* of(const Document& drawing, double pixels_per_point, bool moves = false);
+    // What it gave last, if that was for this very drawing.
+    const Document* shown_for(const Document& drawing) const;
+    bool complete() const { return complete_; }  // the last one shows all effects as they are
     // Objects that were to have more copies than there is room for.
     std::span<const Id> cut() const;
 
@@ -32,11 +35,13 @@ private:
         Expansion::Result latest;
         bool goes_on = false;
         gui::Fn<void()> arrived;
+        std::stop_source stop;  // nobody looks any more
     };
     void start(Wanted wanted);
 
     Document drawing_;  // that was last asked for
     std::size_t with_effects_ = 0;
+    bool complete_ = true;
     std::shared_ptr<Work> work_;
     std::optional<double> waits_until_;
     gui::Subscription gives_up_;
