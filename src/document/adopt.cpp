@@ -77,7 +77,14 @@ private:
 
     void relink(Nodes& nodes) {
         if (symbols_.none() && patterns_.none()) return;
-        nodes.edit_each([&](Node& node) { edit_all(node, [&](Node& inner) { relink(inner); }); });
+        for (auto at = nodes.begin(); at != nodes.end(); ++at)
+            if (has_references(**at)) edit_all(nodes.edit(at.place).edit(), [&](Node& inner) { relink(inner); });
+    }
+    static bool has_references(const Node& node) {
+        bool found = false;
+        const auto find = [&](Id) { found = true; };
+        visit_all(node, [&](const Node& inner) { visit_references(inner, find, find); });
+        return found;
     }
     void relink(Node& node) {
         visit_references(

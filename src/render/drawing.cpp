@@ -10,6 +10,7 @@ void draw(const Document& document, const Nodes& nodes, const Transform& parent,
     const bool has_view = drawing.view && to_parent;
     const Rect view = has_view ? transformed(*to_parent, *drawing.view) : Rect();
     for (const auto& block : nodes.blocks()) {
+        if (drawing.stopped()) return;
         const ReadyBlock* ready = has_view ? &block.kept<ReadyBlock>() : nullptr;
         if (ready && !ready->room.touches(view)) continue;
         for (std::size_t i = 0; i != block->size(); ++i)

@@ -19,6 +19,7 @@ struct Drawing {
     // True: the writer refers to the symbol, and its content is not drawn here.
     virtual bool instance(const Symbol&, const Transform&) { return false; }
     virtual bool wants_hidden() const { return false; }
+    virtual bool stopped() const { return false; }  // then all that follows is left out
 
     std::optional<Rect> view;  // of the page; what lies outside is left out
 };

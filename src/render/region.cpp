@@ -79,6 +79,7 @@ public:
     }
 
     bool open(const Shared<Node>& shared, const Transform& world) override {
+        if (stopped()) return false;
         const Node& node = *shared;
         const auto* layer = std::get_if<Layer>(&node.kind);
         const bool is_template = layer && layer->is_template;
@@ -115,6 +116,8 @@ public:
         }
         return true;
     }
+
+    bool stopped() const override { return options_.stop.stop_requested(); }
 
     void close(const Node& node, const Transform& world) override {
         levels_.pop_back();

@@ -4,6 +4,7 @@
 #include <expected>
 #include <memory>
 #include <optional>
+#include <stop_token>
 #include <vector>
 
 #include "document/node.h"
@@ -16,7 +17,8 @@ struct RenderOptions {
     bool outline = false;  // thin lines instead of paint
     bool artboards = false;
     bool hide_templates = false;
-    std::vector<Id> lit;  // an isolated group and what holds it, outermost first: all else is faint
+    std::vector<Id> lit;        // an isolated group and what holds it, outermost first: all else is faint
+    std::stop_token stop = {};  // then what is left to draw is left out
 };
 
 // Draws over what the target holds.

@@ -1,6 +1,7 @@
 // What the canvas shows, and how a part of it becomes pixels.
 #pragma once
 
+#include <stop_token>
 #include <vector>
 
 #include "document/node.h"
@@ -16,7 +17,7 @@ struct CanvasScene {
 };
 
 // Any thread may paint.
-void paint(const CanvasScene& scene, const Transform& to_pixels, raster::Pixmap target);
+void paint(const CanvasScene& scene, const Transform& to_pixels, raster::Pixmap target, std::stop_token stop = {});
 
 // Where two scenes can look different on the page. None: everywhere.
 std::optional<std::vector<Rect>> changed_areas(const CanvasScene& before, const CanvasScene& after);

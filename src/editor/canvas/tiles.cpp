@@ -29,22 +29,27 @@ struct Tiles::Painting : std::enable_shared_from_this<Painting> {
     std::size_t painters = 0;
 
     gui::Fn<void()> arrived;  // on the main thread alone
+    std::stop_source stop;    // nobody looks any more
 
     void start_painters() {  // while locked
         for (; painters < std::min(wanted.size(), gui::drawing_threads()); ++painters)
-            gui::draw_in_background([self = shared_from_this()] { self->paint_all(); });
+            gui::draw_in_background([self = shared_from_this()](const std::stop_token& quitting) {
+                const std::stop_callback end(quitting, [&] { self->stop.request_stop(); });
+                self->paint_all();
+            });
     }
 
     void paint_all() {
         std::unique_lock held(lock);
-        while (!wanted.empty()) {
+        while (!wanted.empty() && !stop.stop_requested()) {
             const Job job = std::move(wanted.front());
             wanted.pop_front();
             begun.emplace_back(job.key, job.version);
             held.unlock();
-            Tile tile{paint(job), job.version, 0};
+            Tile tile{paint(job, stop.get_token()), job.version, 0};
             held.lock();
             std::erase(begun, std::pair(job.key, job.version));
+            if (stop.stop_requested()) break;
             if (done.empty())
                 gui::post([self = shared_from_this()] {
                     if (self->arrived) self->arrived();
@@ -54,7 +59,7 @@ struct Tiles::Painting : std::enable_shared_from_this<Painting> {
         --painters;
     }
 
-    static gui::Image paint(const Job& job) {
+    static gui::Image paint(const Job& job, std::stop_token stop) {
         std::vector<std::uint32_t> px;
         if (job.before)
             px = job.before->halved(0).px;
@@ -62,7 +67,7 @@ struct Tiles::Painting : std::enable_shared_from_this<Painting> {
             px.resize(side * side);
         const PixelBox& part = job.part;
         ::paint(*job.scene, translation({-double(part.x0), -double(part.y0)}) * job.to_pixels,
-                {px.data() + part.y0 * side + part.x0, part.x1 - part.x0, part.y1 - part.y0, side});
+                {px.data() + part.y0 * side + part.x0, part.x1 - part.x0, part.y1 - part.y0, side}, std::move(stop));
         return std::make_shared<const raster::Picture>(side, side, std::move(px));
     }
 };
@@ -72,6 +77,7 @@ Tiles::Tiles(gui::Fn<void()> arrived) : drawing(arrived), painting_(std::make_sh
 }
 Tiles::~Tiles() {
     painting_->arrived = {};
+    painting_->stop.request_stop();
     const std::lock_guard held(painting_->lock);
     painting_->wanted.clear();
 }

@@ -1,6 +1,7 @@
 #include "editor/commands/clipboard.h"
 
 #include <algorithm>
+#include <any>
 #include <cmath>
 
 #include "base/utf8.h"
@@ -41,35 +42,27 @@ constexpr std::size_t longest_typed_text = 10'000;  // characters
 
 // The objects as they stand on the page, whatever held them.
 Clip clip_of(const Document& drawing, std::span<const Id> ids) {
-    Nodes nodes;
-    for (const Id id : top_level_selection(drawing, ids)) {
-        const auto found = find_node(drawing, id);
-        if (!found) continue;
-        Node copy = *found->node;
-        copy.transform = found->world;
-        nodes.push_back(std::move(copy));
-    }
     Document alone;
-    alone.layers = adopt_nodes(alone, drawing, std::move(nodes));
+    alone.layers = adopt_nodes(alone, drawing, copy_nodes_into_space(drawing, top_level_selection(drawing, ids), {}));
     drop_unused_assets(alone);
     return {.nodes = alone.layers, .assets = *alone.assets, .symbols = alone.symbols, .patterns = alone.patterns};
 }
 
-// The objects alone, with what they refer to.
-Document drawing_of(const Document& source, const Clip& clip) {
-    Document drawing = source;
-    const Node layer = *new_default_document().layers[0];
-    drawing.layers = {layer};
-    drawing.symbols = clip.symbols;
-    drawing.patterns = clip.patterns;
-    *children(drawing.layers.edit(0).edit()) = clip.nodes;
-    return drawing;
+std::optional<Rect> bounds_of(const Clip& clip, Extent extent) {
+    std::optional<Rect> all;
+    const Document drawing{.symbols = clip.symbols};
+    for (const auto& node : clip.nodes)
+        if (const auto each = node_bounds(drawing, *node, {}, extent)) all = all ? united(*all, *each) : *each;
+    return all;
 }
 
-// What other programs get to see: a page as large as the objects, without live effects.
-Document page_of(const Document& source, const Clip& clip, const Rect& bounds) {
-    Document page = drawing_of(source, clip);
-    page.artboards = {{.name = "", .rect = bounds, .background = {}}};
+// What other programs get to see: a page as large as the objects, without live effects. None where that has no size.
+std::optional<Document> page_of(const Clip& clip) {
+    const auto bounds = bounds_of(clip, Extent::visual);
+    if (!bounds) return {};
+    Document page = new_default_document();
+    paste_nodes(page, clip, {.layer = page.layers[0]->id});
+    page.artboards = {{.name = "", .rect = *bounds, .background = {}}};
     page = expand_effects(page, {.scale = 2});
     store_pictures(page, 2);
     return page;
@@ -85,9 +78,9 @@ void copy_for_others(Editor& editor, const char* mime, Result<std::string> (*wri
     keep_begun(editor);
     if (editor.selection().empty()) return;
     const Document& drawing = editor.document()->history.state().drawing;
-    const auto bounds = selection_bounds(drawing, editor.selection(), Extent::visual);
-    if (!bounds) return;
-    auto bytes = write(page_of(drawing, clip_of(drawing, editor.selection()), *bounds));
+    const auto page = page_of(clip_of(drawing, editor.selection()));
+    if (!page) return;
+    auto bytes = write(*page);
     if (bytes && gui::clipboard().write({{mime, std::move(*bytes)}}))
         show_toast({.message = tr("Copied. Paste it into another app."), .symbol = {"circle-check"}});
 }
@@ -96,6 +89,21 @@ void copy_for_others(Editor& editor, const char* mime, Result<std::string> (*wri
 double copied_scale(const Rect& bounds) {
     const double width = 2 * bounds.width(), height = 2 * bounds.height();
     return 2 * std::min({std::sqrt(8e6 / std::max(width * height, 1.0)), 4096 / std::max({width, height, 1.0}), 1.0});
+}
+
+// Most programs never ask for a form, and this one takes the objects as they are.
+std::vector<gui::Clipboard::Form> forms_of(const std::shared_ptr<const Clip>& clip) {
+    const auto pdf = [clip] {
+        const auto page = page_of(*clip);
+        return page ? write_pdf(*page, PdfOptions()) : "";
+    };
+    const auto png = [clip] {
+        const auto page = page_of(*clip);
+        return page ? picture_of(*page, copied_scale(page->artboards[0].rect)).value_or("") : "";
+    };
+    return {{.mime = "application/pdf", .make = pdf},
+            {.mime = "image/png", .make = png},
+            {.mime = own_form, .make = [clip] { return json::write(*clip); }}};
 }
 
 std::string clipboard_text() {
@@ -126,22 +134,20 @@ void paste_svg(Editor& editor, std::string_view text) {
     });
 }
 
-std::optional<Clip> clip_from(const std::string& text) {
+std::shared_ptr<const Clip> own_clip() {
+    const std::any own = gui::clipboard().own();
+    const auto* clip = std::any_cast<std::shared_ptr<const Clip>>(&own);
+    return clip ? *clip : nullptr;
+}
+
+std::shared_ptr<const Clip> clip_from(const std::string& text) {
+    if (text.size() > longest_text) return {};
     auto clip = read_clipboard_payload(text);
     if (!clip || clip->nodes.size() > most_nodes || clip->assets.size() > most_assets) return {};
     const auto renamed = rekey_assets(clip->assets);
     if (!renamed.empty())
         for (std::size_t i = 0; i != clip->nodes.size(); ++i) rename_assets(clip->nodes.edit(i).edit(), renamed);
-    return std::move(*clip);
-}
-
-std::optional<Rect> bounds_of(const Clip& clip) {
-    std::optional<Rect> all;
-    const Document drawing = drawing_of({}, clip);
-    for (const auto& node : clip.nodes)
-        if (const auto each = node_bounds(drawing, *node, {}, Extent::geometric))
-            all = all ? united(*all, *each) : *each;
-    return all;
+    return std::make_shared<const Clip>(std::move(*clip));
 }
 
 PasteTarget target_of(const Editor& editor, const Clip& clip, PasteMode mode) {
@@ -152,7 +158,7 @@ PasteTarget target_of(const Editor& editor, const Clip& clip, PasteMode mode) {
         target.placement = mode == PasteMode::in_front ? PastePlacement::in_front : PastePlacement::behind;
         target.anchor = mode == PasteMode::in_front ? selection.back() : selection.front();
     } else if (mode == PasteMode::paste) {
-        if (const auto bounds = bounds_of(clip))
+        if (const auto bounds = bounds_of(clip, Extent::geometric))
             target.offset = editor.view().to_document(editor.view().size() / 2) - bounds->center();
     }
     return target;
@@ -198,16 +204,8 @@ void copy_selection(Editor& editor, bool cut) {
     keep_begun(editor);
     if (editor.selection().empty()) return;
     const Document& drawing = editor.document()->history.state().drawing;
-    const Clip clip = clip_of(drawing, editor.selection());
-    std::vector<gui::Clipboard::Form> forms;
-    if (const auto bounds = selection_bounds(drawing, editor.selection(), Extent::visual)) {
-        const Document page = page_of(drawing, clip, *bounds);
-        forms.push_back({"application/pdf", write_pdf(page, PdfOptions())});
-        if (auto png = picture_of(page, copied_scale(*bounds))) forms.push_back({"image/png", std::move(*png)});
-    }
-    const std::string payload = json::write(clip);
-    forms.push_back({own_form, payload});
-    if (!gui::clipboard().write(std::move(forms))) gui::clipboard().set_text(payload);
+    const auto clip = std::make_shared<const Clip>(clip_of(drawing, editor.selection()));
+    if (!gui::clipboard().write(forms_of(clip), clip)) gui::clipboard().set_text(json::write(*clip));
     if (!cut) return;
     editor.canvas_tool().finish(editor);
     edit(editor, tr("Cut"), [](Edit& e) {
@@ -224,17 +222,20 @@ void copy_as_svg(Editor& editor) {
     copy_for_others(editor, svg_form, [](const Document& page) { return write_svg(page, {}); });
 }
 
+static void paste_clip(Editor& editor, const Clip& clip, PasteMode mode) {
+    const PasteTarget target = target_of(editor, clip, mode);
+    if (target.placement == PastePlacement::in_layer && !has_editable_layer(editor)) return;
+    edit(editor, tr("Paste"), [&](Edit& e) { e.selection = paste_nodes(e.drawing(), clip, target); });
+}
+
 void paste(Editor& editor, PasteMode mode) {
-    if (mode == PasteMode::paste && edit_characters(editor, "v")) return;
+    if ((mode == PasteMode::paste && edit_characters(editor, "v")) || !editor.document()) return;
+    if (const auto clip = own_clip()) return paste_clip(editor, *clip, mode);
     const std::string text = clipboard_text();
-    if (text.size() > longest_text || !editor.document()) return;
+    if (text.size() > longest_text) return;
     if (text.empty()) return paste_picture(editor);
     if (text.contains(marker)) {
-        const auto clip = clip_from(text);
-        if (!clip) return;
-        const PasteTarget target = target_of(editor, *clip, mode);
-        if (target.placement == PastePlacement::in_layer && !has_editable_layer(editor)) return;
-        edit(editor, tr("Paste"), [&](Edit& e) { e.selection = paste_nodes(e.drawing(), *clip, target); });
+        if (const auto clip = clip_from(text)) paste_clip(editor, *clip, mode);
         return;
     }
     if (is_svg(text)) return paste_svg(editor, text);
@@ -242,9 +243,8 @@ void paste(Editor& editor, PasteMode mode) {
 }
 
 void paste_all_boards(Editor& editor) {
-    const std::string text = clipboard_text();
-    const auto clip = text.size() <= longest_text ? read_clipboard_payload(text) : json::Result<Clip>{};
-    if (text.empty() || !clip || !editor.document() || !has_editable_layer(editor)) return;
+    const auto own = own_clip(), clip = own ? own : clip_from(clipboard_text());
+    if (!clip || !editor.document() || !has_editable_layer(editor)) return;
     edit(editor, tr("Paste on All Artboards"), [&](Edit& e) {
         const std::vector<Artboard> artboards = e.drawing().artboards;
         if (artboards.empty()) return;

@@ -41,6 +41,12 @@ TEST(Clipboard, CopiesLandWhereTheyAreWanted) {
     copy_selection(*editor, true);
     EXPECT_FALSE(find_node(editor.drawing(), 4));
     EXPECT_EQ(editor.step(), "Cut");
+
+    // What another window of the program gets, which has only the bytes.
+    const char* form = "application/x-vorm-clip+json";
+    gui::clipboard().write({{form, gui::clipboard().read(form).value()}});
+    paste(*editor, PasteMode::in_place);
+    EXPECT_EQ(editor->selection_bounds(), (Rect{80, 0, 90, 10}));
 }
 
 TEST(Clipboard, TextsOfOthersBecomeText) {

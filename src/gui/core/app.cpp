@@ -33,6 +33,7 @@ App::App(Platform& platform)
 }
 
 void App::end() {
+    stop_drawing.request_stop();
     drawing.drop_waiting();
     drawing.end();
     // Views may still defer, notify and unsubscribe while they go. Nobody looks at them while a save ends.
@@ -196,7 +197,11 @@ void remove_job(const std::shared_ptr<RunningJob>& job) {
     refresh_windows();
     std::erase(app().running, job);
 }
-void draw_in_background(std::move_only_function<void()> work) { run_on(app().drawing, std::move(work)); }
+void draw_in_background(std::move_only_function<void(std::stop_token)> work) {
+    run_on(app().drawing, [work = std::move(work), quitting = app().stop_drawing.get_token()]() mutable {
+        work(std::move(quitting));
+    });
+}
 std::size_t drawing_threads() { return app().drawing.most; }
 
 Window& open_window(WindowOptions options, Entity<View> view) {

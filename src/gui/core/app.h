@@ -4,9 +4,11 @@
 // observers run; then the windows that changed draw a frame.
 #pragma once
 
+#include <any>
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -41,7 +43,7 @@ void read_in_background(std::move_only_function<void()> work);
 void write_in_background(std::move_only_function<void()> work);
 // For what the person waits to see. These threads do nothing else, so that long jobs don't hold it up, nor the other
 // way round.
-void draw_in_background(std::move_only_function<void()> work);
+void draw_in_background(std::move_only_function<void(std::stop_token quitting)> work);
 std::size_t drawing_threads();
 using RunWork = void (*)(std::move_only_function<void()>);  // one of the above
 template <class Work>
@@ -138,12 +140,15 @@ void reveal(std::filesystem::path file);  // in the file manager
 // Holds one content in several forms, each under its MIME type.
 struct Clipboard {
     struct Form {
-        std::string mime, bytes;
+        std::string mime, bytes = {};
+        std::function<std::string()> make = {};  // instead of the bytes, once somebody asks for them
     };
 
     virtual ~Clipboard() = default;
-    virtual bool write(std::vector<Form> forms) = 0;  // replaces all; false where the desktop refuses
+    // Replaces all; false where the desktop refuses. `own` is the same content for this program itself.
+    virtual bool write(std::vector<Form> forms, std::any own = {}) = 0;
     virtual std::optional<std::string> read(std::string_view mime) = 0;
+    virtual std::any own() = 0;  // empty once another program has written
 
     void set_text(std::string_view text) { write({{"text/plain;charset=utf-8", std::string(text)}}); }
     std::string text() { return read("text/plain;charset=utf-8").value_or(""); }

@@ -88,14 +88,15 @@ void HeadlessPlatform::choose_save_path(std::filesystem::path folder, std::strin
     };
 }
 
-bool HeadlessPlatform::Memory::write(std::vector<Form> written) {
-    forms.clear();
-    for (Form& form : written) forms[std::move(form.mime)] = std::move(form.bytes);
+bool HeadlessPlatform::Memory::write(std::vector<Form> written, std::any own) {
+    forms = std::move(written);
+    own_ = std::move(own);
     return true;
 }
 std::optional<std::string> HeadlessPlatform::Memory::read(std::string_view mime) {
-    const auto found = forms.find(mime);
-    return found == forms.end() ? std::nullopt : std::optional(found->second);
+    const auto found = std::ranges::find(forms, mime, &Form::mime);
+    if (found == forms.end()) return {};
+    return found->make ? found->make() : found->bytes;
 }
 
 }  // namespace gui

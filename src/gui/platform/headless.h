@@ -71,9 +71,12 @@ public:
 
 private:
     struct Memory : Clipboard {
-        bool write(std::vector<Form> forms) override;
+        bool write(std::vector<Form> written, std::any own) override;
         std::optional<std::string> read(std::string_view mime) override;
-        std::map<std::string, std::string, std::less<>> forms;
+        std::any own() override { return own_; }
+
+        std::vector<Form> forms;
+        std::any own_;
     };
     Memory clipboard_;
 };

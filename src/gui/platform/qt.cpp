@@ -453,17 +453,47 @@ void DesktopWindow::compose(const QInputMethodEvent& event) {
     });
 }
 
+// What this program copied. Other programs ask for its forms one by one.
+struct CopiedContent final : QMimeData {
+    std::any own;
+    std::map<QString, std::function<std::string()>> to_make;
+
+    QStringList formats() const override {
+        QStringList all = QMimeData::formats();
+        for (const auto& [mime, make] : to_make)
+            if (!all.contains(mime)) all.push_back(mime);
+        return all;
+    }
+    QVariant retrieveData(const QString& mime, QMetaType type) const override {
+        const auto waiting = to_make.find(mime);
+        if (waiting == to_make.end()) return QMimeData::retrieveData(mime, type);
+        const auto [made, is_new] = made_.try_emplace(mime);
+        if (is_new) made->second = QByteArray::fromStdString(waiting->second());
+        return made->second;
+    }
+
+private:
+    mutable std::map<QString, QByteArray> made_;
+};
+
 struct DesktopClipboard final : Clipboard {
-    bool write(std::vector<Form> forms) override {
-        auto* content = new QMimeData;
-        for (const Form& form : forms) {
-            if (form.mime.starts_with("text/plain"))
+    bool write(std::vector<Form> forms, std::any own) override {
+        auto* content = new CopiedContent;
+        content->own = std::move(own);
+        for (Form& form : forms) {
+            if (form.make)
+                content->to_make[qt(form.mime)] = std::move(form.make);
+            else if (form.mime.starts_with("text/plain"))
                 content->setText(qt(form.bytes));
             else
                 content->setData(qt(form.mime), QByteArray::fromStdString(form.bytes));
         }
         QGuiApplication::clipboard()->setMimeData(content);
         return true;
+    }
+    std::any own() override {
+        const auto* ours = dynamic_cast<const CopiedContent*>(QGuiApplication::clipboard()->mimeData());
+        return ours ? ours->own : std::any();
     }
     std::optional<std::string> read(std::string_view mime) override {
         const QMimeData* content = QGuiApplication::clipboard()->mimeData();
