@@ -24,7 +24,8 @@ std::shared_ptr<const Movement> LastMovement::get() const {
 
 std::shared_ptr<const Movement> movement_between(const Document& before, const Document& after) {
     auto last = after.last_movement.get();
-    const bool is_all =
-        last && last->after == after.layers && last->before == before.layers && before.symbols == after.symbols;
-    return is_all ? last : nullptr;
+    if (!last || before.symbols != after.symbols) return nullptr;
+    if (last->before == before.layers && last->after == after.layers) return last;
+    const bool is_undone = last->after == before.layers && last->before == after.layers;
+    return is_undone ? std::make_shared<Movement>(last->after, last->before, last->objects, -last->by) : nullptr;
 }

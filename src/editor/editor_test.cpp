@@ -86,6 +86,9 @@ TEST(Editor, MovedObjectsTakeTheirBoundsAlong) {
     EXPECT_EQ(editor->selection_bounds(), (Rect{0, 0, 30, 10}));
     edit(*editor, "Move", move);
     EXPECT_EQ(editor->selection_bounds(), (Rect{0, 5, 30, 15}));
+    editor->document()->history.undo({});
+    EXPECT_EQ(editor->selection_bounds(), (Rect{0, 0, 30, 10}));
+    editor->document()->history.redo({});
     editor->select({2, 4});
     EXPECT_EQ(editor->selection_bounds(), (Rect{0, 0, 50, 15}));
     edit(*editor, "Move", move);
