@@ -73,30 +73,15 @@ TextRegions regions_of(const LayoutFrame& frame) {
     return regions;
 }
 
-void move_down(LayoutLine& line, double by) {
-    line.baseline += by;
-    for (LayoutGlyphRun& run : line.runs)
-        for (PlacedGlyph& glyph : run.glyphs) glyph.y += by;
-    for (LineDecoration& decoration : line.decorations) decoration.y += by;
-}
-
-void move_right(LayoutLine& line, double by) {
-    line.x += by;
-    for (LayoutGlyphRun& run : line.runs)
-        for (PlacedGlyph& glyph : run.glyphs) glyph.x += by;
-    for (CaretSpan& caret : line.carets) caret.x0 += by, caret.x1 += by;
-    for (LineDecoration& decoration : line.decorations) decoration.x0 += by, decoration.x1 += by;
-}
-
 void align_vertically(std::span<LayoutLine> column, VerticalAlign align, double bottom) {
     const LayoutLine& last = column.back();
     double free = std::max(bottom - last.baseline - last.descent, 0.0);
     for (std::size_t i = 0; i < column.size(); ++i) switch (align) {
             case VerticalAlign::top: break;
-            case VerticalAlign::center: move_down(column[i], free / 2); break;
-            case VerticalAlign::bottom: move_down(column[i], free); break;
+            case VerticalAlign::center: move(column[i], {0, free / 2}); break;
+            case VerticalAlign::bottom: move(column[i], {0, free}); break;
             case VerticalAlign::justify:
-                if (i) move_down(column[i], free * i / (column.size() - 1));
+                if (i) move(column[i], {0, free * i / (column.size() - 1)});
                 break;
         }
 }
@@ -193,6 +178,16 @@ TextLayout layout_text_frame(TextLayoutContext& context, std::span<const LayoutP
     return layout;
 }
 
+void move(LayoutLine& line, Point by) {
+    line.x += by.x;
+    line.baseline += by.y;
+    for (LayoutGlyphRun& run : line.runs)
+        for (PlacedGlyph& glyph : run.glyphs) glyph.x += by.x, glyph.y += by.y;
+    for (CaretSpan& caret : line.carets) caret.x0 += by.x, caret.x1 += by.x;
+    for (LineDecoration& decoration : line.decorations)
+        decoration.x0 += by.x, decoration.x1 += by.x, decoration.y += by.y;
+}
+
 TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutParagraph> paragraphs, Point anchor,
                             const LayoutCursor& start) {
     std::vector<LayoutParagraph> unbroken(paragraphs.begin(), paragraphs.end());
@@ -211,8 +206,7 @@ TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutPa
         double left = line.carets.front().x0, right = line.carets.back().x1;
         LayoutAlign align = paragraphs[line.paragraph].align;
         double before = align == LayoutAlign::center ? 0.5 : align == LayoutAlign::right ? 1 : 0;
-        move_right(line, anchor.x - left - (right - left) * before);
-        move_down(line, -ascent);
+        move(line, {anchor.x - left - (right - left) * before, -ascent});
     }
     return layout;
 }

@@ -139,6 +139,8 @@ struct LayoutLine {
     bool right_to_left = false;  // the paragraph
 };
 
+void move(LayoutLine& line, Point by);
+
 struct TextPosition {
     std::size_t paragraph = 0;
     std::size_t offset = 0;  // bytes

@@ -263,7 +263,7 @@ std::shared_ptr<const ParagraphOutlines> lay_out_paragraph(const Paragraph& para
 // A text that was asked for, and what it draws.
 struct KnownText {
     TextObject text;  // without its look
-    std::size_t hash = 0;
+    std::size_t words = 0, hash = 0;
     std::shared_ptr<const TextOutlines> outlines;
     std::size_t size = 0;
 };
@@ -307,13 +307,34 @@ std::shared_ptr<const TextOutlines> make_outlines(const TextObject& text, const 
     return made;
 }
 
-std::size_t hash_of(const TextObject& text) {
+// The same text at another place.
+std::shared_ptr<const TextOutlines> moved(const TextOutlines& text, Point by) {
+    const auto shift = [&](Rect& rect) { rect = transformed(translation(by), rect); };
+    auto made = std::make_shared<TextOutlines>(text);
+    if (made->bounds) shift(*made->bounds);
+    for (VerticalCell& cell : made->cells) shift(cell.rect);
+    for (auto& shared : made->paragraphs) {
+        auto paragraph = std::make_shared<ParagraphOutlines>(*shared);
+        for (TextOutline& run : paragraph->runs) {
+            for (TextOutline::Piece& piece : run.pieces) piece.place = translation(by) * piece.place;
+            std::ranges::for_each(run.rooms, shift);
+        }
+        for (LayoutLine& line : paragraph->lines) move(line, by);
+        for (LayoutCursor* cursor : {&paragraph->start, &paragraph->end})
+            if (cursor->baseline) *cursor->baseline += by.y;
+        shared = std::move(paragraph);
+    }
+    return made;
+}
+
+// Of all that decides how a text looks, also at another place.
+std::size_t hash_of_words(const TextObject& text) {
     std::size_t hash = 0;
     const auto add = [&](const auto&... values) {
         ((hash = (hash ^ std::hash<std::decay_t<decltype(values)>>()(values)) * 0x9e3779b97f4a7c15), ...);
     };
     std::visit(overloaded{
-                   [&](const PointFrame& frame) { add(frame.origin.x, frame.origin.y); },
+                   [](const PointFrame&) {},
                    [&](const AreaFrame& frame) { add(frame.rect.x0, frame.rect.y0, frame.rect.x1, frame.rect.y1); },
                    [&](const auto& frame) { add(frame.path.size()); },
                },
@@ -321,6 +342,11 @@ std::size_t hash_of(const TextObject& text) {
     for (const Paragraph& paragraph : text.paragraphs)
         for (const TextRun& run : paragraph.runs) add(run.text, run.style.size);
     return hash;
+}
+std::size_t hash_at(const TextObject& text, std::size_t words) {
+    const auto* point = std::get_if<PointFrame>(&text.frame);
+    const std::hash<double> hash;
+    return point ? (words ^ hash(point->origin.x)) * 0x9e3779b97f4a7c15 ^ hash(point->origin.y) : words;
 }
 
 // In bytes, about. What a text shares with an earlier version was counted there.
@@ -339,20 +365,30 @@ std::size_t size_of(const TextObject& text, const TextOutlines& outlines) {
 class TextOutlineCache {
 public:
     std::shared_ptr<const TextOutlines> get(const TextObject& text) {
-        const std::size_t hash = hash_of(text);
-        std::shared_ptr<const KnownText> before;
+        const std::size_t words = hash_of_words(text), hash = hash_at(text, words);
+        std::shared_ptr<const KnownText> before, elsewhere;
         {
             std::lock_guard lock(mutex_);
             if (const KnownText* known = find(text, hash)) return known->outlines;
             before = earlier_version(text);
+            if (const auto known = by_words_.find(words); known != by_words_.end()) elsewhere = known->second;
         }
-        const auto outlines = make_outlines(text, before.get());  // two threads may do so at once
-        const auto made = std::make_shared<const KnownText>(
-            KnownText{{text.frame, text.paragraphs, text.vertical, {}}, hash, outlines, size_of(text, *outlines)});
+        const auto outlines = [&] {  // two threads may do so at once
+            const auto* point = std::get_if<PointFrame>(&text.frame);
+            const auto* there = elsewhere ? std::get_if<PointFrame>(&elsewhere->text.frame) : nullptr;
+            const bool is_moved = point && there && distance(point->origin, there->origin) < 1e6 &&
+                                  elsewhere->text.vertical == text.vertical &&
+                                  elsewhere->text.paragraphs == text.paragraphs;
+            return is_moved ? moved(*elsewhere->outlines, point->origin - there->origin)
+                            : make_outlines(text, before.get());
+        }();
+        const auto made = std::make_shared<const KnownText>(KnownText{
+            {text.frame, text.paragraphs, text.vertical, {}}, words, hash, outlines, size_of(text, *outlines)});
 
         std::lock_guard lock(mutex_);
         if (const KnownText* known = find(text, hash)) return known->outlines;
         by_hash_.emplace(hash, made.get());
+        by_words_.emplace(words, made);  // the first stays: nothing is moved twice
         oldest_first_.push_back(made);
         size_ += made->size;
         constexpr std::size_t most = 256 << 20;
@@ -381,12 +417,15 @@ private:
         const KnownText* oldest = oldest_first_.front().get();
         const auto [first, last] = by_hash_.equal_range(oldest->hash);
         by_hash_.erase(std::find_if(first, last, [&](const auto& each) { return each.second == oldest; }));
+        const auto known = by_words_.find(oldest->words);
+        if (known != by_words_.end() && known->second.get() == oldest) by_words_.erase(known);
         size_ -= oldest->size;
         oldest_first_.pop_front();
     }
 
     std::mutex mutex_;
     std::unordered_multimap<std::size_t, const KnownText*> by_hash_;
+    std::unordered_map<std::size_t, std::shared_ptr<const KnownText>> by_words_;  // wherever they stand
     std::deque<std::shared_ptr<const KnownText>> oldest_first_;
     std::size_t size_ = 0;
 };

@@ -48,13 +48,12 @@ TEST(TextLayout, point_texts_look_the_same_wherever_they_stand) {
         object.vertical = vertical;
         object.paragraphs[1].runs[0].style.underline = true;
         const auto line = *text_caret_rect(object, {1, 2});
-        const Rect box = text_outline_paths(object)->bounds;
+        const Rect box = *text_outline_paths(object)->bounds;
         object.frame = PointFrame{{100, 50}};
         EXPECT_EQ(text_caret_rect(object, {1, 2}), (std::array{line[0] + Point{100, 50}, line[1] + Point{100, 50}}));
-        const auto moved = text_outline_paths(object);
-        EXPECT_EQ(moved->bounds, transformed(translation({100, 50}), box));
-        const Path path = outline_path(moved->outlines.back());
-        EXPECT_TRUE(contains(grown(moved->bounds, 1e-6), bounds(path).center()));
+        const Rect there = transformed(translation({100, 50}), box);
+        EXPECT_EQ(text_outline_paths(object)->bounds, there);
+        EXPECT_EQ(upright(bounds(outline_path(object))), there);
     }
 }
 
