@@ -321,6 +321,9 @@ TEST_F(Files, OpeningSaysWhatADrawingLacks) {
             EXPECT_THAT(stage.text("toast"), HasSubstr(c.notice));
         }
     }
+    stage.key("ctrl-shift-p");
+    stage.choose({folder.path / "deep.svg"});
+    EXPECT_THAT(stage.text("toast"), HasSubstr("Some objects lie in too many groups")) << "placing says the same";
 }
 
 TEST_F(Files, PicturesArePlacedInTheMiddleOfTheView) {

@@ -26,6 +26,10 @@ struct OpenedFile {
     Result<DocumentTab> tab;
     std::vector<Tr> notices;
 };
+struct PlacedFile {
+    Result<PlaceableContent> content;
+    std::vector<Tr> notices;
+};
 
 void show_notices(const std::vector<Tr>& notices) {
     std::string all;
@@ -92,24 +96,27 @@ void open_files(Editor& editor, const std::vector<fs::path>& files) {
 
 void place_file(Editor& editor, const fs::path& path, Placing how) {
     if (!editor.document()) return;
-    const auto finish = [path, how, document = editor.document()->number](Editor& editor,
-                                                                          const Result<PlaceableContent>& content) {
+    const auto finish = [path, how, document = editor.document()->number](Editor& editor, const PlacedFile& placed) {
+        const auto& [content, notices] = placed;
         if (!content) return show_toast({.message = content.error().message, .sticky = true});
         const OpenDocument* tab = editor.document(document);
         if (!tab) return;
         const Point middle = tab->view.to_document(tab->view.size() / 2);
         edit(editor, document, tr("Place"), [&](Edit& e) -> Result<void> {
-            Node placed = place_content_at(e.drawing(), *content, path, middle);
-            if (how == Placing::linked) link_to(placed, path);
-            const auto added = add_object(e, std::move(placed));
+            Node object = place_content_at(e.drawing(), *content, path, middle);
+            if (how == Placing::linked) link_to(object, path);
+            const auto added = add_object(e, std::move(object));
             if (!added) return fail(added.error());
             e.selection = {*added};
             return {};
         });
+        show_notices(notices);
     };
-    const auto read = [path, how](Progress&) -> Result<PlaceableContent> {
-        if (how == Placing::linked) return load_linkable_file(path);
-        return load_placeable_file(path);
+    const auto read = [path, how](Progress&) -> PlacedFile {
+        if (how == Placing::linked) return {load_linkable_file(path), {}};
+        std::vector<Tr> notices;
+        auto content = load_placeable_file(path, &notices);
+        return {std::move(content), std::move(notices)};
     };
     gui::long_job(fill(tr("Placing “{name}”…"), {{"name", mended_utf8(path.filename().string())}}), read,
                   gui::read_in_background)
