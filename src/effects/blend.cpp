@@ -1,4 +1,5 @@
-// Steps between the objects of a group, each with an outline and a color on the way from one to the next.
+// Steps between the objects of a group, each with an outline and colors on the way from one to the next. Where both
+// have a stroke, so do the steps.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -14,19 +15,52 @@ constexpr std::size_t most_steps = 200;
 using Outline = std::array<Point, corners>;
 using Bytes = std::array<int, 4>;  // red, green, blue, alpha
 
-// Corners at even distances along the object's outline, the highest one first.
-std::optional<Outline> outline_of(const Node& object) {
+// An object between which and another there are steps.
+struct End {
+    std::optional<Outline> outline{};
+    bool closed = true;
+    std::optional<Bytes> fill{};
+    std::optional<Stroke> stroke{};
+
+    bool is_line() const { return !closed && !fill && stroke; }
+};
+
+Bytes bytes_of(const Paint& paint) {
+    const Color color = paint.sample_color();
+    const auto byte = [](float part) { return static_cast<int>(std::lround(std::clamp(part, 0.f, 1.f) * 255)); };
+    return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
+}
+Solid between(const Bytes& from, const Bytes& to, double t) {
+    const auto part = [&](std::size_t i) { return static_cast<float>(std::round(std::lerp(from[i], to[i], t)) / 255); };
+    return {{part(0), part(1), part(2), part(3)}};
+}
+
+void take_look(End& end, const Node& object) {
+    const Appearance look = first_appearance(object).value_or(Appearance());
+    if (const Fill* fill = first_visible_fill(look)) end.fill = bytes_of(fill->paint);
+    const Stroke* stroke = first_visible_stroke(look);
+    if (!stroke || !(stroke->width > 0)) return;
+    const double scale = std::sqrt(std::abs(object.transform.determinant()));
+    end.stroke = *stroke;
+    end.stroke->width *= scale;
+    end.stroke->dash_offset *= scale;
+    for (double& dash : end.stroke->dashes) dash *= scale;
+}
+
+// Corners at even distances along the object's outline, the highest one first. Lines begin where they began.
+void take_outline(End& end, const Node& object) {
     std::vector<Polyline> lines = flatten(collect_outlines(object), 0.25);
-    if (lines.empty()) return {};
+    if (lines.empty()) return;
     Polyline& line = *std::ranges::max_element(lines, {}, [](const Polyline& line) { return line.points.size(); });
     std::vector<Point>& points = line.points;
     if (line.closed) points.push_back(points.front());
-    if (points.size() < 2) return {};
+    if (points.size() < 2) return;
 
+    end.closed = line.closed;
     double length = 0;
     for (std::size_t i = 1; i < points.size(); ++i) length += distance(points[i - 1], points[i]);
     const double step = length / (line.closed ? corners : corners - 1);
-    Outline outline;
+    Outline& outline = end.outline.emplace();
     std::size_t next = 1;
     double passed = 0;  // up to the point before the next
     for (std::size_t i = 0; i != corners; ++i) {
@@ -39,19 +73,7 @@ std::optional<Outline> outline_of(const Node& object) {
         outline[i] = lerp(points[next - 1], points[next], piece > 0 ? std::min((wanted - passed) / piece, 1.0) : 0);
     }
     const auto is_higher = [](Point a, Point b) { return std::pair(a.y, a.x) < std::pair(b.y, b.x); };
-    std::ranges::rotate(outline, std::ranges::min_element(outline, is_higher));
-    return outline;
-}
-
-Bytes fill_of(const Node& object) {
-    Color color;
-    if (const auto look = first_appearance(object)) {
-        const auto is_fill = [](const PaintItem& item) { return std::holds_alternative<Fill>(item); };
-        const auto fill = std::ranges::find_if(look->items, is_fill);
-        if (fill != look->items.end()) color = std::get<Fill>(*fill).paint.sample_color();
-    }
-    const auto byte = [](float part) { return static_cast<int>(std::lround(std::clamp(part, 0.f, 1.f) * 255)); };
-    return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
+    if (!end.is_line()) std::ranges::rotate(outline, std::ranges::min_element(outline, is_higher));
 }
 
 Point middle(const Outline& outline) {
@@ -61,22 +83,30 @@ Point middle(const Outline& outline) {
 }
 
 struct Pair {
-    std::optional<Outline> from_outline, to_outline;
-    Bytes from, to;
+    const End &from, &to;
 
-    bool has_outlines() const { return from_outline && to_outline; }
+    bool has_outlines() const { return from.outline && to.outline; }
+    bool has_strokes() const { return from.stroke && to.stroke; }
+    bool has_fills() const { return from.fill || to.fill || !has_strokes(); }
+    std::array<Bytes, 2> fills() const {
+        constexpr Bytes black{0, 0, 0, 255};
+        return {from.fill.value_or(black), to.fill.value_or(black)};
+    }
+    std::array<Bytes, 2> strokes() const { return {bytes_of(from.stroke->paint), bytes_of(to.stroke->paint)}; }
 
     std::size_t wanted_steps(const BlendEffect& effect) const {
         double steps = 1;
         switch (effect.spacing) {
             case BlendSpacing::steps: steps = effect.steps; break;
-            case BlendSpacing::smooth:
-                for (std::size_t i = 0; i != from.size(); ++i)
-                    steps = std::max(steps, std::abs(double(to[i] - from[i])));
+            case BlendSpacing::smooth: {
+                const auto [first, last] = has_fills() ? fills() : strokes();
+                for (std::size_t i = 0; i != first.size(); ++i)
+                    steps = std::max(steps, std::abs(double(last[i] - first[i])));
                 break;
+            }
             case BlendSpacing::distance:
                 if (effect.distance > 0 && has_outlines())
-                    steps = std::floor(distance(middle(*from_outline), middle(*to_outline)) / effect.distance) - 1;
+                    steps = std::floor(distance(middle(*from.outline), middle(*to.outline)) / effect.distance) - 1;
                 break;
         }
         return static_cast<std::size_t>(std::clamp(steps, 1.0, double(most_steps)));
@@ -85,16 +115,28 @@ struct Pair {
     Node step(double t, Id id) const {
         Path path;
         for (std::size_t i = 0; i != corners; ++i)
-            path.push_back({i == 0 ? Verb::move : Verb::line, {lerp((*from_outline)[i], (*to_outline)[i], t)}});
-        path.push_back({Verb::close, {}});
-        const auto part = [&](std::size_t i) {
-            return static_cast<float>(std::round(from[i] + (to[i] - from[i]) * t) / 255);
-        };
-        return {
-            .id = id,
-            .kind = PathObject{std::move(path), FillRule::non_zero, plain_fill({part(0), part(1), part(2), part(3)})}};
+            path.push_back({i == 0 ? Verb::move : Verb::line, {lerp((*from.outline)[i], (*to.outline)[i], t)}});
+        if (!from.is_line() || !to.is_line()) path.push_back(close_path());
+        Appearance look;
+        if (has_fills()) look.items.push_back(Fill{between(fills()[0], fills()[1], t)});
+        if (has_strokes()) {
+            Stroke stroke = *from.stroke;
+            stroke.paint = between(strokes()[0], strokes()[1], t);
+            stroke.width = std::lerp(from.stroke->width, to.stroke->width, t);
+            look.items.push_back(std::move(stroke));
+        }
+        return {.id = id, .kind = PathObject{std::move(path), FillRule::non_zero, std::move(look)}};
     }
 };
+
+// Lines that were drawn in opposite directions don't cross on the way.
+void align(const End& from, End& to) {
+    if (!from.is_line() || !to.is_line() || !from.outline || !to.outline) return;
+    const Outline &a = *from.outline, &b = *to.outline;
+    if (distance(a.front(), b.back()) + distance(a.back(), b.front()) <
+        distance(a.front(), b.front()) + distance(a.back(), b.back()))
+        std::ranges::reverse(*to.outline);
+}
 
 }  // namespace
 
@@ -102,16 +144,21 @@ void apply(const BlendEffect& effect, EffectWork& work, ExpandContext& context) 
     const Group* group = std::get_if<Group>(&work.object.kind);
     if (!group) return;
     Nodes objects;
-    for (const Shared<Node>& child : group->children)
-        if (child->visible) objects.push_back(child);
+    std::vector<End> ends;
+    for (const Shared<Node>& child : group->children) {
+        if (!child->visible) continue;
+        objects.push_back(child);
+        End& end = ends.emplace_back();
+        take_look(end, *child);
+        take_outline(end, *child);
+        if (ends.size() > 1) align(ends[ends.size() - 2], end);
+    }
     if (objects.size() < 2) return;
 
     std::vector<Pair> pairs;
     std::uint64_t wanted = 0;
-    for (std::size_t i = 1; i < objects.size(); ++i) {
-        const Node &from = *objects[i - 1], &to = *objects[i];
-        pairs.push_back({pairs.empty() ? outline_of(from) : pairs.back().to_outline, outline_of(to),
-                         pairs.empty() ? fill_of(from) : pairs.back().to, fill_of(to)});
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        pairs.push_back({ends[i - 1], ends[i]});
         wanted += pairs.back().wanted_steps(effect);
     }
     const std::uint64_t given = std::min(wanted, context.copies_left);

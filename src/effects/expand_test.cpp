@@ -98,6 +98,26 @@ TEST(Effects, ABlendGroupShowsStepsOnTheWay) {
     }
 }
 
+TEST(Effects, StepsBetweenLinesAreLines) {
+    const auto line = [](Point from, Point to, double width) {
+        Stroke stroke;
+        stroke.width = width;
+        stroke.paint = Solid{{1, 0, 0, 1}};
+        stroke.dashes = {3, 2};
+        return Node{.kind = PathObject{{move_to(from), line_to(to)}, FillRule::non_zero, {{stroke}}}};
+    };
+    Node group{.id = 2, .kind = Group{{line({0, 0}, {100, 0}, 1), line({100, 20}, {0, 20}, 3)}}};
+    group.effects = {BlendEffect{.steps = 1}};
+    const Document expanded = expand_effects(with(group), {});
+    const auto& step = std::get<PathObject>(std::get<Group>(find_node(expanded, 2)->node->kind).children[1]->kind);
+    EXPECT_EQ(bounds(step.path), (Rect{0, 10, 100, 10}));
+    EXPECT_FALSE(is_closed(step.path));
+    ASSERT_EQ(step.appearance.items.size(), 1u);
+    const Stroke& stroke = std::get<Stroke>(step.appearance.items[0]);
+    EXPECT_EQ(stroke.width, 2);
+    EXPECT_EQ(stroke.dashes, (std::vector<double>{3, 2}));
+}
+
 // ---- The pass remembers
 
 namespace {
