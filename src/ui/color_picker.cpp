@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "gui/kit/controls.h"
+#include "gui/kit/dialog.h"
 #include "gui/kit/input.h"
 #include "gui/kit/theme.h"
 #include "ui/looks.h"
@@ -76,13 +77,18 @@ void ColorPicker::apply(Window& window) {
 }
 
 void ColorPicker::typed(InputEvent event) {
-    if (event == InputEvent::submitted && window_) return apply(*window_);
     if (event != InputEvent::changed) return;
     const std::optional<Rgb> color = read_hex_digits(hex_input_->text());
     // Greys have no hue of their own, so the one at hand stays while the color is the same.
     if (!color || *color == hsb_to_rgb(color_)) return;
     color_ = rgb_to_hsb(*color);
     color_changed();
+}
+
+void ColorPicker::key(Key& key, Window& window) {
+    if (key.key != "enter" || !key.plain() || focus_takes_enter(window)) return;
+    key.stop();
+    apply(window);
 }
 
 void ColorPicker::press(Surface surface, Mouse& mouse) {
@@ -142,10 +148,7 @@ El ColorPicker::hue_strip() {
 El ColorPicker::value_row() const {
     const El swatch =
         row().size(28).shrink(0).radius(6).bg(hsla(color_of(hsb_to_rgb(color_)))).border(1, theme().muted_foreground);
-    const auto keep_from_dialog = [](Key& key) {
-        if (key.key == "enter") key.stop();
-    };
-    const El hex = row().id("color-hex").fill().on_key(keep_from_dialog).add(TextField{.input = hex_input_});
+    const El hex = row().id("color-hex").fill().add(TextField{.input = hex_input_});
     return row().items(Center).gap(8).add(swatch, text("#").font(13, 18), hex);
 }
 
@@ -191,8 +194,7 @@ El ColorPicker::recent_colors() {
     return count ? col().gap(6).add(text_in(type::small, tr("Recently used")), swatches) : El();
 }
 
-El ColorPicker::render(Window& window) {
-    window_ = &window;
+El ColorPicker::render(Window&) {
     const Rgb rgb = hsb_to_rgb(color_);
     const std::string channels = fmt::format("R {}   G {}   B {}", rgb[0], rgb[1], rgb[2]);
     return col()

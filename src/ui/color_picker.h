@@ -20,6 +20,7 @@ public:
     void open_with(Rgb color);
     void cancel();
     void apply(gui::Window& window);
+    void key(gui::Key& key, gui::Window& window);  // Enter applies; for what holds the focus around it
 
     Hsb color() const { return color_; }
     gui::Fn<void(Color, gui::Window&)> on_apply{};
@@ -47,7 +48,6 @@ private:
 
     gui::Entity<gui::TextInput> hex_input_;
     gui::Subscription typing_;
-    gui::Window* window_ = nullptr;  // that draws it
     Hsb color_;
     bool open_ = false;
     Surface dragged_ = Surface::none;

@@ -116,7 +116,7 @@ TEST(CustomColor, HandsOverWhatIsAppliedAndRemembersIt) {
     EXPECT_EQ(color, rgb_color(0xd70a0f));
     t.click("fill");
     t.drag(field.center(), {field.x1 + 50, field.y0 - 50});
-    t.click("color-apply");
+    t.key("enter");
     EXPECT_EQ(hex_digits(rgb_bytes(color)), "FF0006");  // still the hue of the red
 }
 
@@ -154,9 +154,11 @@ TEST(CustomColor, EnterLeavesTheDialogAroundItOpen) {
     const auto sheet = make<Sheet>();
     t.window().open_dialog(sheet, 400, {});
     t.advance(10);
-    t.click("fill");
-    t.click("color-hex/input");
-    t.key("enter");
-    EXPECT_FALSE(t.shows("color-picker"));
-    EXPECT_EQ(sheet->applied, 0);
+    for (const char* in : {"color-hex/input", "color-field"}) {
+        t.click("fill");
+        t.click(in);
+        t.key("enter");
+        EXPECT_FALSE(t.shows("color-picker"));
+        EXPECT_EQ(sheet->applied, 0);
+    }
 }

@@ -47,9 +47,10 @@ El CustomColor::render(Window& window) const {
         on_press(trigger.render(window), picker->bind(&ColorPicker::open_with, shown)).focus_ring(keyboard_ring());
     El all = row().shrink(0).add(swatch);
     if (picker->is_open())
-        all.add(Popover{.content = [picker](Window&) { return row().add(picker); },
-                        .on_close = picker->bind(&ColorPicker::cancel),
-                        .anchor = anchor,
-                        .name = tr("Custom colour")});
+        all.on_key(picker->bind(&ColorPicker::key))
+            .add(Popover{.content = [picker](Window&) { return row().add(picker); },
+                         .on_close = picker->bind(&ColorPicker::cancel),
+                         .anchor = anchor,
+                         .name = tr("Custom colour")});
     return all;
 }

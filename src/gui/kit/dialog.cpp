@@ -32,13 +32,6 @@ bool is_inside(const Element* element, Focus dialog) {
     return false;
 }
 
-// Enter presses a button that has the focus. Boxes and switches, which Space turns, leave it to the default button.
-bool takes_enter(const Element* element) {
-    if (!element || !hears(*element, detail::Hears::click)) return false;
-    const Role role = element->rare->accessible.role;
-    return role != Role::check_box && role != Role::toggle;
-}
-
 Element* default_button(Window& window, Focus dialog) {
     Element* const button = window.parts().frame.find_focus(window.own<DefaultButton>().focus);
     return is_inside(button, dialog) ? button : nullptr;
@@ -55,7 +48,7 @@ void press_key(Key& key, Window& window) {
     if (key.key == "escape") {
         key.stop();
         dismiss(window);
-    } else if (key.key == "enter" && !takes_enter(window.parts().frame.find_focus(window.focused()))) {
+    } else if (key.key == "enter" && !focus_takes_enter(window)) {
         if (!default_button(window, dialog)) return;
         key.stop();
         // A field hands over what was typed at the end of this turn, before the button acts on it.
@@ -127,6 +120,13 @@ struct Prompt final : View {
 };
 
 }  // namespace
+
+bool focus_takes_enter(Window& window) {
+    const Element* element = window.parts().frame.find_focus(window.focused());
+    if (!element || !hears(*element, detail::Hears::click)) return false;
+    const Role role = element->rare->accessible.role;
+    return role != Role::check_box && role != Role::toggle;
+}
 
 void Window::open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss) {
     Dialogs& dialogs = own<Dialogs>();

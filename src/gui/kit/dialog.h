@@ -10,4 +10,7 @@ struct DefaultButton {
     Focus focus;
 };
 
+// Enter presses a button that has the focus. Boxes and switches, which Space turns, leave it to the default button.
+bool focus_takes_enter(Window& window);
+
 }  // namespace gui
