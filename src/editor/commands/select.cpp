@@ -3,12 +3,13 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cmath>
 
+#include "document/commands/appearance.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/editor.h"
+#include "raster/color_code.h"
 
 namespace {
 
@@ -16,39 +17,22 @@ const Document* drawing_of(const Editor& editor) {
     return editor.document() ? &editor.document()->history.state().drawing : nullptr;
 }
 
-const Appearance* appearance_of(const Node& node) {
-    if (const auto* path = std::get_if<PathObject>(&node.kind)) return &path->appearance;
-    if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) return &shape->appearance;
-    if (const auto* text = std::get_if<TextObject>(&node.kind)) return &text->appearance;
-    return nullptr;
-}
-
-template <class Item>
-const Item* first_visible(const Node& node) {
-    const Appearance* appearance = appearance_of(node);
-    if (!appearance) return nullptr;
-    for (const PaintItem& item : appearance->items)
-        if (const auto* found = std::get_if<Item>(&item); found && found->visible) return found;
-    return nullptr;
-}
-
-std::string color_key(const Paint& paint) {
-    const Color c = paint.sample_color();
-    const auto byte = [](float value) { return std::lround(std::clamp(value, 0.f, 1.f) * 255); };
-    return fmt::format("{} {} {} {}", byte(c.a), byte(c.r), byte(c.g), byte(c.b));
-}
+std::string color_key(const Paint& paint) { return std::to_string(color_to_packed_rgba(paint.sample_color())); }
 
 // Equal for objects that are alike; none where the object has nothing to compare.
 std::optional<std::string> key_of(const Node& node, SameAttribute attribute) {
+    const Appearance* look = appearance(node);
+    const Fill* fill = look ? first_visible_fill(*look) : nullptr;
+    const Stroke* stroke = look ? first_visible_stroke(*look) : nullptr;
     switch (attribute) {
         case SameAttribute::fill:
-            if (const Fill* fill = first_visible<Fill>(node)) return color_key(fill->paint);
+            if (fill) return color_key(fill->paint);
             return {};
         case SameAttribute::stroke:
-            if (const Stroke* stroke = first_visible<Stroke>(node)) return color_key(stroke->paint);
+            if (stroke) return color_key(stroke->paint);
             return {};
         case SameAttribute::width:
-            if (const Stroke* stroke = first_visible<Stroke>(node)) return fmt::format("{:.3f}", stroke->width);
+            if (stroke) return fmt::format("{:.3f}", stroke->width);
             return {};
         case SameAttribute::opacity: return fmt::format("{:.3f}", node.opacity);
         case SameAttribute::kind: return std::to_string(node.kind.index());
@@ -70,10 +54,9 @@ void select_all_on_artboard(Editor& editor) {
     Rect on{0, 0, 612, 792};
     if (const auto& artboards = drawing->artboards; !artboards.empty()) {
         const std::size_t active = editor.document()->history.active_artboard;
-        on = artboards[active < artboards.size() ? active : 0].rect;
+        on = upright(artboards[active < artboards.size() ? active : 0].rect);
     }
-    editor.select(selectable_ids_in_rect(*drawing, Rect{std::min(on.x0, on.x1), std::min(on.y0, on.y1),
-                                                        std::max(on.x0, on.x1), std::max(on.y0, on.y1)}));
+    editor.select(selectable_ids_in_rect(*drawing, on));
 }
 
 void deselect(Editor& editor) { editor.select({}); }

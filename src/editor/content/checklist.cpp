@@ -1,13 +1,13 @@
 #include "editor/content/checklist.h"
 
 #include <algorithm>
-#include <cmath>
 #include <set>
 
 #include "document/text/text_edit.h"
 #include "editor/content/tasks.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
+#include "raster/color_code.h"
 #include "ui/checklist.h"
 
 using namespace gui;
@@ -23,12 +23,6 @@ struct Card {  // of an editor
     bool closed = false;
 };
 
-// Colors as screens show them.
-std::array<int, 4> shown_color(const Color& color) {
-    const auto byte = [](float part) { return static_cast<int>(std::lround(std::clamp(part, 0.f, 1.f) * 255)); };
-    return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
-}
-
 // Letters that were turned into shapes are a group of paths with the name of their text.
 bool is_shaped_text(const Node& node, const Group& group) {
     return !node.name.empty() && !group.children.empty() && std::ranges::all_of(group.children, [](const auto& child) {
@@ -39,7 +33,7 @@ bool is_shaped_text(const Node& node, const Group& group) {
 TaskProgress progress_of(const DocumentState& state, const std::vector<Id>&) {
     const std::string_view first_words[] = {tr("Your name"), tr("Hand made with care")};
     TaskProgress progress;
-    std::set<std::array<int, 4>> colors;
+    std::set<std::uint32_t> colors;  // as screens show them
     walk_nodes(state.drawing.layers, {}, [&](const Node& node, const Transform&) {
         if (const auto* group = std::get_if<Group>(&node.kind))
             progress.has_shaped_text |= is_shaped_text(node, *group);
@@ -54,7 +48,7 @@ TaskProgress progress_of(const DocumentState& state, const std::vector<Id>&) {
         }
         for (const PaintItem& item : look->items)
             if (const auto* fill = std::get_if<Fill>(&item); fill && fill->visible)
-                colors.insert(shown_color(fill->paint.sample_color()));
+                colors.insert(color_to_packed_rgba(fill->paint.sample_color()));
     });
     progress.colors = colors.size();
     return progress;

@@ -40,7 +40,7 @@ void add_selection_actions(ContextBar& bar, const SelectionSummary& selected) {
         command("ctx-flip", tr("Flip"), "vector::FlipHorizontal",
                 tr("Mirror the selection left to right. Shift-click flips it top to bottom."), {"flip-horizontal-2"});
     flip.on_click = [](Click& click, Window& window) {
-        window.dispatch(action(click.shift ? "vector::FlipVertical" : "vector::FlipHorizontal"));
+        window.dispatch(action(click.shift && !click.keyboard ? "vector::FlipVertical" : "vector::FlipHorizontal"));
     };
     bar.add(flip);
     bar.add(
@@ -51,10 +51,12 @@ void add_selection_actions(ContextBar& bar, const SelectionSummary& selected) {
                         tr("Turn the strokes into filled shapes, for cutting machines and printers. Also called: "
                            "Outline Stroke.")));
     if (selected.has_picture) {
-        bar.add(command("ctx-trace", tr("Trace"), "vector::TraceImage",
-                        tr("Turns a picture into shapes you can recolour and scale without blur. Pro term: Image "
-                           "Trace."),
-                        {"scan-line"}));
+        Button trace =
+            command("ctx-trace", tr("Trace"), "vector::TraceImage",
+                    tr("Turns a picture into shapes you can recolour and scale without blur. Pro term: Image Trace."),
+                    {"scan-line"});
+        trace.tooltip = tr("Trace Picture…");
+        bar.add(trace);
         bar.add(command("ctx-make-vector", tr("Make it vector"), "vector::QuickTrace",
                         tr("Traces the picture as a poster in one click. Use Trace for more choices.")));
         bar.add(command("ctx-remove-white", tr("Remove white background"), "vector::RemoveWhite",
