@@ -57,8 +57,11 @@ void edit_selection(Document& document, std::span<const Id> ids, const std::func
 }  // namespace
 
 void update_appearances(Node& node, const std::function<void(Appearance&)>& edit) {
+    update_appearances(node, [&](Appearance& look, const Node&) { edit(look); });
+}
+void update_appearances(Node& node, const std::function<void(Appearance&, const Node&)>& edit) {
     edit_tree(node, [&](Node& inner) {
-        if (Appearance* look = appearance(inner)) edit(*look);
+        if (Appearance* look = appearance(inner)) edit(*look, inner);
     });
 }
 

@@ -11,6 +11,7 @@
 
 // Every path, shape and text in the object, and the object itself.
 void update_appearances(Node& node, const std::function<void(Appearance&)>& edit);
+void update_appearances(Node& node, const std::function<void(Appearance&, const Node& owner)>& edit);
 
 // Nothing but one fill, or one stroke that is a point wide.
 Appearance plain_fill(const Color& color);

@@ -38,13 +38,13 @@ static std::optional<Paint> paint_of(FillKind kind, const Paint& before, const R
 void remove_fill(Edit& e) { set_selection_fill(e.drawing(), e.selection, {}); }
 
 void set_fill_kind(Edit& e, FillKind kind, const Color& color) {
-    for (Node* node : e.nodes()) {
-        Appearance* look = appearance(*node);
-        const auto box = look ? own_bounds(e.drawing(), *node) : std::nullopt;
-        if (!box) continue;
-        const Fill* fill = first_visible_fill(*look);
-        set_fill(*look, paint_of(kind, fill ? fill->paint : Solid{color}, *box));
-    }
+    const auto change = [&](Appearance& look, const Node& owner) {
+        const auto box = own_bounds(e.drawing(), owner);
+        if (!box) return;
+        const Fill* fill = first_visible_fill(look);
+        set_fill(look, paint_of(kind, fill ? fill->paint : Solid{color}, *box));
+    };
+    for (Node* node : e.nodes()) update_appearances(*node, change);
 }
 
 void set_fill_rule(Edit& e, FillRule rule) {

@@ -86,6 +86,7 @@ El combine_section(Editor& editor, const Inspected& inspected) {
                                           .name = tr("Keep shapes editable")},
                                    text(tr("Keep shapes editable")).font(13, 18)));
     if (live_combination(editor))
-        section.add(text(tr("Combined, still editable")).font(13, 18), effects_to_objects_button("combine-expand"));
+        section.add(text(tr("Combined, still editable")).font(13, 18),
+                    row().add(effects_to_objects_button("combine-expand")));
     return section;
 }

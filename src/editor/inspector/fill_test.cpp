@@ -23,12 +23,15 @@ const Fill* fill_of(const TestEditor& editor, Id id) { return first_visible_fill
 TEST(Fill, KeepsItsColorInEveryKind) {
     Node moved = red_box({0, 0, 100, 50});
     moved.transform.e = 300;  // fades are measured without it
-    TestEditor editor({moved, group(0, {red_box({0, 0, 10, 10})})});
+    Node inner = red_box({0, 0, 10, 10});
+    inner.id = 50;
+    TestEditor editor({moved, group(0, {inner})});
     editor->select({2, 3});
 
     choose_fill_kind(*editor, FillKind::linear);
     const Gradient across{.start = {0, 25}, .end = {100, 25}, .stops = {{0, red}, {1, white}}};
     EXPECT_EQ(fill_of(editor, 2)->paint, Paint(across));
+    EXPECT_EQ(std::get<Gradient>(fill_of(editor, 50)->paint).end, (Point{10, 5}));  // across each of a group
     choose_fill_kind(*editor, FillKind::radial);
     const Gradient& outwards = std::get<Gradient>(fill_of(editor, 2)->paint);
     EXPECT_EQ(outwards.start, (Point{50, 25}));

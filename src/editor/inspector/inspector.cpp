@@ -68,8 +68,8 @@ constexpr Section sections[] = {
     {is_paintable, styles_section},
     {something_selected, combine_section},
     {is_blend, blend_section},
-    {something_selected, symbols_section},
     {can_edit_outlines, lines_and_points_section},
+    {something_selected, symbols_section},
     {is_advanced, info_section},
 };
 

@@ -82,17 +82,16 @@ void remove_stroke(Editor& editor) {
 
 void set_stroke_paint(Editor& editor, StrokePaint paint) {
     edit(editor, tr("Stroke"), [&](Edit& e) {
-        for (Node* node : e.nodes()) {
-            Appearance* look = appearance(*node);
-            Stroke* stroke = look ? first_stroke(*look) : nullptr;
-            const auto box = stroke ? own_bounds(e.drawing(), *node) : std::nullopt;
-            if (!box) continue;
+        const auto change = [&](Appearance& look, const Node& owner) {
+            Stroke* stroke = first_stroke(look);
+            if (!stroke) return;
             const Color color = stroke->paint.sample_color();
             if (paint == StrokePaint::color)
                 stroke->paint = Solid{color};
-            else
+            else if (const auto box = own_bounds(e.drawing(), owner))
                 stroke->paint = fade_to_white(GradientKind::linear, color, *box);
-        }
+        };
+        for (Node* node : e.nodes()) update_appearances(*node, change);
     });
 }
 

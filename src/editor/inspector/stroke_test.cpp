@@ -33,9 +33,8 @@ TEST(Stroke, EditsReachIntoGroupsButMakeNoStrokes) {
     EXPECT_EQ(appearance(editor.node(51))->items.size(), 1u);
     EXPECT_EQ(editor.step(), "Stroke");
 
-    set_stroke_paint(*editor, StrokePaint::fade);  // of the objects themselves
-    EXPECT_TRUE(std::holds_alternative<Solid>(stroke_of(editor, 50).paint));
-    EXPECT_EQ(std::get<Gradient>(stroke_of(editor, 3).paint).end, (Point{100, 25}));
+    set_stroke_paint(*editor, StrokePaint::fade);
+    for (const Id id : {50, 3}) EXPECT_EQ(std::get<Gradient>(stroke_of(editor, id).paint).end, (Point{100, 25}));
 }
 
 TEST(Stroke, DashesFollowTheWidth) {

@@ -108,7 +108,7 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
     const Id id = node.id, layer = all.layer_of(at).id;
     const bool is_top = at.depth == 0;
     const std::string name = caption(node);
-    const bool is_chosen = is_top ? layer == editor.document()->history.active_layer : all.is_selected(id);
+    const bool is_chosen = all.is_selected(id) || (is_top && layer == editor.document()->history.active_layer);
 
     El shown = row()
                    .id({"layer-row", id})
