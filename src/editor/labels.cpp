@@ -6,7 +6,9 @@
 
 #include "base/numbers.h"
 #include "base/overloaded.h"
+#include "base/utf8.h"
 #include "document/node.h"
+#include "document/text/text_edit.h"
 
 std::string format_size(double width, double height, LengthUnit unit) {
     const double each = points_in(unit);
@@ -35,4 +37,11 @@ Tr kind_name(const NodeKind& kind) {
                           [](const Instance&) { return tr("Symbol"); },
                       },
                       static_cast<const NodeKind::variant&>(kind));
+}
+
+std::string caption(const Node& node) {
+    if (!node.name.empty()) return first_chars(node.name, 100);  // files may hold names of any length
+    if (const auto* text = std::get_if<TextObject>(&node.kind))
+        if (std::string words = first_chars(plain_text(*text), 32); !words.empty()) return words;
+    return std::string(kind_name(node.kind).text());
 }

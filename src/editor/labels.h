@@ -7,6 +7,7 @@
 #include "base/units.h"
 #include "geometry/point.h"
 
+struct Node;
 struct NodeKind;
 
 std::string format_size(double width, double height, LengthUnit unit);  // "210 × 297 mm"
@@ -14,3 +15,4 @@ std::string format_length(double length, LengthUnit unit);              // "12.5
 std::string format_angle(Point from, Point to);                         // counted as in mathematics: "90.0°"
 
 Tr kind_name(const NodeKind& kind);
+std::string caption(const Node& node);  // its name or its words, else what it is

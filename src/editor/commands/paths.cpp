@@ -86,17 +86,17 @@ void grow_outlines(Edit& e, double distance, StrokeJoin corners, double corner_l
     for (const Id id : without_clips(e.drawing(), top_level_selection(e.drawing(), e.selection))) {
         const Node& node = *find_node(e.drawing(), id)->node;
         const auto outline = node_local_path(node);
-        if (!outline) continue;
+        Path path = outline ? offset_path(outline->path, outline->rule, distance, corners, corner_limit) : Path();
+        if (path.empty()) continue;  // nothing is left of what shrinks too far
         const Appearance* look = appearance(node);
         Node copy{.id = e.drawing().next_id++,
                   .transform = node.transform,
-                  .kind = PathObject{offset_path(outline->path, outline->rule, distance, corners, corner_limit),
-                                     FillRule::non_zero, look ? *look : Appearance()}};
+                  .kind = PathObject{std::move(path), FillRule::non_zero, look ? *look : Appearance()}};
         grown.push_back(copy.id);
         const ParentLookup parent = *find_parent(e.drawing(), id);
         insert_node(e.drawing(), parent.node->id, *parent.child_index, std::move(copy));
     }
-    e.selection = std::move(grown);
+    if (!grown.empty()) e.selection = std::move(grown);
 }
 
 std::span<const Action> path_actions() {

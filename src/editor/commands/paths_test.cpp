@@ -69,6 +69,11 @@ TEST(Paths, OutlinesGrowBehindTheirObjects) {
     EXPECT_THAT(objects(editor), ElementsAre(4, 2, 5, 3));
     EXPECT_THAT(editor->selection(), ElementsAre(4, 5));
     EXPECT_EQ(box_of(editor, 4), "-5,-5 15,15");
+
+    const std::size_t steps = editor->document()->history.steps.size();
+    edit(*editor, "Shrink", [](Edit& e) { grow_outlines(e, -11, StrokeJoin::miter, 4); });
+    EXPECT_EQ(editor->document()->history.steps.size(), steps) << "nothing would be left";
+    EXPECT_THAT(editor->selection(), ElementsAre(4, 5));
 }
 
 TEST(Paths, ClipsAndHolesComeApartAgain) {

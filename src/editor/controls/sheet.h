@@ -37,6 +37,8 @@ struct Sheet : gui::View {
     gui::Subscription changes;
 };
 
+constexpr double wide_label = 150;  // there is room for longer labels than in the inspector
+
 // A preview ends with its sheet.
 void open_sheet(Editor& editor, gui::Entity<Sheet> sheet, double width);
 void close_sheet(Editor& editor);

@@ -144,7 +144,8 @@ El add_tile(Editor& editor, const std::optional<Color>& fill) {
 
 El file_colors_section(Editor& editor, const Inspected& inspected) {
     const Fill* shown = inspected.fill();
-    const std::optional<Color> fill = shown ? std::optional(shown->paint.sample_color()) : std::nullopt;
+    std::optional<Color> fill = inspected.selection.empty() ? editor.fill : std::nullopt;
+    if (shown) fill = shown->paint.sample_color();
     std::map<std::string_view, El> groups{{"", row().wrap().gap(6)}};
     if (inspected.shown) {
         const std::vector<Swatch>& swatches = *inspected.shown->swatches;

@@ -1,9 +1,7 @@
 #include "editor/panels/layers.h"
 
 #include "base/overloaded.h"
-#include "base/utf8.h"
 #include "document/commands/arrange.h"
-#include "document/text/text_edit.h"
 #include "editor/actions.h"
 #include "editor/commands/layers.h"
 #include "editor/editor.h"
@@ -34,13 +32,6 @@ const char* icon_of(const NodeKind& kind) {
                           [](const Instance&) { return "component"; },
                       },
                       static_cast<const NodeKind::variant&>(kind));
-}
-
-std::string caption(const Node& node) {
-    if (!node.name.empty()) return first_chars(node.name, 100);  // files may hold names of any length
-    if (const auto* text = std::get_if<TextObject>(&node.kind))
-        if (std::string words = first_chars(plain_text(*text), 32); !words.empty()) return words;
-    return std::string(kind_name(node.kind).text());
 }
 
 struct DraggedRow {

@@ -27,8 +27,8 @@ struct ArrangeSheet final : Sheet {
         gui::NumField space = length_field(*this, "arrange-spacing", between, {0, 100'000}, unit);
         space.decimals = 1;
         return gui::col().gap(8).add(
-            labelled_row(tr("Columns"), count_field(*this, "arrange-columns", columns, {1, 100})),
-            labelled_row(tr("Space between"), std::move(space)));
+            labelled_row(tr("Columns"), count_field(*this, "arrange-columns", columns, {1, 100}), wide_label),
+            labelled_row(tr("Space between"), std::move(space), wide_label));
     }
     bool apply(Editor& editor) override {
         line_up_artboards(editor, columns, between);

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr double names = 150;
-
 enum class Outline : std::uint8_t { rectangle, rounded, ellipse };
 
 LiveShape shape_in(const Rect& box, Outline outline) {
@@ -40,8 +38,8 @@ struct ConvertSheet final : Sheet {
                           .choices = {{tr("Add to its size"), false}, {tr("Exact size"), true}},
                           .value = exact,
                           .on_change = sets(exact)},
-            labelled_row(exact ? tr("Width") : tr("Extra width"), length("convert-w", width), names),
-            labelled_row(exact ? tr("Height") : tr("Extra height"), length("convert-h", height), names));
+            labelled_row(exact ? tr("Width") : tr("Extra width"), length("convert-w", width), wide_label),
+            labelled_row(exact ? tr("Height") : tr("Extra height"), length("convert-h", height), wide_label));
     }
     bool apply(Editor& editor) override {
         edit(editor, title, [this](Edit& e) {
@@ -73,11 +71,10 @@ struct PictureSheet final : Sheet {
     gui::El body(gui::Window&) override {
         gui::NumField ppi = count_field(*this, "picture-ppi", resolution, {10, 1200});
         ppi.unit = "ppi";
-        return gui::col().gap(8).add(labelled_row(tr("Resolution"), std::move(ppi), names),
-                                     gui::CheckBox{.id = "picture-white",
-                                                   .label = tr("White background"),
-                                                   .checked = white,
-                                                   .on_change = sets(white)});
+        return gui::col().gap(8).add(
+            labelled_row(tr("Resolution"), std::move(ppi), wide_label),
+            gui::CheckBox{
+                .id = "picture-white", .label = tr("White background"), .checked = white, .on_change = sets(white)});
     }
     bool apply(Editor& editor) override {
         edit(editor, tr("Turn into Picture"),

@@ -55,13 +55,12 @@ struct GridSheet final : Sheet {
     explicit GridSheet(const Editor& editor) : Sheet(tr("Split into grid"), tr("Apply")), unit(editor.units()) {}
 
     gui::El body(gui::Window&) override {
-        constexpr double names = 150;
         constexpr Limits counts{1, 100}, gaps{0, 100'000};
         return gui::col().gap(8).add(
-            labelled_row(tr("Rows"), count_field(*this, "grid-split-rows", grid.rows, counts), names),
-            labelled_row(tr("Columns"), count_field(*this, "grid-split-columns", grid.columns, counts), names),
-            labelled_row(tr("Gap across"), length_field(*this, "grid-split-gx", grid.across, gaps, unit), names),
-            labelled_row(tr("Gap down"), length_field(*this, "grid-split-gy", grid.down, gaps, unit), names),
+            labelled_row(tr("Rows"), count_field(*this, "grid-split-rows", grid.rows, counts), wide_label),
+            labelled_row(tr("Columns"), count_field(*this, "grid-split-columns", grid.columns, counts), wide_label),
+            labelled_row(tr("Gap across"), length_field(*this, "grid-split-gx", grid.across, gaps, unit), wide_label),
+            labelled_row(tr("Gap down"), length_field(*this, "grid-split-gy", grid.down, gaps, unit), wide_label),
             gui::CheckBox{.id = "grid-split-guides",
                           .label = tr("Add guides along the cells"),
                           .checked = grid.guides,

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "base/utf8.h"
 #include "editor/actions.h"
 #include "editor/commands/layers.h"
 #include "editor/controls/sheet.h"
+#include "editor/labels.h"
 #include "gui/kit/controls.h"
 
 using namespace gui;
@@ -32,7 +32,7 @@ struct MergeSheet final : Sheet {
 
 private:
     CheckBox layer_row(const Node& layer, std::size_t index) {
-        const std::string name = first_chars(layer.name, 100);
+        const std::string name = caption(layer);
         if (layer.id == into)
             return {.id = {"merge-layer", index},
                     .label = fill(tr("{name} (gets the objects)"), {{"name", name}}),

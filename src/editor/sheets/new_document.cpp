@@ -8,6 +8,7 @@
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
 #include "editor/files/documents.h"
+#include "editor/preferences.h"
 #include "gui/kit/input.h"
 #include "gui/kit/theme.h"
 #include "text/characters.h"
@@ -21,7 +22,7 @@ struct NewSheet final : Sheet {
     NewDocument wanted;
     Entity<TextInput> name = make<TextInput>(tr("Untitled"));
 
-    NewSheet() : Sheet(tr("New Document…"), tr("Create")) {}
+    NewSheet() : Sheet(tr("New Document…"), tr("Create")) { wanted.unit = preferences().units; }
 
     El body(Window&) override;
     bool apply(Editor& editor) override;

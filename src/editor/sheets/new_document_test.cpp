@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "editor/actions.h"
+#include "editor/controls/sheet.h"
 #include "editor/editor_testing.h"
+#include "editor/preferences.h"
 #include "ui/testing.h"
 
 using namespace gui;
@@ -42,6 +44,15 @@ TEST_F(NewDocumentTest, StartsAtOnce) {
     EXPECT_EQ(state.settings->units, LengthUnit::pixels);
     EXPECT_EQ(state.drawing.artboards,
               (std::vector<Artboard>{{.name = "Artboard 1", .rect = {0, 0, 1000, 1000}, .background = {}}}));
+}
+
+TEST_F(NewDocumentTest, HasTheUnitOfTheSettings) {
+    use_preferences({.units = LengthUnit::millimetres});
+    close_sheet(*editor);
+    run(*editor, "vector::NewDocument");
+    editor.stage.settle();
+    EXPECT_EQ(created().history.state().settings->units, LengthUnit::millimetres);
+    use_preferences({});
 }
 
 TEST_F(NewDocumentTest, TakesPresetsAndTypedSizes) {

@@ -26,13 +26,13 @@ struct SetupSheet final : Sheet {
         safe.tooltip_detail =
             tr("Keep text and logos inside this margin so cutting or app frames never clip them. Shown as a dashed "
                "line.");
-        constexpr double names = 150;  // longer than those of the inspector
         return col().gap(8).add(
-            unit_row("setup-units", wanted.units, sets(wanted.units), names),
-            labelled_row(tr("Grid line every"), length("setup-grid", wanted.grid, {0.1, 100'000}), names),
+            unit_row("setup-units", wanted.units, sets(wanted.units), wide_label),
+            labelled_row(tr("Grid line every"), length("setup-grid", wanted.grid, {0.1, 100'000}), wide_label),
             labelled_row(tr("Steps between lines"), count_field(*this, "setup-sub", wanted.subdivisions, {1, 100}),
-                         names),
-            labelled_row(tr("Bleed"), std::move(bleed), names), labelled_row(tr("Safe area"), std::move(safe), names));
+                         wide_label),
+            labelled_row(tr("Bleed"), std::move(bleed), wide_label),
+            labelled_row(tr("Safe area"), std::move(safe), wide_label));
     }
     bool apply(Editor& editor) override {
         edit(editor, title, [this](Edit& e) {

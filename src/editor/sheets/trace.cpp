@@ -103,18 +103,18 @@ El TraceSheet::presets() {
 }
 
 El TraceSheet::numbers() {
-    constexpr double names = 150;
     constexpr Limits percent{0, 100};
     TraceOptions& options = order.options;
     NumField specks = number_field(*this, "trace-specks", options.specks, {0, 10'000});
     specks.unit = "px";
     return col().gap(8).add(
         options.mode == TraceMode::black_white
-            ? labelled_row(tr("Darkness"), number_field(*this, "trace-threshold", options.threshold, {0, 255}), names)
-            : labelled_row(tr("Colours"), number_field(*this, "trace-colours", options.colors, {2, 64}), names),
-        labelled_row(tr("Detail"), number_field(*this, "trace-detail", options.detail, percent), names),
-        labelled_row(tr("Smoothness"), number_field(*this, "trace-smooth", options.smooth, percent), names),
-        labelled_row(tr("Ignore specks"), std::move(specks), names));
+            ? labelled_row(tr("Darkness"), number_field(*this, "trace-threshold", options.threshold, {0, 255}),
+                           wide_label)
+            : labelled_row(tr("Colours"), number_field(*this, "trace-colours", options.colors, {2, 64}), wide_label),
+        labelled_row(tr("Detail"), number_field(*this, "trace-detail", options.detail, percent), wide_label),
+        labelled_row(tr("Smoothness"), number_field(*this, "trace-smooth", options.smooth, percent), wide_label),
+        labelled_row(tr("Ignore specks"), std::move(specks), wide_label));
 }
 
 El TraceSheet::check_box(ElementId id, Text label, bool TraceOptions::*flag) {

@@ -20,9 +20,9 @@ struct ExactSize final : Sheet {
     double width = 100, height = 100;
 
     // A length below zero counts from the other side, which is the same.
-    gui::NumField side(const char* id, const char* label, double& length) {
+    gui::NumField side(const char* id, Text label, double& length) {
         gui::NumField field = length_field(*this, id, length, {0.01, 1e9}, unit);
-        field.label = label;
+        field.label = std::move(label);
         field.on_change = [change = field.on_change](double typed, gui::Window& window) {
             change(std::abs(typed), window);
         };
@@ -30,8 +30,8 @@ struct ExactSize final : Sheet {
     }
 
     gui::El body(gui::Window&) override {
-        gui::El rows =
-            gui::col().gap(8).add(gui::row().gap(8).add(side("shape-w", "W", width), side("shape-h", "H", height)));
+        gui::El rows = gui::col().gap(8).add(gui::row().gap(8).add(side("shape-w", tr("W", "width"), width),
+                                                                   side("shape-h", tr("H", "height"), height)));
         if (kind == ShapeKind::polygon)
             rows.add(labelled_row(tr("Sides"), count_field(*this, "shape-count", options.polygon_sides, {3, 100})));
         if (kind == ShapeKind::star)

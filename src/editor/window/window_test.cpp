@@ -141,6 +141,7 @@ TEST_F(WindowTest, FindsCommandsByAnyName) {
     EXPECT_EQ(titles("pathFINDER"), "Unite MinusFront MinusBack Intersect Exclude Divide ");
     EXPECT_EQ(titles(" select all "), "SelectAll SelectAllOnArtboard ");
     EXPECT_EQ(titles("select  all"), "");
+    EXPECT_EQ(titles("round corners"), "ToolRoundRect ") << "as the field suggests";
 
     editor->select({});
     stage.key("ctrl-k");
