@@ -13,16 +13,18 @@ std::string text_of(const Paragraph& paragraph) {
     return text;
 }
 
-const CharStyle& style_at(const Paragraph& paragraph, std::size_t offset) {
-    static const CharStyle usual{.family = "Inter"};
-    const CharStyle* found = &usual;
+CharStyle style_at(const Paragraph& paragraph, std::size_t offset) {
+    CharStyle found{.family = "Inter"};
+    std::optional<float> width;  // of letters: a space may be stretched, so that its line is full
     std::size_t start = 0;
     for (const TextRun& run : paragraph.runs) {
-        found = &run.style;
+        found = run.style;
+        if (!trim_white_space(run.text).empty()) width = run.style.horizontal_scale;
         start += run.text.size();
         if (offset <= start) break;
     }
-    return *found;
+    if (width) found.horizontal_scale = *width;
+    return found;
 }
 
 // Text in the style of the last run joins it.

@@ -55,6 +55,14 @@ TEST(TextEdit, replaces_ranges) {
     EXPECT_EQ(plain_text(nothing), "a");
 }
 
+TEST(TextEdit, letters_behind_a_stretched_space_are_as_wide_as_others) {
+    CharStyle wide = sized(10);
+    wide.horizontal_scale = 2;
+    TextObject text{.paragraphs = {{{}, {{"a", sized(10)}, {" ", wide}}}}};
+    replace_range(text, 2, 2, "b");
+    EXPECT_EQ(text.paragraphs[0].runs.back(), (TextRun{"b", sized(10)}));
+}
+
 TEST(TextEdit, changes_styles_of_characters) {
     auto enlarge = [](CharStyle& style) { style.size = 20; };
     TextObject text = sample();
