@@ -34,7 +34,6 @@ Document expanded(const Document& document, const Format& format, const ExportOp
 
 Result<std::vector<fs::path>> write(const Format& format, const ExportJob& job) {
     if (format.write_folder) return format.write_folder(job);
-    if (!format.write) return fail(fmt::format("{} files cannot be written yet.", format.label.text()));
     const auto bytes = format.write(job);
     if (!bytes) return fail(bytes.error());
     if (auto written = write_file_replacing(job.path, *bytes); !written) return fail(written.error());

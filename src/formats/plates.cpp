@@ -98,10 +98,7 @@ std::array<double, 4> plate_ink(const Color& color) {
 Document build_separations_document(const Document& document) {
     Document plates = document;
     plates.artboards.clear();
-    plates.layers.clear();
-    plates.symbols.clear();
-    plates.patterns.clear();
-    plates.assets.edit().clear();
+    plates.layers.clear();  // the rest stays, for opacity masks
     if (document.artboards.empty()) return plates;
     const Rect& first = document.artboards.front().rect;
     const Rect page = upright(first);

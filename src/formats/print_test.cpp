@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "document/create.h"
+#include "document/tree.h"
 #include "formats/eps.h"
 #include "formats/export.h"
 #include "formats/plates.h"
@@ -30,6 +31,9 @@ TEST(Eps, IsWrittenInPointsFromTheLowerLeft) {
                              "1 0 0 rg\n0 50 m\n", "6 w\n0 J 0 j\n[12 6] 3 d\n"})
         EXPECT_TRUE(file->contains(text)) << text;
     EXPECT_FALSE(read_eps(*file, {}));  // no PDF copy inside
+
+    const Document clear = drawing({1, 0, 0, 0});
+    EXPECT_FALSE(write_eps({clear, clear, clear.artboards[0].rect, {}, {}})->contains("1 0 0 rg")) << "never opaque";
 }
 
 TEST(Plates, HoldOneInkEach) {
@@ -49,4 +53,13 @@ TEST(Plates, HoldOneInkEach) {
             EXPECT_EQ(grey, (Color{c.greys[i], c.greys[i], c.greys[i], c.color.a}));
         }
     }
+}
+
+TEST(Plates, KeepWhatOpacityMasksShow) {
+    Document document = drawing({1, 0, 0, 1});
+    document.assets.edit()["photo"] = Asset{"image/png", std::string("pixels")};
+    document.symbols.push_back(Symbol{.id = 9, .name = "fog"});
+    const Document plates = build_separations_document(document);
+    EXPECT_TRUE(plates.assets->contains("photo"));
+    EXPECT_TRUE(find_symbol(plates, 9));
 }

@@ -15,6 +15,7 @@
 #include "formats/export.h"
 #include "geometry/anchors.h"
 #include "geometry/curve.h"
+#include "text/characters.h"
 
 namespace {
 
@@ -23,12 +24,13 @@ constexpr double mm_per_point = 25.4 / 72;
 // Groups of a code and a value; the whole file is a list of them.
 class DxfText {
 public:
-    void put(int code, std::string_view value) { text_ += fmt::format("{:>3}\r\n{}\r\n", code, value); }
-    void put(int code, const char* value) { put(code, std::string_view(value)); }
-    void put(int code, int value) {
-        const bool is_long = code >= 90 && code <= 99;
-        put(code, fmt::format("{:>{}}", value, is_long ? 9 : 6));
+    void put(int code, std::string_view value) {
+        const auto within = [code](int first, int last) { return code >= first && code <= last; };
+        const int width = within(90, 99) ? 9 : within(60, 79) || within(270, 289) ? 6 : 0;  // of whole numbers
+        text_ += fmt::format("{:>3}\r\n{:>{}}\r\n", code, value, width);
     }
+    void put(int code, const char* value) { put(code, std::string_view(value)); }
+    void put(int code, int value) { put(code, std::to_string(value)); }
     void put(int code, double value) {
         const std::string digits = format_decimal(std::isfinite(value) ? value : 0, 12);
         put(code, digits.contains('.') ? digits : digits + ".0");
@@ -74,12 +76,17 @@ public:
 
     void write_layer(const Node& layer, std::string name) {
         layer_ = std::move(name);
+        const int first = next_handle;
         write(layer, {}, 0);
+        // Readers take "Cut" and "cut" for one.
+        const bool is_known = std::ranges::count(layers, lower_case(layer_), lower_case) != 0;
+        if (next_handle != first && !is_known) layers.push_back(layer_);
     }
 
 private:
     void write(const Node& node, const Transform& parent, int depth) {
-        if (depth > 256 || !node.visible) return;
+        const auto* layer = std::get_if<Layer>(&node.kind);
+        if (depth > 256 || !node.visible || (layer && layer->is_template)) return;
         const Transform world = parent * node.transform;
         if (const auto* path = std::get_if<PathObject>(&node.kind)) outline(node, path->appearance, world);
         if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) outline(node, shape->appearance, world);
@@ -99,7 +106,6 @@ private:
     }
 
     void begin(const char* type, const char* kind, int color) {
-        if (std::ranges::find(layers, layer_) == layers.end()) layers.push_back(layer_);
         text.put(0, type);
         text.put(5, fmt::format("{:X}", next_handle++));
         text.put({{330, "1F"}, {100, "AcDbEntity"}});
@@ -250,7 +256,7 @@ void write_header(DxfText& text) {
         text.put(9, name);
         text.put(40, julian_day_of_1970 + static_cast<double>(seconds) / 86400);
     }
-    text.put({{9, "$HANDSEED"}, {5, "10001000"}, {9, "$INSUNITS"}, {70, "     4"}});
+    text.put({{9, "$HANDSEED"}, {5, "10001000"}, {9, "$INSUNITS"}, {70, "4"}});
     for (const char* name : {"$FINGERPRINTGUID", "$VERSIONGUID"}) {
         text.put(9, name);
         text.put(2, random_uuid());
@@ -264,11 +270,7 @@ Result<std::string> write_dxf(const ExportJob& job) {
     DxfEntities entities(job.document);
     entities.layers.push_back("0");
     std::size_t number = 0;
-    for (const auto& layer : job.document.layers) {
-        ++number;
-        const auto* kind = std::get_if<Layer>(&layer->kind);
-        if (layer->visible && !(kind && kind->is_template)) entities.write_layer(*layer, layer_name(*layer, number));
-    }
+    for (const auto& layer : job.document.layers) entities.write_layer(*layer, layer_name(*layer, ++number));
 
     constexpr int table_rows = 0x10000000;  // more handles than a drawing has objects
     DxfText text;

@@ -27,11 +27,16 @@ void Models::start(const Model& model) {
         });
     };
     const ModelDownload job{manifest, model, folder, allow_local_};
-    running_[&model].thread = std::jthread([here, &model, job, report](std::stop_token stop) {
-        gui::post([here, &model, done = download(job, report, stop)] {
-            if (const auto alive = here.lock()) alive->finish(model, done);
+    try {
+        running_[&model].thread = std::jthread([here, &model, job, report](std::stop_token stop) {
+            gui::post([here, &model, done = download(job, report, stop)] {
+                if (const auto alive = here.lock()) alive->finish(model, done);
+            });
         });
-    });
+    } catch (const std::system_error& error) {
+        log_error("doc::jobs", "could not start a job thread: {}", error.what());
+        finish(model, std::unexpected(ModelError{.reason = "the job ended without a result"}));
+    }
     notify();
 }
 
