@@ -378,7 +378,7 @@ TEST(PdfReader, OpensItsOwnFilesAsTheDrawingTheyWere) {
     Document drawing = new_default_document();
     add_to_layer(drawing, 0,
                  {.id = drawing.next_id++, .name = "star", .kind = ShapeObject{StarShape{{9, 9}, 5, 2}, {}}});
-    const auto read = read_pdf(write_pdf(drawing, {.pages = {}, .editing_data = *write_editing_data(drawing)}), {});
+    const auto read = read_pdf(write_pdf(drawing, {.editing_data = *write_editing_data(drawing)}), {});
     ASSERT_TRUE(read);
     EXPECT_EQ(*read, drawing);
 }

@@ -8,12 +8,11 @@
 #include "formats/formats.h"
 
 struct PdfOptions {
-    std::optional<std::vector<std::size_t>> pages;  // artboards; none: all
     double bleed = 0;
     bool marks = false;                       // printer's marks
     std::optional<std::string> editing_data;  // joins the file, to open it as the drawing it was
 };
-// Live effects must be plain objects by now.
+// Each artboard is a page. Live effects must be plain objects by now.
 std::string write_pdf(const Document& document, const PdfOptions& options);
 
 Result<std::string> write_pdf(const ExportJob& job);

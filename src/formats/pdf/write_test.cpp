@@ -19,22 +19,27 @@ Document page(Rect rect) {
 TEST(PdfWriter, PagesHaveRoomForBleedAndMarks) {
     const Rect artboard{712, 842, 100, 50};  // its corners swapped
     const struct {
-        PdfOptions options;
+        double bleed;
+        bool marks;
         std::vector<const char*> expected;
     } cases[] = {
-        {{}, {"/MediaBox [0 0 612 792]", "/Count 1"}},
-        {{.pages = {{0, 1, 0}}}, {"/Count 2"}},
-        {{.pages = {{}}}, {"/Kids []", "/Count 0"}},
-        {{.pages = {}, .bleed = 9, .marks = true},
-         {"/MediaBox [0 0 666 846]", "/TrimBox [27 27 639 819]", "/BleedBox [18 18 648 828]"}},
-        {{.pages = {}, .bleed = -5}, {"/MediaBox [0 0 612 792]"}},
-        {{.pages = {}, .editing_data = "{}"}, {"/EmbeddedFiles", "(editing-data.json)", "/Size 2\n"}},
+        {0, false, {"/MediaBox [0 0 612 792]", "/Count 1"}},
+        {9, true, {"/MediaBox [0 0 666 846]", "/TrimBox [27 27 639 819]", "/BleedBox [18 18 648 828]"}},
+        {-5, false, {"/MediaBox [0 0 612 792]"}},
     };
     for (const auto& c : cases) {
-        const std::string file = write_pdf(page(artboard), c.options);
+        const std::string file = write_pdf(page(artboard), {.bleed = c.bleed, .marks = c.marks});
         for (const char* text : c.expected) EXPECT_TRUE(file.contains(text)) << text;
-        EXPECT_EQ(file.contains("TrimBox"), c.options.bleed > 0);
+        EXPECT_EQ(file.contains("TrimBox"), c.bleed > 0);
     }
+    const std::string editable = write_pdf(page(artboard), {.editing_data = "{}"});
+    for (const char* text : {"/EmbeddedFiles", "(editing-data.json)", "/Size 2\n"})
+        EXPECT_TRUE(editable.contains(text)) << text;
+    Document two = page(artboard), none = two;
+    two.artboards.push_back(two.artboards[0]);
+    none.artboards.clear();
+    EXPECT_TRUE(write_pdf(two, {}).contains("/Count 2"));
+    EXPECT_TRUE(write_pdf(none, {}).contains("/Kids []\n/Count 0"));
 }
 
 // Readers find objects by their places alone.

@@ -160,13 +160,8 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
 
     PdfObjects objects;
     PdfDrawing drawing(document, objects, grown(everything, 10));
-    std::vector<std::size_t> pages;
-    for (std::size_t i = 0; i != document.artboards.size(); ++i) pages.push_back(i);
     std::string kids;
-    int count = 0;
-    for (const std::size_t index : options.pages.value_or(pages)) {
-        if (index >= document.artboards.size()) continue;
-        const Artboard& artboard = document.artboards[index];
+    for (const Artboard& artboard : document.artboards) {
         const Rect r = upright(artboard.rect);
         const double width = r.width(), height = r.height();
         PdfContent page;
@@ -205,9 +200,10 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
                             pdf_array({margin, margin, width + 2 * inset - margin, height + 2 * inset - margin}));
         objects.put(number, fmt::format("/Type /Page\n{}/Parent {}\n/Contents {}\n/Resources <<\n{}>>\n", boxes,
                                         pdf_reference(PdfObjects::pages), pdf_reference(stream), page.resources()));
-        kids += (count++ ? " " : "") + pdf_reference(number);
+        kids += (kids.empty() ? "" : " ") + pdf_reference(number);
     }
-    objects.put(PdfObjects::pages, fmt::format("/Type /Pages\n/Kids [{}]\n/Count {}\n", kids, count));
+    objects.put(PdfObjects::pages,
+                fmt::format("/Type /Pages\n/Kids [{}]\n/Count {}\n", kids, document.artboards.size()));
 
     std::string names;
     if (options.editing_data) {
@@ -228,7 +224,7 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
 }
 
 Result<std::string> write_pdf(const ExportJob& job) {
-    PdfOptions options{.pages = {}, .bleed = job.options.bleed, .marks = job.options.marks, .editing_data = {}};
+    PdfOptions options{.bleed = job.options.bleed, .marks = job.options.marks};
     if (job.options.editable) {
         auto data = write_editing_data(job.editable);
         if (!data) return fail(data.error());
