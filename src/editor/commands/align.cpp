@@ -4,6 +4,7 @@
 
 #include "document/bounds.h"
 #include "editor/actions.h"
+#include "editor/commands/needs.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
@@ -40,6 +41,10 @@ static void align_as_chosen(Editor& editor, AlignEdge edge) {
 }
 static void distribute_as_chosen(Editor& editor, Axis axis) {
     edit(editor, tr("Even gaps"), [&](Edit& e) { distribute_evenly(e, axis, editor.own<Gaps>().fixed); });
+}
+// Between two there is a gap to set, but none to share.
+static bool can_set_gaps(const Editor& editor) {
+    return editor.selection().size() > (editor.own<Gaps>().fixed ? 1 : 2);
 }
 
 std::span<const Action> align_actions() {
@@ -91,54 +96,54 @@ std::span<const Action> align_actions() {
          {},
          {88, "Distribute Spacing"},
          runs<distribute_as_chosen, Axis::x>,
-         has_selection},
+         can_set_gaps},
         {"vector::DistributeV",
          tr("Even gaps down"),
          {},
          {89, "Distribute Spacing"},
          runs<distribute_as_chosen, Axis::y>,
-         has_selection},
+         can_set_gaps},
         {"vector::DistributeLeft",
          tr("Space Left Edges Evenly"),
          {},
          {},
          edits<distribute, AlignEdge::left>,
-         has_selection,
+         has_selected<3>,
          tr("Even gaps")},
         {"vector::DistributeHCenter",
          tr("Space Centres Evenly Across"),
          {},
          {},
          edits<distribute, AlignEdge::horizontal_center>,
-         has_selection,
+         has_selected<3>,
          tr("Even gaps")},
         {"vector::DistributeRight",
          tr("Space Right Edges Evenly"),
          {},
          {},
          edits<distribute, AlignEdge::right>,
-         has_selection,
+         has_selected<3>,
          tr("Even gaps")},
         {"vector::DistributeTop",
          tr("Space Top Edges Evenly"),
          {},
          {},
          edits<distribute, AlignEdge::top>,
-         has_selection,
+         has_selected<3>,
          tr("Even gaps")},
         {"vector::DistributeVCenter",
          tr("Space Centres Evenly Down"),
          {},
          {},
          edits<distribute, AlignEdge::vertical_center>,
-         has_selection,
+         has_selected<3>,
          tr("Even gaps")},
         {"vector::DistributeBottom",
          tr("Space Bottom Edges Evenly"),
          {},
          {},
          edits<distribute, AlignEdge::bottom>,
-         has_selection,
+         has_selected<3>,
          tr("Even gaps")},
     };
     return rows;

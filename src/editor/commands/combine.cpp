@@ -8,6 +8,7 @@
 #include "document/commands/path_commands.h"
 #include "document/selection.h"
 #include "editor/actions.h"
+#include "editor/commands/needs.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 
@@ -134,6 +135,11 @@ static void make_holes(Edit& e) {
     e.selection = {replace_with_node(drawing, *place, ids, std::move(all))};
 }
 
+static bool has_parts(const Node& node) {
+    const auto* object = std::get_if<PathObject>(&node.kind);
+    return object && split_subpaths(object->path).size() > 1;
+}
+
 static void separate_holes(Edit& e) {
     std::vector<Id> separate;
     for (const Id id : top_level_selection(e.drawing(), e.selection)) {
@@ -209,19 +215,19 @@ std::span<const Action> combine_actions() {
          {},
          {5, "Live Paint, Make Live Paint Group"},
          edits<split_into_paint_regions>,
-         has_selection},
+         has_selected<2>},
         {"vector::MakeCompound",
          tr("Make Holes Where Shapes Overlap"),
          canvas("ctrl-8"),
          {63, "Make Compound Path"},
          edits<make_holes>,
-         has_selection},
+         has_selected<2>},
         {"vector::ReleaseCompound",
          tr("Separate Shapes with Holes"),
          canvas("ctrl-alt-8"),
          {64, "Release Compound Path"},
          edits<separate_holes>,
-         has_selection},
+         selects<has_parts>},
     };
     return rows;
 }

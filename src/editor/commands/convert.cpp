@@ -8,6 +8,7 @@
 #include "editor/actions.h"
 #include "editor/commands/crop_marks.h"
 #include "editor/commands/looks.h"
+#include "editor/commands/needs.h"
 #include "effects/expand.h"
 #include "geometry/path_bounds.h"
 
@@ -52,9 +53,10 @@ Result<void> make_blend(Edit& e) {
     return {};
 }
 
+static bool is_blend(const Effect& effect) { return std::holds_alternative<BlendEffect>(effect); }
+static bool has_blend(const Node& node) { return std::ranges::any_of(node.effects, is_blend); }
 void release_blend(Edit& e) {
-    for (Node* node : e.nodes())
-        std::erase_if(node->effects, [](const Effect& each) { return std::holds_alternative<BlendEffect>(each); });
+    for (Node* node : e.nodes()) std::erase_if(node->effects, is_blend);
 }
 
 void turn_into_symbol(Edit& e) {
@@ -78,7 +80,7 @@ std::span<const Action> convert_actions() {
         {"vector::NewSymbol", tr("Turn into Symbol"), canvas("f8"), {}, edits<turn_into_symbol>, has_selection},
         {"vector::BreakSymbol", tr("Unlink from Symbol"), {}, {}, edits<unlink_from_symbol>, has_selection},
         {"vector::MakeBlend", tr("Make Blend"), canvas("ctrl-alt-b"), {}, edits<make_blend>, has_document},
-        {"vector::ReleaseBlend", tr("Release Blend"), {}, {}, edits<release_blend>, has_selection},
+        {"vector::ReleaseBlend", tr("Release Blend"), {}, {}, edits<release_blend>, selects<has_blend>},
         {"vector::RasterizeScreen",
          tr("For screens (72 ppi)"),
          {},

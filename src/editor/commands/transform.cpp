@@ -12,7 +12,7 @@ void transform_selected(Editor& editor, Text step, const Transform& by) {
     editor.own<LastMove>().by = by;
 }
 
-static Transform transform_around_center(Edit& e, const Transform& by) {
+static std::optional<Transform> transform_around_center(Edit& e, const Transform& by) {
     const auto box = selection_bounds(e.drawing(), e.selection, Extent::geometric);
     if (!box) return {};
     const Transform around = translation(box->center()) * by * translation(-box->center());
@@ -20,14 +20,16 @@ static Transform transform_around_center(Edit& e, const Transform& by) {
     return around;
 }
 
-Transform flip(Edit& e, Axis axis) {
+std::optional<Transform> flip(Edit& e, Axis axis) {
     return transform_around_center(e, axis == Axis::x ? Transform{-1, 0, 0, 1} : Transform{1, 0, 0, -1});
 }
-Transform quarter_turn(Edit& e) { return transform_around_center(e, {0, -1, 1, 0}); }
+std::optional<Transform> quarter_turn(Edit& e) { return transform_around_center(e, {0, -1, 1, 0}); }
 
 template <auto f, auto... arguments>
 static constexpr auto moves = +[](Editor& editor, const Action& row, std::size_t) {
-    edit(editor, row.step, [&](Edit& e) { editor.own<LastMove>().by = f(e, arguments...); });
+    edit(editor, row.step, [&](Edit& e) {
+        if (const auto done = f(e, arguments...)) editor.own<LastMove>().by = done;
+    });
 };
 static void repeat_last_move(Editor& editor) {
     transform_selected(editor, tr("Repeat move"), *editor.own<LastMove>().by);

@@ -1,0 +1,38 @@
+#include "editor/commands/needs.h"
+
+#include <gtest/gtest.h>
+
+#include "document/commands/appearance.h"
+#include "document/drawing_testing.h"
+#include "editor/editor_testing.h"
+#include "geometry/path_testing.h"
+
+TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
+    Node line{.kind = PathObject{path_of("M0,0 L9,0 M0,5 L9,5"), {}, plain_stroke(Color())}};
+    TestEditor editor({box(0, {0, 0, 9, 9}), line, Node{.kind = TextObject{}}, group(0, {}),
+                       Node{.kind = ClipGroup{line, {}}, .effects = {BlendEffect()}}});
+    const Id shape = 2, lines = 3, text = 4, empty = 5, clip = 6;
+    const struct {
+        const char* command;
+        std::vector<Id> works, idle;
+    } cases[] = {
+        {"vector::Ungroup", {shape, empty}, {shape, clip}},
+        {"vector::ReleaseClip", {clip}, {empty}},
+        {"vector::ReleaseBlend", {clip}, {shape}},
+        {"vector::ReleaseCompound", {lines}, {shape}},
+        {"vector::OutlineStroke", {lines, text}, {shape, text}},
+        {"vector::AddAnchors", {shape}, {text, clip}},
+        {"vector::MakeClip", {shape, text}, {shape}},
+        {"vector::DistributeH", {shape, lines, clip}, {shape, lines}},
+    };
+    for (const auto& c : cases) {
+        editor->select(c.works);
+        EXPECT_TRUE(can_run(*editor, action_named(c.command))) << c.command;
+        editor->select(c.idle);
+        EXPECT_FALSE(can_run(*editor, action_named(c.command))) << c.command;
+    }
+
+    editor->select({empty});
+    run(*editor, "vector::FlipHorizontal");
+    EXPECT_FALSE(can_run(*editor, action_named("vector::TransformAgain"))) << "it takes no room: nothing was flipped";
+}
