@@ -214,6 +214,7 @@ void clear_look(Node& node) {
 }
 
 void scale_strokes(Node& node, double factor) {
+    if (!std::isfinite(factor) || factor <= 0 || std::abs(factor - 1) < 1e-9) return;
     edit_tree(node, [&](Node& inner) {
         if (Appearance* look = appearance(inner))
             for (PaintItem& item : look->items)
@@ -221,9 +222,4 @@ void scale_strokes(Node& node, double factor) {
                     stroke->width = std::min(std::max(stroke->width * factor, 0.0), widest_stroke);
         for (Effect& effect : inner.effects) scale_lengths(effect, factor);
     });
-}
-
-void scale_strokes(Document& document, std::span<const Id> ids, double factor) {
-    if (!std::isfinite(factor) || factor <= 0 || std::abs(factor - 1) < 1e-9) return;
-    for (Node* node : edit_nodes(document, top_level_selection(document, ids))) scale_strokes(*node, factor);
 }

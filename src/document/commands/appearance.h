@@ -65,6 +65,5 @@ std::optional<GraphicStyle> style_of(const Document& document, const Node& node,
 // No effects, and one grey fill. What a group holds stays as it is.
 void clear_look(Node& node);
 
-// Stroke widths and the lengths of effects grow with their objects.
+// Also the lengths of effects.
 void scale_strokes(Node& node, double factor);
-void scale_strokes(Document& document, std::span<const Id> ids, double factor);

@@ -201,12 +201,14 @@ Transform from_box_to_box(const Rect& from, const Rect& to) {
     return {x, 0, 0, y, to.x0 - x * from.x0, to.y0 - y * from.y0};
 }
 
-bool transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns) {
+bool transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns,
+                    std::optional<double> strokes) {
     const auto from_page = inverse(world);
     if (!from_page) return false;
     const Transform own = *from_page * by * world;
     const bool reshaped = reshape(node, own);
     if (!reshaped) node.transform = node.transform * own;
+    if (strokes) scale_strokes(node, reshaped ? *strokes : *strokes / std::sqrt(std::abs(by.determinant())));
     Appearance* look = appearance(node);
     if (!look) return true;
     // Fades and patterns move with the object's transform, but not with its outline.
@@ -217,11 +219,12 @@ bool transform_node(Node& node, const Transform& world, const Transform& by, Pat
     return true;
 }
 
-void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns) {
+void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns,
+                         std::optional<double> strokes) {
     Movement movement{document.layers, {}, {}, {by.e, by.f}};
     movement.objects.reserve(ids.size());
     edit_nodes(document, editable_selection(document, ids), [&](Node& node, const Transform& world) {
-        if (transform_node(node, world, by, patterns)) movement.objects.push_back(node.id);
+        if (transform_node(node, world, by, patterns, strokes)) movement.objects.push_back(node.id);
     });
     if (by != translation(movement.by)) return;
     std::ranges::sort(movement.objects);

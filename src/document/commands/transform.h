@@ -9,7 +9,10 @@ enum class Patterns : bool { stay, follow };
 // Transforms an object as if its page were transformed; `world` leads from the object's own coordinates to the page's.
 // Where it can be, the outline itself changes, so that shapes, frames of text and strokes stay what they are; else the
 // object's own transform. False for what lies in something flattened to a line: it stays as it is.
-bool transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns);
+// `strokes` says how many times as wide lines become on the page, and as long the lengths of effects. Without it, they
+// grow only with an object's own transform.
+bool transform_node(Node& node, const Transform& world, const Transform& by, Patterns patterns,
+                    std::optional<double> strokes = {});
 // Fades stand in the coordinates of the outline that they fill.
 void transform_fades(Appearance& look, const Transform& by);
 void transform_fades(Node& node, const Transform& by);  // also those of single letters
@@ -18,7 +21,8 @@ Appearance transformed(const Transform& by, Appearance look);
 // A side without length stays as it is.
 Transform from_box_to_box(const Rect& from, const Rect& to);
 // Only what is neither locked nor hidden.
-void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns);
+void transform_selection(Document& document, std::span<const Id> ids, const Transform& by, Patterns patterns,
+                         std::optional<double> strokes = {});
 
 enum class AlignEdge : std::uint8_t { left, horizontal_center, right, top, vertical_center, bottom };
 

@@ -54,6 +54,22 @@ TEST(Transform, ObjectsStayWhatTheyAreWhereTheyCan) {
     }
 }
 
+// A group and a turned rectangle take their lines along; those of the path itself stay as they are.
+TEST(Transform, LinesGrowAsMuchWhereverTheyAre) {
+    for (const double wanted : {1.0, 2.0}) {
+        Node turned = object(5, ShapeObject{RectShape{{0, 0, 10, 10}, {}}, {}});
+        turned.transform = rotation(0.5);
+        Document document = drawing({layer(1, {group(2, {box(3, {0, 0, 10, 10})}), box(4, {0, 0, 10, 10}), turned})});
+        for (const Id id : {3, 4, 5}) appearance(*find_node_mut(document, id))->items = {Stroke{}};
+        transform_selection(document, std::vector<Id>{2, 4, 5}, scaling(2, 2), follow, wanted);
+        for (const Id id : {3, 4, 5}) {
+            const Found found = *find_node(document, id);
+            const double width = std::get<Stroke>(appearance(*found.node)->items[0]).width;
+            EXPECT_NEAR(width * std::sqrt(found.world.determinant()), wanted, 1e-9) << id;
+        }
+    }
+}
+
 TEST(Transform, IsMeantOnThePage) {
     Node turned = group(2, {box(3, {0, 0, 10, 10})});
     turned.transform = rotation(std::numbers::pi / 6) * scaling(2, 2);

@@ -193,16 +193,25 @@ private:
     void transform_objects(Edit& e) const {
         if (copies) e.selection = duplicate_selection(e.drawing(), e.selection, {}, pattern_preference());
         const std::vector<Id> ids = editable_selection(e.drawing(), e.selection);
-        const std::vector<Node*> nodes = edit_nodes(e.drawing(), ids);
         const Noise noise(seed);
-        for (std::size_t i = 0; i != nodes.size(); ++i) {
-            const Found found = *find_node(e.drawing(), ids[i]);
-            const auto box = each ? node_bounds(e.drawing(), *nodes[i], found.parent, Extent::geometric) : std::nullopt;
+        struct Change {
+            Transform world, by;
+            double strokes = 1;
+        };
+        std::vector<Change> changes;
+        for (const Id id : ids) {
+            const Found found = *find_node(e.drawing(), id);
+            Change& change = changes.emplace_back(found.world);
+            const auto box =
+                each ? node_bounds(e.drawing(), *found.node, found.parent, Extent::geometric) : std::nullopt;
             if (each && !box) continue;
-            const Amounts own = each && random ? amounts.part(noise.at(ids[i])) : amounts;
-            transform_node(*nodes[i], found.world, own.around(box ? box->center() : pivot), pattern_preference());
-            if (scales_strokes && own.stroke_factor() != 1) scale_strokes(*nodes[i], own.stroke_factor());
+            const Amounts own = each && random ? amounts.part(noise.at(id)) : amounts;
+            change.by = own.around(box ? box->center() : pivot);
+            if (scales_strokes) change.strokes = own.stroke_factor();
         }
+        const std::vector<Node*> nodes = edit_nodes(e.drawing(), ids);
+        for (std::size_t i = 0; i != nodes.size(); ++i)
+            transform_node(*nodes[i], changes[i].world, changes[i].by, pattern_preference(), changes[i].strokes);
     }
 };
 

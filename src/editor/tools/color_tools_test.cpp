@@ -134,6 +134,29 @@ TEST(SameColor, ComparesWhatIsChosen) {
     EXPECT_EQ(select(), Ids{5});
 }
 
+TEST(ColorPicker, TakesTheColorsOfWhatLiesInAGroup) {
+    Node inside = square(1, plain_fill(blue));
+    inside.id = 50;
+    Canvas editor("picker", {{.kind = Group{{inside}}}, square(2, plain_fill(red))});
+    editor.click(1);
+    EXPECT_EQ(editor->fill, blue);
+    editor->select({3});
+    editor.click(1);
+    EXPECT_EQ(editor.look(3), plain_fill(blue));
+}
+
+TEST(GradientTool, FadesOnceAcrossAGroup) {
+    Node inside[] = {square(1, plain_fill(red)), square(2, plain_fill(blue))};
+    for (Node& node : inside) node.id = 50 + (&node - inside);
+    Canvas editor("gradient", {{.transform = translation({0, 10}), .kind = Group{{inside[0], inside[1]}}}});
+    editor->select({2});
+    editor.stage.press({100, 140});
+    editor.stage.move({280, 140});
+    editor.stage.release();
+    for (const Id id : {50, 51})
+        EXPECT_EQ(std::get<Gradient>(first_visible_fill(editor.look(id))->paint).end, (Point{280, 130})) << id;
+}
+
 TEST(GradientTool, FadesAlongTheDrag) {
     Node turned = square(1, plain_fill(red));
     turned.transform = translation({30, -40}) * rotation(0.5);

@@ -1,5 +1,6 @@
 // The tool that sets where a color fade begins and ends.
 #include "document/commands/appearance.h"
+#include "document/selection.h"
 #include "editor/canvas/overlay.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
@@ -26,15 +27,19 @@ struct FadeDrag final : CanvasDrag {
 
     explicit FadeDrag(Point start) : start(start), end(start) {}
 
-    void fade(Edit& e, const Color& color) const {
-        for (Node* node : e.nodes()) {
-            Appearance* look = appearance(*node);
-            const auto from_page = look ? inverse(find_node(e.drawing(), node->id)->world) : std::nullopt;
-            if (from_page) set_fill(*look, fade_between(*from_page * start, *from_page * end, *look, color));
-        }
+    // One fade across all that a group holds.
+    void fade(Node& node, const Transform& to_page, const Color& color) const {
+        if (Nodes* inside = children(node))
+            inside->edit_each([&](Node& child) { fade(child, to_page * child.transform, color); });
+        Appearance* look = appearance(node);
+        const auto from_page = look ? inverse(to_page) : std::nullopt;
+        if (from_page) set_fill(*look, fade_between(*from_page * start, *from_page * end, *look, color));
     }
     auto change(const Editor& editor) const {
-        return [this, color = editor.fill.value_or(Color{0, 0, 0, 1})](Edit& e) { fade(e, color); };
+        return [this, color = editor.fill.value_or(Color{0, 0, 0, 1})](Edit& e) {
+            edit_nodes(e.drawing(), top_level_selection(e.drawing(), e.selection),
+                       [&](Node& node, const Transform& world) { fade(node, world, color); });
+        };
     }
     bool is_meant(const Pointer& p) const { return p.pixels(start, p.at) >= 3; }
 

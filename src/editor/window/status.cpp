@@ -67,11 +67,11 @@ El status_bar(Editor& editor) {
                  .border({.top = 1}, t.border)
                  .font(12, 16)
                  .color(t.muted_foreground)
-                 .add(MenuButton{.id = "zoom-menu",
-                                 .label = fmt::format("{:.{}f}%", editor.view().zoom() * 100,
-                                                      editor.view().zoom() < 0.01 ? 2 : 0),
-                                 .kind = ButtonKind::quiet,
-                                 .menu = fill_zoom_menu},
+                 .add(row().shrink(0).add(MenuButton{.id = "zoom-menu",
+                                                     .label = fmt::format("{:.{}f}%", editor.view().zoom() * 100,
+                                                                          editor.view().zoom() < 0.01 ? 2 : 0),
+                                                     .kind = ButtonKind::quiet,
+                                                     .menu = fill_zoom_menu}),
                       artboard_steps(editor));
     if (chosen.advanced && editor.pointer) bar.add(FitLabel{"pointer", pointer_label(editor), 80});
     bar.add(row().fill());
