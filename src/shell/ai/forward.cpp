@@ -81,13 +81,14 @@ ToolResult Forwarder::call(const std::string& client, const std::string& tool, c
             if (!connected) return std::unexpected(connected.error());
             if (!*connected) return not_listening();
             pipe_ = std::move(*connected);
+            next_id_ = 1;
             is_fresh = true;
         }
         const std::stop_callback cut(stop, [pipe = *pipe_]() mutable { pipe.cut(); });
         const Call call{next_id_++, tool, args};
         if (const auto sent = send<ClientMessage>(*pipe_, call); !sent) {
             pipe_.reset();
-            if (is_fresh) return unreachable(sent.error());
+            if (is_fresh) return not_listening();
             continue;  // the application was restarted meanwhile
         }
 

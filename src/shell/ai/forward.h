@@ -31,7 +31,7 @@ private:
     std::filesystem::path folder_;
     std::function<void()> start_app_;
     std::optional<platform::Pipe> pipe_;  // kept between calls
-    std::uint64_t next_id_ = 1;
+    std::uint64_t next_id_ = 1;           // on this connection
 };
 
 }  // namespace ai
