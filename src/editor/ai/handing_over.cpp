@@ -59,7 +59,7 @@ ToolOutcome export_drawing(Editor& editor, const ExportArgs& args) {
 
 const json::Record& TraceArgs::record() {
     static constexpr json::Member members[] = {
-        argument<&TraceArgs::id>("id", "Leave out for the selected picture."),
+        argument<&TraceArgs::id>("id", "The picture's object id. Leave out for the selected picture."),
         argument<&TraceArgs::preset>(
             "preset",
             "logo (black shapes, white left out), poster (a few colours), photo (many colours), sketch\n"

@@ -76,9 +76,9 @@ std::string_view kind_word(const NodeKind& kind) {
 
 Value color_of(const Paint* paint) { return paint ? Value(color_to_hex(paint->sample_color())) : Value(); }
 
-Object describe(const Document& drawing, const Node& node, const Transform& parent, std::size_t layer) {
+Object describe(const Document& drawing, const Node& node, std::size_t layer) {
     constexpr std::size_t longest_text = 500;
-    const auto bounds = node_bounds(drawing, node, parent, Extent::geometric);
+    const auto bounds = selection_bounds(drawing, {&node.id, 1}, Extent::geometric);
     const Appearance* look = appearance(node);
     const Fill* fill = look ? first_visible_fill(*look) : nullptr;
     const Stroke* stroke = look ? first_visible_stroke(*look) : nullptr;
@@ -157,7 +157,7 @@ ToolOutcome list_objects(Editor& editor, const ListObjectsArgs& args) {
         if (!inside || (args.layer && at != *args.layer)) continue;
         for (const Shared<Node>& object : *inside) {
             if (all.size() == most) break;
-            all.emplace_back(describe(drawing, *object, layer->transform, at));
+            all.emplace_back(describe(drawing, *object, at));
         }
     }
     return listed("objects", std::move(all));

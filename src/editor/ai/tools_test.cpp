@@ -124,6 +124,10 @@ TEST(AiTools, NewObjectsLieOnTheArtboardAndLookAsAsked) {
     ASSERT_EQ(text.paragraphs.size(), 2u);
     EXPECT_EQ(text.paragraphs[1].style.align, ParagraphAlign::right);
     EXPECT_EQ(text.paragraphs[1].runs.at(0).style.size, 5000);
+
+    a.ask("create_text", R"({"text":"a","x":0,"y":36,"width":200})");
+    EXPECT_THAT(a.data("list_objects"), HasSubstr(R"({"x":100.0,"y":50.0,"width":200.0,"height":1476.0})"))
+        << "as large as its frame, as people see it";
 }
 
 TEST(AiTools, EffectsKeepToTheirLimits) {
