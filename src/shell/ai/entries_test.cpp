@@ -48,6 +48,7 @@ TEST(Entries, OnlyOurTomlLinesChange) {
         EXPECT_TRUE(!added || command_in_toml(**added, "vorm") == FoundCommand(vorm.command));
     }
     EXPECT_EQ(outcome(remove_toml_entry("a = 1\n\n" + lines, "vorm")), "a = 1\n");
+    EXPECT_EQ(command_in_toml("mcp_servers = 3\n", "vorm"), FoundCommand(std::nullopt));
     EXPECT_TRUE(outcome(add_toml_entry("a = \n", vorm)).starts_with("not valid TOML settings ("));
 }
 

@@ -144,7 +144,7 @@ Edited add_toml_entry(std::string_view text, const ServerEntry& entry) { return 
 Edited remove_toml_entry(std::string_view text, const std::string& name) { return edit(text, name, nullptr); }
 
 FoundCommand command_in_toml(std::string_view text, const std::string& name) {
-    auto settings = parse_with_servers(text);
+    auto settings = parse(text);
     if (!settings) return fail(settings.error());
     return (*settings)[servers_name][name]["command"].value<std::string>();
 }
