@@ -5,7 +5,6 @@
 
 #include <fstream>
 
-#include "text/character_sets.h"
 #include "text/characters.h"
 #include "text/shape.h"
 
@@ -121,13 +120,7 @@ TEST(Fonts, vary_as_asked) {
     std::filesystem::remove_all(folder);
 }
 
-TEST(Fonts, offer_their_characters) {
-    Font font = text_layout_context().font_for({"Inter"});
-    std::u32string offered;
-    for (CharRange range{0x10, 0xa3}; auto c = next_glyph_char_in_range(range, *font);) offered += *c;
-    EXPECT_EQ(offered.substr(0, 3), U"!\"#");
-    EXPECT_EQ(offered.substr(offered.size() - 4), U"~¡¢£");
-    EXPECT_THAT(non_whitespace_chars("← →\u00a0"), testing::ElementsAre(U'←', U'→'));
+TEST(Fonts, are_listed_by_family) {
     std::vector<std::string> families = font_family_names();
     EXPECT_THAT(families, testing::IsSupersetOf({"Inter", "Liberation Sans", "Noto Sans CJK JP"}));
     EXPECT_TRUE(std::ranges::is_sorted(families, {}, [](const std::string& name) { return lower_case(name); }));
