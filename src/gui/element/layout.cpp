@@ -197,6 +197,8 @@ float Layout::Flexbox::base_size(Element& child, float margins_across) const {
         if (known(basis)) return basis;
     }
     float width = resolved(child.width, inner_width), height = resolved(child.height, inner_height);
+    if (column && known(width))
+        width = bounded(width, resolved(child.min_width, inner_width), resolved(child.max_width, inner_width));
     if (child.aspect > 0) {
         if (known(width) && !known(height)) height = width / child.aspect;
         if (known(height) && !known(width)) width = height * child.aspect;

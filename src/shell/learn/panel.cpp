@@ -146,12 +146,10 @@ El LearnPanel::picture(const Lesson& lesson, double width, double height) {
     const int pixels = width == 0 ? 640 : int(2 * width);
     const std::string name = fmt::format("{} {} {}", lesson.id, pixels, int(language()));  // its words are translated
     const Image image = pictures_.get(*this, name, [&lesson, pixels] { return picture_of(lesson, pixels); });
-    El box = row().shrink(0).center().clip().radius(6).bg(colors().inset).color(colors().text_faint);
-    if (width == 0)
-        box.w(full).aspect(1.6);
-    else
-        box.size(width, height);
-    return box.add(image ? gui::picture(image, Fit::cover).size(full) : icon("book-open", 20));
+    El shown = image ? gui::picture(image, Fit::cover)
+                     : row().center().bg(colors().inset).color(colors().text_faint).add(icon("book-open", 20));
+    shown.shrink(0).radius(6);
+    return width == 0 ? shown.w(full).aspect(1.6) : shown.size(width, height);
 }
 
 El facts_row(const Lesson& lesson, bool with_mark) {
