@@ -27,6 +27,7 @@ struct RailScroll {
 // Once for each tool that is chosen, so that people can look at the others.
 void bring_into_sight(Editor& editor, Rect button) {
     auto& [offset, room, tools, shown] = editor.own<RailScroll>();
+    if (room->height() == 0) return;  // the first frame only measures
     if (std::exchange(shown, editor.tool) == editor.tool) return;
     constexpr double margin = 28;  // beyond the faded edge
     const double above = room->y0 + margin - button.y0, below = button.y1 + margin - room->y1;
@@ -74,7 +75,7 @@ El color_chips(Editor& editor) {
     El stroke = color_chip(editor, "stroke-chip", editor.stroke,
                            {tr("Stroke"), tr("The colour of the outline of new shapes.")});
     El fill = color_chip(editor, "fill-chip", editor.fill,
-                         {tr("Fill"), tr("The colour inside new shapes. X swaps fill and stroke.")});
+                         {tr("Fill"), tr("The colour inside new shapes. Shift+X swaps fill and stroke.")});
     return row()
         .id("fill-stroke")
         .size(40)

@@ -14,6 +14,7 @@
 #include "editor/preferences.h"
 #include "editor/tool.h"
 #include "editor/window/palette.h"
+#include "editor/window/rail.h"
 
 namespace {
 
@@ -57,6 +58,18 @@ TEST_F(WindowTest, NamesWhatIsSelectedAndOffersWhatFitsIt) {
         for (const char* id : c.offered) EXPECT_TRUE(stage.shows(id)) << c.name << ": " << id;
         for (const char* id : c.missing) EXPECT_FALSE(stage.shows(id)) << c.name << ": " << id;
     }
+}
+
+struct LowRail final : gui::View {
+    explicit LowRail(gui::Entity<Editor> editor) : editor(std::move(editor)) {}
+    gui::Entity<Editor> editor;
+
+    gui::El render(gui::Window&) override { return gui::col().size(72, 300).add(tool_rail(*editor)); }
+};
+
+TEST_F(WindowTest, TheRailBeginsWithItsFirstTool) {
+    stage.open(gui::make<LowRail>(editor.entity));
+    EXPECT_GT(stage.bounds("tool-Select").y0, 0);
 }
 
 TEST_F(WindowTest, SwitchesBetweenSimpleAndAdvanced) {
