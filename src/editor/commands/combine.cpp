@@ -75,18 +75,17 @@ static void combine_as_chosen(Editor& editor, const Action& row, std::size_t) {
         edit(editor, row.label, [](Edit& e) -> Result<void> {
             const std::vector<Id> before = e.selection;
             const auto done = combine(e, op);
-            if (done && e.selection == before)
-                return fail(tr("These objects can’t be combined this way. They stay as they are."));
+            if (done && e.selection == before) return fail(cant_combine);
             return done;
         });
 }
 
 // What lies below the selected shape, beside it, comes apart along its outline.
-static void cut_shapes_below(Edit& e) {
+static Result<void> cut_shapes_below(Edit& e) {
     Document& drawing = e.drawing();
     const std::vector<Id> cutter = without_clips(drawing, top_level_selection(drawing, e.selection));
     const auto outline = cutter.size() == 1 ? node_world_area(drawing, cutter[0]) : std::nullopt;
-    if (!outline) return;
+    if (!outline) return fail(cant_combine);
     const ParentLookup parent = *find_parent(drawing, cutter[0]);
     std::vector<Id> below;
     for (std::size_t i = 0; i != *parent.child_index; ++i) {
@@ -106,9 +105,10 @@ static void cut_shapes_below(Edit& e) {
             pieces.push_back(transformed(*from_page, outside));
         std::ranges::copy(split_node(drawing, id, std::move(pieces)), std::back_inserter(parts));
     }
-    if (parts.empty()) return;
+    if (parts.empty()) return fail(cant_combine);
     remove_nodes(drawing, cutter);
     e.selection = std::move(parts);
+    return {};
 }
 
 // Whether an object is its outline, so that nothing else gets lost with it.

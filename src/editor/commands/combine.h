@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "base/result.h"
+#include "base/texts.h"
 #include "document/effects/effects.h"
 #include "geometry/combine.h"
 
@@ -13,6 +14,8 @@ struct Editor;
 struct CombineOptions {
     bool keeps_editable = false;  // the shapes that are combined
 };
+
+inline constexpr Tr cant_combine = tr("These objects can’t be combined this way. They stay as they are.");
 
 Result<void> combine(Edit& e, CombineOp op);
 // They stay editable, and are only shown as one.

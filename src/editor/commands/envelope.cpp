@@ -5,6 +5,7 @@
 #include "document/commands/transform.h"
 #include "document/selection.h"
 #include "editor/actions.h"
+#include "editor/commands/needs.h"
 #include "effects/bend.h"
 
 // An outline with its look, seen from elsewhere.
@@ -45,8 +46,10 @@ static Id layer_of(const Document& drawing, Id id) {
     return 0;
 }
 
+static bool is_bend(const Effect& effect) { return std::holds_alternative<EnvelopeEffect>(effect); }
+static bool is_bent(const Node& node) { return std::ranges::any_of(node.effects, is_bend); }
+
 void release_bent_shape(Edit& e) {
-    const auto is_bend = [](const Effect& effect) { return std::holds_alternative<EnvelopeEffect>(effect); };
     std::vector<Id> released;
     for (const Id id : e.selection) {
         const auto found = find_node(e.drawing(), id);
@@ -80,7 +83,7 @@ std::span<const Action> envelope_actions() {
          {},
          {4, "Release Envelope"},
          edits<release_bent_shape>,
-         has_selection},
+         selects<is_bent>},
     };
     return rows;
 }

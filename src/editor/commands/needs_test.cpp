@@ -22,6 +22,11 @@ TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
         {"vector::ReleaseCompound", {lines}, {shape}},
         {"vector::OutlineStroke", {lines, text}, {shape, text}},
         {"vector::AddAnchors", {shape}, {text, clip}},
+        {"vector::ExpandShape", {shape, text}, {lines, text}},
+        {"vector::TurnIntoRect", {lines}, {text, clip}},
+        {"vector::ExpandAppearance", {clip}, {shape}},
+        {"vector::CreateOutlines", {text, clip}, {shape}},
+        {"vector::CaseUpper", {text}, {shape}},
         {"vector::MakeClip", {shape, text}, {shape}},
         {"vector::DistributeH", {shape, lines, clip}, {shape, lines}},
     };

@@ -7,6 +7,7 @@
 #include "document/commands/path_commands.h"
 #include "document/selection.h"
 #include "editor/actions.h"
+#include "editor/commands/combine.h"
 #include "editor/commands/convert.h"
 #include "editor/commands/needs.h"
 #include "effects/expand.h"
@@ -26,7 +27,11 @@ bool has_stroke(const Node& node) {
     return is_painted(node) || (has_points(node) && first_visible_stroke(*appearance(node)));
 }
 
-void join_ends(Edit& e) { e.selection = join_two_paths(e.drawing(), e.selection); }
+Result<void> join_ends(Edit& e) {
+    e.selection = join_two_paths(e.drawing(), e.selection);
+    if (e.selection.size() > 1) return fail(cant_combine);
+    return {};
+}
 void close_lines(Edit& e) { close_selected_paths(e.drawing(), e.selection); }
 
 void reverse_lines(Edit& e) {

@@ -5,6 +5,7 @@
 #include "document/text/text_edit.h"
 #include "editor/actions.h"
 #include "editor/canvas/text_edit.h"
+#include "editor/commands/needs.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/tool_options.h"
@@ -135,6 +136,8 @@ void set_font_size(Editor& editor, double size) {
     editor.notify();
 }
 
+static bool is_text(const Node& node) { return std::holds_alternative<TextObject>(node.kind); }
+static bool has_letters(const Editor& editor) { return editor.text_edit || selects<is_text>(editor); }
 static void turn_into_shapes(Edit& e) { e.selection = outline_text(e.drawing(), e.selection); }
 
 std::span<const Action> text_actions() {
@@ -144,11 +147,11 @@ std::span<const Action> text_actions() {
          canvas("ctrl-shift-o"),
          {55, "Create Outlines"},
          edits<turn_into_shapes>,
-         has_selection},
-        {"vector::CaseUpper", tr("UPPERCASE"), {}, {}, runs<change_case, LetterCase::upper>, has_document},
-        {"vector::CaseLower", tr("lowercase"), {}, {}, runs<change_case, LetterCase::lower>, has_document},
-        {"vector::CaseTitle", tr("Title Case"), {}, {}, runs<change_case, LetterCase::title>, has_document},
-        {"vector::CaseSentence", tr("Sentence case"), {}, {}, runs<change_case, LetterCase::sentence>, has_document},
+         selects<is_text>},
+        {"vector::CaseUpper", tr("UPPERCASE"), {}, {}, runs<change_case, LetterCase::upper>, has_letters},
+        {"vector::CaseLower", tr("lowercase"), {}, {}, runs<change_case, LetterCase::lower>, has_letters},
+        {"vector::CaseTitle", tr("Title Case"), {}, {}, runs<change_case, LetterCase::title>, has_letters},
+        {"vector::CaseSentence", tr("Sentence case"), {}, {}, runs<change_case, LetterCase::sentence>, has_letters},
     };
     return rows;
 }
