@@ -110,27 +110,24 @@ void Tour::key(Key& key, Window& window) {
 El Tour::bubble(Rect target, Window& window) {
     const UiColors& c = colors();
     const TourStep& step = steps_[*current_];
-    const bool is_last = *current_ + 1 == steps_.size(), is_single = steps_.size() == 1;
-    El buttons = row().margin({.top = 14}).items(Center).gap(8);
-    if (!is_single)
-        buttons.add(TextButton{.id = "tour-skip",
-                               .label = tr("Skip tour"),
-                               .on_click = bind(&Tour::skip),
-                               .variant = ButtonVariant::ghost});
-    buttons.add(row().fill());
+    const bool is_last = *current_ + 1 == steps_.size();
+    El buttons = row()
+                     .margin({.top = 14})
+                     .items(Center)
+                     .gap(8)
+                     .add(TextButton{.id = "tour-skip",
+                                     .label = tr("Skip tour"),
+                                     .on_click = bind(&Tour::skip),
+                                     .variant = ButtonVariant::ghost},
+                          row().fill());
     if (*current_ > 0)
         buttons.add(TextButton{
             .id = "tour-back", .label = tr("Back"), .on_click = bind(&Tour::back), .variant = ButtonVariant::ghost});
     buttons.add(
         TextButton{.id = "tour-next", .label = is_last ? tr("Done") : tr("Next"), .on_click = bind(&Tour::next)});
 
-    El words = col();
-    if (!is_single)
-        words.add(text_in(type::small_bold,
-                          fill(tr("Step {current} of {total}"),
-                               {{"current", std::to_string(*current_ + 1)}, {"total", std::to_string(steps_.size())}}))
-                      .margin({.bottom = 4})
-                      .color(c.text_subtle));
+    const Text count = fill(tr("Step {current} of {total}"),
+                            {{"current", std::to_string(*current_ + 1)}, {"total", std::to_string(steps_.size())}});
     const double risen = ease_decelerate(window.progress({"coach", *current_}, reduced_motion() ? 80 : 160));
     const Point at = place_bubble(target, window.size());
     return col()
@@ -146,7 +143,8 @@ El Tour::bubble(Rect target, Window& window) {
         .focusable(focus_, false)
         .on_key(bind(&Tour::key))
         .role(Role::dialog, step.title, step.body)
-        .add(words, text_in(type::title, step.title).color(c.text),
+        .add(text_in(type::small_bold, count).color(c.text_subtle),
+             text_in(type::title, step.title).margin({.top = 4}).color(c.text),
              text_in(type::body, step.body).margin({.top = 6}).color(c.text_muted), buttons);
 }
 

@@ -29,7 +29,7 @@ bool has_stroke(const Node& node) {
 
 Result<void> join_ends(Edit& e) {
     e.selection = join_two_paths(e.drawing(), e.selection);
-    if (e.selection.size() > 1) return fail(cant_combine);
+    if (top_level_selection(e.drawing(), e.selection).size() > 1) return fail(cant_combine);
     return {};
 }
 void close_lines(Edit& e) { close_selected_paths(e.drawing(), e.selection); }
