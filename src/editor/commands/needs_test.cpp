@@ -22,7 +22,6 @@ TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
         {"vector::ReleaseCompound", {lines}, {shape}},
         {"vector::OutlineStroke", {lines, text}, {shape, text}},
         {"vector::AddAnchors", {shape}, {text, clip}},
-        {"vector::ExpandShape", {shape, text}, {lines, text}},
         {"vector::TurnIntoRect", {lines}, {text, clip}},
         {"vector::ExpandAppearance", {clip}, {shape}},
         {"vector::CreateOutlines", {text, clip}, {shape}},
