@@ -20,6 +20,7 @@ struct Tiles::Painting : std::enable_shared_from_this<Painting> {
         std::uint64_t version = 0;
         PixelBox part = {};
         gui::Image before = {};  // the rest stays as it is there
+        std::shared_ptr<Preparation> preparation = {};
     };
 
     std::mutex lock;  // guards what follows
@@ -60,6 +61,7 @@ struct Tiles::Painting : std::enable_shared_from_this<Painting> {
     }
 
     static gui::Image paint(const Job& job, std::stop_token stop) {
+        if (job.preparation) job.preparation->help(stop);
         std::vector<std::uint32_t> px;
         if (job.before)
             px = job.before->halved(0).px;
@@ -87,6 +89,7 @@ void Tiles::show(CanvasScene scene) {
     changes_.push_back(latest_.scene ? changed_areas(*latest_.scene, scene) : std::nullopt);
     if (changes_.size() > most_changes) changes_.pop_front();
     latest_ = {std::make_shared<const CanvasScene>(std::move(scene)), latest_.number + 1};
+    if (!changes_.back()) renewed_ = latest_.number;
 }
 
 // While the person zooms by wheel or fingers, tiles of a similar scale do. They become sharp when the zoom rests.
@@ -187,10 +190,23 @@ void Tiles::take_aim(const std::vector<Key>& shown) {
     if (is_there && aim_.number != latest_.number) aim_ = latest_, aimed_at_ = now;
 }
 
-void Tiles::ask_for(const std::vector<Key>& keys) {
+// For a picture that is new as a whole, while it is painted.
+std::shared_ptr<Preparation> Tiles::preparation(const Range& shown) {
+    const std::pair now{renewed_, scale_};
+    const auto to_page = inverse(to_pixels({scale_, 0, 0}));
+    if (!aim_.scene || aim_.number < renewed_ || !to_page || std::exchange(prepared_, now) == now)
+        return preparation_.lock();
+    const Rect pixels{1.0 * shown.x0 * side, 1.0 * shown.y0 * side, 1.0 * shown.x1 * side, 1.0 * shown.y1 * side};
+    const auto made = std::make_shared<Preparation>(aim_.scene->drawing, transformed(*to_page, pixels));
+    preparation_ = made;
+    return made;
+}
+
+void Tiles::ask_for(const std::vector<Key>& keys, std::shared_ptr<Preparation> preparation) {
     std::deque<Painting::Job> jobs;
     for (const Key& key : keys) {
         Painting::Job job{key, to_pixels(key), aim_.scene, aim_.number};
+        job.preparation = preparation;
         if (const auto known = tiles_.find(key); known != tiles_.end()) {
             Tile& tile = known->second;
             tile.used = frame_;
@@ -248,7 +264,7 @@ std::vector<Tiles::Placed> Tiles::frame(const CanvasView& view, Point origin) {
     for (int row = there.y0; row < there.y1; ++row)
         for (int column = there.x0; column < there.x1; ++column) shown.push_back({scale_, column, row});
     take_aim(shown);
-    ask_for(wanted(view));
+    ask_for(wanted(view), preparation(there));
     make_room();
 
     std::vector<Placed> placed;

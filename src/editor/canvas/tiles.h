@@ -16,6 +16,7 @@
 #include "editor/view.h"
 #include "gui/core/app.h"
 #include "gui/element/element.h"
+#include "render/preparation.h"
 
 class Tiles {
 public:
@@ -66,7 +67,8 @@ private:
     PixelBox changed_part(const Key& key, std::uint64_t since) const;  // up to the aim
     void take_painted();
     void take_aim(const std::vector<Key>& shown);
-    void ask_for(const std::vector<Key>& keys);
+    std::shared_ptr<Preparation> preparation(const Range& shown);
+    void ask_for(const std::vector<Key>& keys, std::shared_ptr<Preparation> preparation);
     void make_room();
     std::vector<double> stand_ins() const;
 
@@ -81,6 +83,10 @@ private:
     std::map<Key, gui::Image> on_screen_;  // until then
     // Where each of the latest versions differs from the one before, newest last; none: everywhere.
     std::deque<std::optional<std::vector<Rect>>> changes_;
+    std::uint64_t renewed_ = 0;  // the latest version that looks different everywhere
+
+    std::weak_ptr<Preparation> preparation_;
+    std::pair<std::uint64_t, double> prepared_;  // that version, and the scale
 
     std::map<Key, Tile> tiles_;
     std::uint64_t frame_ = 0;
