@@ -153,6 +153,7 @@ Player::Home::Home() {
 
 Player::Player(const Arguments& arguments)
     : stage({arguments.option("--width", 1360), arguments.option("--height", 860)}, arguments.option("--scale", 1)) {
+    platform::take_memory_in_large_steps();  // as the program does
     Launch start{.folders = platform::folders(std::string(app_id))};
     if (const auto drawing = arguments.texts.find("--file"); drawing != arguments.texts.end())
         start.files = {drawing->second};

@@ -60,13 +60,15 @@ int HeadlessPlatform::run(Fn<void()> launch) {
 void HeadlessPlatform::settle() {
     // A view that asks for frames for ever gets this many once all jobs are done, as an animation does.
     constexpr int most_frames = 50;
+    using std::chrono::microseconds;
+    microseconds pause(50);  // longer and longer while a job takes its time, so that waiting costs it nothing
     for (int frames = 0; frames < most_frames;) {
         app().run_due();
         bool drew = false;
         for (std::size_t i = 0; i < windows.size(); ++i)
             if (std::exchange(windows[i]->asked, false)) windows[i]->events.draw(), drew = true;
         if (app().busy())
-            std::this_thread::sleep_for(std::chrono::microseconds(50));
+            std::this_thread::sleep_for(std::exchange(pause, std::min(2 * pause, microseconds(1000))));
         else if (drew)
             ++frames;
         else
