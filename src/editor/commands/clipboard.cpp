@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <any>
 #include <cmath>
+#include <mutex>
 
 #include "base/utf8.h"
 #include "document/adopt.h"
@@ -91,19 +92,41 @@ double copied_scale(const Rect& bounds) {
     return 2 * std::min({std::sqrt(8e6 / std::max(width * height, 1.0)), 4096 / std::max({width, height, 1.0}), 1.0});
 }
 
+// What was copied. Another thread takes it out of its drawing, or whoever needs it sooner.
+class Copied {
+public:
+    Copied(const Document& drawing, std::vector<Id> ids) : drawing_(drawing), ids_(std::move(ids)) {
+        drawing_.finder = Finder();  // else the main thread would wait for its turn
+    }
+
+    const Clip& clip() const {
+        std::call_once(taken_out_, [&] {
+            clip_ = clip_of(drawing_, ids_);
+            drawing_ = {};
+        });
+        return clip_;
+    }
+
+private:
+    mutable std::once_flag taken_out_;
+    mutable Document drawing_;
+    const std::vector<Id> ids_;
+    mutable Clip clip_;
+};
+
 // Most programs never ask for a form, and this one takes the objects as they are.
-std::vector<gui::Clipboard::Form> forms_of(const std::shared_ptr<const Clip>& clip) {
-    const auto pdf = [clip] {
-        const auto page = page_of(*clip);
+std::vector<gui::Clipboard::Form> forms_of(const std::shared_ptr<const Copied>& copied) {
+    const auto pdf = [copied] {
+        const auto page = page_of(copied->clip());
         return page ? write_pdf(*page, PdfOptions()) : "";
     };
-    const auto png = [clip] {
-        const auto page = page_of(*clip);
+    const auto png = [copied] {
+        const auto page = page_of(copied->clip());
         return page ? picture_of(*page, copied_scale(page->artboards[0].rect)).value_or("") : "";
     };
     return {{.mime = "application/pdf", .make = pdf},
             {.mime = "image/png", .make = png},
-            {.mime = own_form, .make = [clip] { return json::write(*clip); }}};
+            {.mime = own_form, .make = [copied] { return json::write(copied->clip()); }}};
 }
 
 std::string clipboard_text() {
@@ -136,8 +159,8 @@ void paste_svg(Editor& editor, std::string_view text) {
 
 std::shared_ptr<const Clip> own_clip() {
     const std::any own = gui::clipboard().own();
-    const auto* clip = std::any_cast<std::shared_ptr<const Clip>>(&own);
-    return clip ? *clip : nullptr;
+    const auto* copied = std::any_cast<std::shared_ptr<const Copied>>(&own);
+    return copied ? std::shared_ptr<const Clip>(*copied, &(*copied)->clip()) : nullptr;
 }
 
 std::shared_ptr<const Clip> clip_from(const std::string& text) {
@@ -204,8 +227,11 @@ void copy_selection(Editor& editor, bool cut) {
     keep_begun(editor);
     if (editor.selection().empty()) return;
     const Document& drawing = editor.document()->history.state().drawing;
-    const auto clip = std::make_shared<const Clip>(clip_of(drawing, editor.selection()));
-    if (!gui::clipboard().write(forms_of(clip), clip)) gui::clipboard().set_text(json::write(*clip));
+    const auto copied = std::make_shared<const Copied>(drawing, editor.selection());
+    std::any last = gui::clipboard().own();
+    if (!gui::clipboard().write(forms_of(copied), copied)) gui::clipboard().set_text(json::write(copied->clip()));
+    // Letting go of many objects takes time too.
+    gui::run_in_background([copied, last = std::move(last)] { copied->clip(); });
     if (!cut) return;
     editor.canvas_tool().finish(editor);
     edit(editor, tr("Cut"), [](Edit& e) {
