@@ -149,18 +149,26 @@ std::optional<FilledPath> node_world_area(const Document& document, Id id) {
     return found ? node_area(*found->node, found->parent) : std::nullopt;
 }
 
-std::optional<FilledPath> node_area(const Node& node, const Transform& parent) {
-    const Transform world = parent * node.transform;
+static std::optional<FilledPath> area_of(const Node& node, const Transform& world) {
     if (!std::holds_alternative<Group>(node.kind) && !std::holds_alternative<ClipGroup>(node.kind))
         return outline_of(node, world);
     std::vector<FilledPath> areas;
     for (const Shared<Node>& child : *children(node))
-        if (auto area = node_area(*child, world)) {
+        if (auto area = area_of(*child, world * child->transform)) {
             areas.push_back(std::move(*area));
             if (areas.size() == most_combined_shapes) areas = {{boolean_paths(CombineOp::unite, areas)}};
         }
     if (areas.size() > 1) areas = {{boolean_paths(CombineOp::unite, areas)}};
     return areas.empty() || areas[0].path.empty() ? std::nullopt : std::optional(std::move(areas[0]));
+}
+
+std::optional<FilledPath> node_area(const Node& node, const Transform& parent) {
+    return area_of(node, parent * node.transform);
+}
+
+std::optional<FilledPath> clip_outline(const Node& clip) {
+    auto own = node_local_path(clip);
+    return own ? own : area_of(clip, {});
 }
 
 std::optional<Rect> node_bounds(const Document& document, const Node& node, const Transform& parent, Extent extent) {

@@ -6,7 +6,7 @@
 #include <boost/iterator/function_output_iterator.hpp>
 #include <unordered_map>
 
-#include "document/bounds.h"
+#include "document/area.h"
 #include "document/changes.h"
 #include "geometry/curve.h"
 #include "geometry/path_bounds.h"
@@ -204,7 +204,7 @@ struct SpatialIndex::Content {
         if (!parent.node) return;
         holder.clip = parent.clip;
         const Node* clip = clip_of(*holder.node);
-        if (const auto outline = clip ? node_local_path(*clip) : std::nullopt)
+        if (const auto outline = clip ? clip_outline(*clip) : std::nullopt)
             holder.clip =
                 std::make_shared<FilledPath>(transformed(holder.world * clip->transform, outline->path), outline->rule);
     }

@@ -6,7 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/utf8.h"
-#include "document/bounds.h"
+#include "document/area.h"
 #include "formats/export.h"
 #include "formats/path_operators.h"
 #include "formats/pdf/read.h"
@@ -36,7 +36,7 @@ public:
         if (const auto* layer = std::get_if<Layer>(&node->kind); layer && layer->is_template) return false;
         if (!(node->opacity > 0)) return false;
         if (const auto* clip = std::get_if<ClipGroup>(&node->kind)) {
-            const auto outline = node_local_path(*clip->clip);
+            const auto outline = clip_outline(*clip->clip);
             if (!outline || outline->path.empty()) return false;
             body += "q\n";
             path(outline->path, world * clip->clip->transform);

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "base/overloaded.h"
-#include "document/bounds.h"
+#include "document/area.h"
 #include "document/text/text_layout.h"
 #include "geometry/path_bounds.h"
 #include "geometry/stroke_outline.h"
@@ -162,7 +162,7 @@ ReadyNode::ReadyNode(const Node& node) : node_(node) {
                           [](const ImageObject& image) { return Room(upright(image.rect)); },
                           [](const ClipGroup& group) {
                               Room room = room_of(group.children);
-                              if (const auto clip = node_local_path(*group.clip))
+                              if (const auto clip = clip_outline(*group.clip))
                                   room.cut(control_box(clip->path).transformed(group.clip->transform));
                               return room;
                           },

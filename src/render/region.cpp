@@ -7,8 +7,8 @@
 #include <tuple>
 
 #include "base/overloaded.h"
+#include "document/area.h"
 #include "document/assets.h"
-#include "document/bounds.h"
 #include "document/text/text_layout.h"
 #include "geometry/path_bounds.h"
 #include "geometry/stroke_outline.h"
@@ -109,7 +109,7 @@ public:
             }
         }
         if (const auto* clip = std::get_if<ClipGroup>(&node.kind)) {
-            if (const auto outline = node_local_path(*clip->clip)) {
+            if (const auto outline = clip_outline(*clip->clip)) {
                 const raster::Piece piece{outline->path, world * clip->clip->transform};
                 level.clip.emplace(canvas_.clip({&piece, 1}, outline->rule));
             }

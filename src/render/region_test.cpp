@@ -66,6 +66,8 @@ TEST(Render, DrawsWhatShows) {
         {"later objects lie above", drawing({square(all, red), square(half, black)}), "bbbbbrrrrr"},
         {"hidden objects do not show", drawing({hidden}), ".........."},
         {"a clip keeps its inside", unclipped, "rrrrr....."},
+        {"a group clips with all that it holds",
+         drawing({{.kind = ClipGroup{Node{.kind = Group{{square(half, black)}}}, {square(all, red)}}}}), "rrrrr....."},
         {"a mask hides all around its artwork", masked({.clip = true}), "rrrrr....."},
         {"a mask that does not clip hides nothing around it", masked({.clip = false}), "rrrrrrrrrr"},
         {"an inverted mask hides its artwork", masked({.invert = true, .clip = true}), ".....rrrrr"},
@@ -73,6 +75,11 @@ TEST(Render, DrawsWhatShows) {
         {"instances stand where they are put; unknown ones nowhere", symbols, ".....rrrrr"},
     };
     for (const auto& c : cases) EXPECT_EQ(row(c.document), c.expected) << c.name;
+
+    letter.appearance = {{Fill{Solid{red}}}};
+    const Document letters = drawing({{.kind = letter}});
+    EXPECT_NE(row(letters).find('r'), std::string::npos);
+    EXPECT_EQ(row(drawing({{.kind = ClipGroup{Node{.kind = letter}, {square(all, red)}}}})), row(letters));
 }
 
 TEST(Render, LargeTilesAreAsSharpAsTheRest) {

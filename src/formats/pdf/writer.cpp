@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "document/bounds.h"
+#include "document/area.h"
 #include "formats/editing_data.h"
 #include "formats/export.h"
 #include "formats/pdf/write.h"
@@ -41,7 +41,7 @@ bool PdfDrawing::open(const Shared<Node>& shared, const Transform& world) {
     const Node& node = *shared;
     if (const auto* layer = std::get_if<Layer>(&node.kind); layer && layer->is_template) return false;
     const auto* clip = std::get_if<ClipGroup>(&node.kind);
-    const auto outline = clip ? node_local_path(*clip->clip) : std::nullopt;
+    const auto outline = clip ? clip_outline(*clip->clip) : std::nullopt;
     if (outline && outline->path.empty()) return false;  // it hides everything, but some readers would show it
     ++depth_;
     if (is_apart(node)) {

@@ -8,8 +8,8 @@
 #include "base/base64.h"
 #include "base/export_error.h"
 #include "base/overloaded.h"
+#include "document/area.h"
 #include "document/assets.h"
-#include "document/bounds.h"
 #include "formats/editing_data.h"
 #include "formats/svg/markup.h"
 #include "formats/svg/read.h"
@@ -288,7 +288,7 @@ private:
     }
 
     std::string clip_attribute(const Node& clip) {
-        const auto outline = node_local_path(clip);
+        const auto outline = clip_outline(clip);
         if (!outline) return "";
         const std::string id = unique_id("clip");
         std::string data;
