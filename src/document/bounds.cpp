@@ -193,12 +193,14 @@ std::optional<Rect> visible_bounds(const Document& document, Extent extent) {
     return box;
 }
 
-// People take hold of a text box by its frame, however much of it the words fill.
+// People take hold of a text by its frame, however much of it the words fill.
 static std::optional<Rect> text_box(const Document& document, Id id) {
     const auto found = find_node(document, id);
     const auto* text = found ? std::get_if<TextObject>(&found->node->kind) : nullptr;
-    const auto* area = text ? std::get_if<AreaFrame>(&text->frame) : nullptr;
-    return area ? std::optional(transformed(found->world, upright(area->rect))) : std::nullopt;
+    if (!text) return {};
+    if (const auto* area = std::get_if<AreaFrame>(&text->frame)) return transformed(found->world, upright(area->rect));
+    const auto* shape = std::get_if<ShapeFrame>(&text->frame);
+    return shape ? std::optional(bounds(shape->path, found->world)) : std::nullopt;
 }
 
 std::optional<Rect> selection_bounds(const Document& document, std::span<const Id> ids, Extent extent) {

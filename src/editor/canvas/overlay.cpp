@@ -124,6 +124,10 @@ std::vector<Polyline> object_outline(const Document& drawing, Id id, double tole
             add(shape_path(RectShape{area->rect, {}}));
             return lines;
         }
+        if (const auto* shape = std::get_if<ShapeFrame>(&text->frame)) {
+            add(shape->path);
+            return lines;
+        }
         if (const auto* along = std::get_if<OnPathFrame>(&text->frame)) add(along->path);
     }
     if (const auto box = node_bounds(drawing, node, found->parent, Extent::geometric))
