@@ -45,6 +45,15 @@ TEST(Canvas, FollowsEdits) {
     EXPECT_EQ(pixel(editor, 90, 110), red);
 }
 
+TEST(Canvas, PixelPreviewBlendsWithThePage) {
+    Node light = square({0, 0, 100, 100});
+    light.blend = BlendMode::screen;
+    TestEditor editor({light});
+    std::uint32_t seen = 0;
+    paint({.drawing = editor.drawing(), .backdrop = {0, 0, 0, 1}, .pixel_preview = true}, scaling(2, 2), {&seen, 1, 1, 1});
+    EXPECT_EQ(seen, white);
+}
+
 TEST(Canvas, ShowsLiveEffects) {
     Node cut{.kind = Group{{square({100, 100, 300, 250}), square({200, 100, 300, 250})}}};
     cut.effects = {CompoundEffect{CompoundOp::minus_front}};

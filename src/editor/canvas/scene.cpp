@@ -22,7 +22,7 @@ std::uint32_t over(std::uint32_t top, std::uint32_t base) {
     return result;
 }
 
-// The drawing on its own, laid over a checkerboard, or in pixels of one point. Blending then ends at the drawing.
+// The drawing on its own, laid over a checkerboard, or in pixels of one point.
 struct Composition {
     const CanvasScene& scene;
     const Transform from_pixels;
@@ -54,6 +54,9 @@ struct Composition {
         const int width = enlarged ? static_cast<int>(std::ceil(page.x1) - corner.x) + 1 : target.width;
         const int height = enlarged ? static_cast<int>(std::ceil(page.y1) - corner.y) + 1 : target.height;
         std::vector<std::uint32_t> content(static_cast<std::size_t>(width) * static_cast<std::size_t>(height));
+        if (!scene.transparency_grid)  // objects blend with the page, as in a picture of it
+            for (int y = 0; y != height; ++y)
+                for (int x = 0; x != width; ++x) content[y * width + x] = base(corner + Point{x + 0.5, y + 0.5});
         render(scene.drawing, enlarged ? translation(-corner) : to_pixels, {content.data(), width, height, width},
                options);
 
