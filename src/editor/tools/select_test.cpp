@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "document/bounds.h"
+#include "editor/canvas/overlay.h"
 #include "editor/editor_testing.h"
 #include "editor/preferences.h"
 #include "editor/tool.h"
@@ -124,6 +125,15 @@ TEST(Select, DragsMoveScaleAndTurn) {
         EXPECT_EQ(c.step(), each.step) << each.name;
         EXPECT_FALSE(c->document()->preview) << each.name;
     }
+}
+
+TEST(Select, AnglesCountAsInTheInspector) {
+    Canvas c;
+    c->select({2});
+    c.stage.press({212, 212});
+    c.stage.move({88, 212});  // clockwise
+    EXPECT_EQ(build_overlay(*c).pointer_label->text, "-90°");
+    c.stage.release();
 }
 
 TEST(Select, HandlesMakeStraightLinesLonger) {

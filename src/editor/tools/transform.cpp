@@ -139,7 +139,7 @@ struct Turn final : TransformDrag {
         return TransformDrag::is_meant(p) && (mirrors || std::abs(angle) > 1e-4);
     }
     void overlay(const Editor&, CanvasOverlay& o) const override {
-        o.label(format_decimal(angle / degree, 1) + "°", pivot);
+        o.label(format_decimal(-angle / degree, 1) + "°", pivot);
     }
 };
 
