@@ -47,9 +47,12 @@ Leaf leaf_of(const Target& target) { return {tree_box(*target.box), &target}; }
 
 double reach_of_strokes(const Node& node, const Transform& world) {
     double reach = 0;
-    for (const PaintItem& item : appearance(node)->items)
-        if (const Stroke* stroke = std::get_if<Stroke>(&item); stroke && stroke->visible)
-            reach = std::max(reach, stroke_reach(*stroke));
+    for (const PaintItem& item : appearance(node)->items) {
+        const Stroke* stroke = std::get_if<Stroke>(&item);
+        if (!stroke || !stroke->visible) continue;
+        const bool stays_inside = stroke->align == StrokeAlign::inside && !stroke->start_arrow && !stroke->end_arrow;
+        if (!stays_inside) reach = std::max(reach, stroke_reach(*stroke));
+    }
     return reach * std::sqrt(std::abs(world.determinant()));
 }
 

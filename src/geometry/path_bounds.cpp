@@ -20,7 +20,7 @@ Rect bounds(std::span<const PathElement> path, const Transform& by) {
 }
 
 double stroke_reach(const StrokeShape& stroke) {
-    double reach = stroke.align == StrokeAlign::center ? 0.5 : stroke.align == StrokeAlign::outside ? 1 : 0;
+    double reach = stroke.align == StrokeAlign::outside ? 1 : 0.5;  // nothing is inside of an open line
     if (stroke.start_arrow || stroke.end_arrow) reach = 4;
     double widest = 1;
     if (stroke.profile)

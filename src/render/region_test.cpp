@@ -57,12 +57,18 @@ TEST(Render, DrawsWhatShows) {
     TextObject letter{PointFrame{{0, 5}}, {{{}, {{"l", {.family = "Inter", .size = 20}}}}}, false, {{Stroke{}}}};
     std::get<Stroke>(letter.appearance.items[0]).width = 30;
 
+    Stroke wide;
+    wide.width = 6;
+    wide.align = StrokeAlign::inside;
+    const Node line{.kind = PathObject{{move_to({-5, 3}), line_to({15, 3})}, {}, {{wide}}}};
+
     const struct {
         const char* name;
         Document document;
         const char* expected;
     } cases[] = {
         {"lines around letters are as wide as they say", drawing({{.kind = letter}}), "bbbbbbbbbb"},
+        {"open lines have no inside, and lie around their middle", drawing({line}), "bbbbbbbbbb"},
         {"later objects lie above", drawing({square(all, red), square(half, black)}), "bbbbbrrrrr"},
         {"hidden objects do not show", drawing({hidden}), ".........."},
         {"a clip keeps its inside", unclipped, "rrrrr....."},
