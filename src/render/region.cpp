@@ -382,7 +382,8 @@ private:
                                 .dash_offset = 0};
         const auto& behind = options_.background;
         const bool on_dark = options_.outline && behind && behind->r + behind->g + behind->b < 1.5f;
-        const Color color = on_dark ? Color{0.86f, 0.86f, 0.88f, 1} : Color{0.1f, 0.1f, 0.12f, 1};
+        Color color = on_dark ? Color{0.86f, 0.86f, 0.88f, 1} : Color{0.1f, 0.1f, 0.12f, 1};
+        color.a = folded_opacity_;
         canvas_.stroke({&piece, 1}, style, raster::Paint::solid(color));
     }
 
