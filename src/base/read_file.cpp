@@ -5,14 +5,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <cerrno>
-#include <system_error>
+#include "base/system_failure.h"
 
 namespace fs = std::filesystem;
-
-namespace {
-std::unexpected<Error> system_failure(int code = errno) { return fail(std::generic_category().message(code)); }
-}  // namespace
 
 Result<InputFile> InputFile::open(const fs::path& path) {
     const int opened = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // a pipe would wait for its writer

@@ -117,7 +117,7 @@ TEST_F(SaveFile, AFullDiskLeavesTheOldFileWhole) {
     setrlimit(RLIMIT_FSIZE, &full);
     const std::string failure = save(std::string(100'000, 'x'));
     setrlimit(RLIMIT_FSIZE, &unlimited);
-    EXPECT_EQ(failure, "File too large");
+    EXPECT_EQ(failure, "the disk takes no files of this size");
     EXPECT_EQ(content(file), "old");
     EXPECT_EQ(files_in(folder.path), 1);
 }

@@ -1,6 +1,7 @@
 #include "formats/icons.h"
 
 #include "base/save_file.h"
+#include "base/system_failure.h"
 #include "base/utf8.h"
 #include "json/json.h"
 #include "pictures/encode.h"
@@ -65,7 +66,7 @@ Result<std::string> write_icns_file(const ExportJob& job) {
 Result<std::vector<fs::path>> write_favicon_set(const ExportJob& job) {
     std::error_code error;
     fs::create_directories(job.path, error);
-    if (error) return fail(error.message());
+    if (error) return system_failure(error.value());
 
     const auto ico = icon_images(job, {16, 32, 48});
     if (!ico) return fail(ico.error());

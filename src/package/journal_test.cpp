@@ -41,6 +41,7 @@ TEST_F(Journal, KeepsUnsavedWorkForTheNextStart) {
     EXPECT_EQ(autosave_document(tab, session, now), AutosaveOutcome::unchanged);
     EXPECT_THAT(files(session), UnorderedElementsAre());
     edit("Front");
+    tab.package_extras.preserved["notes/a.txt"] = "\xff of a newer program";
     EXPECT_EQ(autosave_document(tab, {}, now), AutosaveOutcome::failed);
     EXPECT_EQ(autosave_document(tab, session, now), AutosaveOutcome::written);
     EXPECT_THAT(files(session), UnorderedElementsAre("10.json", "10.journal"));
@@ -54,6 +55,7 @@ TEST_F(Journal, KeepsUnsavedWorkForTheNextStart) {
     const auto recovered = document_from_package(*contents, "Poster");
     ASSERT_TRUE(recovered);
     EXPECT_EQ(recovered->history.state(), tab.history.state());
+    EXPECT_EQ(recovered->package_extras.preserved, tab.package_extras.preserved);
     entries[0].discard();
     EXPECT_FALSE(fs::exists(session));
 }
@@ -109,7 +111,7 @@ TEST_F(Journal, DamagedJournalsAreRefusedWithTheirReason) {
     std::ofstream(picture, std::ios::app) << "more";
     EXPECT_THAT(reason(state), testing::EndsWith("is not what the manifest says"));
     fs::remove(picture);
-    EXPECT_EQ(reason(state), "No such file or directory");
+    EXPECT_EQ(reason(state), "there is no such file or folder");
 }
 
 TEST_F(Journal, FindsWhatEndedRunsLeft) {

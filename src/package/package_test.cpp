@@ -173,7 +173,7 @@ TEST_F(Package, BadPackagesAreRefusedWithTheirReason) {
     }
     std::filesystem::remove(path);
     EXPECT_EQ(open_package(path).error().message,
-              "This file can’t be opened. It may be damaged. (No such file or directory)");
+              "This file can’t be opened. It may be damaged. (there is no such file or folder)");
 }
 
 TEST_F(Package, AnArchiveThatUnpacksToFarMoreIsRefused) {

@@ -37,6 +37,6 @@ std::vector<JournalEntry> find_unsaved_work(const fs::path& recovery) {
             found.push_back(std::move(entry));
         }
     }
-    std::ranges::stable_sort(found, std::greater(), [](const JournalEntry& entry) { return entry.info.saved_at; });
+    std::ranges::stable_sort(found, {}, [](const JournalEntry& entry) { return entry.info.saved_at; });
     return found;
 }

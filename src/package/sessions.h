@@ -10,6 +10,6 @@ struct Session {
 };
 Session claim_session(const std::filesystem::path& recovery);
 
-// Latest first. The entries keep their folder locked, so that no other run offers them too. Folders of ended runs that
-// hold no work are removed.
+// Latest last, so that it shows when all are opened. The entries keep their folder locked, so that no other run offers
+// them too. Folders of ended runs that hold no work are removed.
 std::vector<JournalEntry> find_unsaved_work(const std::filesystem::path& recovery);

@@ -141,18 +141,28 @@ static void look_at_original(Editor& editor, const OpenDocument& tab, const Jour
     gui::reading(look).then(gui::Weak<Editor>(editor), finish);
 }
 
-static void recover(Editor& editor, const JournalEntry& entry) {
-    const std::string title = fill(tr("{name} (recovered)"), {{"name", entry.info.name}});
-    const auto read = [entry, title] { return read_entry(entry, title); };
-    const auto finish = [entry](Editor& editor, Result<DocumentTab> tab) {
-        // Until its work is on the disk again, the old copy stays.
+// What is recovered again after another crash is not called so twice.
+static std::string recovered_title(const std::string& name) {
+    const auto title = [](const std::string& name) { return fill(tr("{name} (recovered)"), {{"name", name}}); };
+    return name.ends_with(title("")) ? name : title(name);
+}
+
+// One after the other: the tabs keep the order.
+static void recover(Editor& editor, std::vector<JournalEntry> entries) {
+    if (entries.empty()) return;
+    const JournalEntry entry = entries.front();
+    entries.erase(entries.begin());
+    const auto read = [entry, title = recovered_title(entry.info.name)] { return read_entry(entry, title); };
+    const auto finish = [entry, entries](Editor& editor, Result<DocumentTab> tab) {
         if (tab) {
+            // Until its work is on the disk again, the old copy stays.
             add_document(editor, std::move(*tab), [entry] { entry.discard(); });
             if (entry.info.original) look_at_original(editor, *editor.document(), entry.info);
-            return;
+        } else {
+            log_warn("vector_app::editor", "an autosave journal could not be read: {}", tab.error().message);
+            show_toast({.message = tab.error().message, .sticky = true});
         }
-        log_warn("vector_app::editor", "an autosave journal could not be read: {}", tab.error().message);
-        show_toast({.message = tab.error().message, .sticky = true});
+        recover(editor, entries);
     };
     gui::background(read).then(gui::Weak<Editor>(editor), finish);
 }
@@ -163,10 +173,9 @@ void offer_recovery(Editor& editor, std::vector<JournalEntry> found) {
     std::string names;
     for (const JournalEntry& entry : found) names += (names.empty() ? "" : ", ") + entry.info.name;
     const auto answered = [found](Editor& editor, std::size_t answer) {
-        for (const JournalEntry& entry : found) {
-            if (answer == 0) recover(editor, entry);
-            if (answer == 1) entry.discard();
-        }
+        if (answer == 0) recover(editor, found);
+        if (answer == 1)
+            for (const JournalEntry& entry : found) entry.discard();
     };
     editor.window->prompt(
         std::string(tr("Recover your unsaved work?").text()),

@@ -136,7 +136,7 @@ TEST_F(Files, WhatChangesDuringASaveStaysUnsaved) {
     tab.history.redo({});
     tab.path = folder.path / "missing/poster.qvec";
     run(*editor, "vector::Save");
-    EXPECT_THAT(stage.text("toast"), HasSubstr("The file could not be saved: No such file"));
+    EXPECT_THAT(stage.text("toast"), HasSubstr("The file could not be saved: there is no such file"));
     EXPECT_TRUE(tab.is_modified());
 }
 
@@ -448,14 +448,19 @@ TEST_F(Files, UnsavedWorkIsOfferedAtTheNextStart) {
     offer("Later");
     EXPECT_THAT(titles(), ElementsAre());
     offer("Open the Copy");
-    EXPECT_THAT(titles(), testing::UnorderedElementsAre("A (recovered)*", "B (recovered)*"));
+    EXPECT_THAT(titles(), ElementsAre("A (recovered)*", "B (recovered)*"));
     for (const auto& tab : editor->tabs) EXPECT_EQ(tab->needs_save_as, tab->path.has_value()) << "never into an SVG";
     EXPECT_EQ(scan_document_journal(editor->own<Session>().folder).size(), 2u);
 
     editor->tabs.clear();
     editor->active_tab.reset();
     editor->own<Session>() = claim_session(recovery);
-    EXPECT_EQ(find_unsaved_work(recovery).size(), 2u) << "the copies took the place of the old ones";
+    offer("Open the Copy");
+    EXPECT_THAT(titles(), ElementsAre("A (recovered)*", "B (recovered)*")) << "from the copies of the copies";
+
+    editor->tabs.clear();
+    editor->active_tab.reset();
+    editor->own<Session>() = claim_session(recovery);
     offer("Discard");
     EXPECT_EQ(find_unsaved_work(recovery).size(), 0u);
 }

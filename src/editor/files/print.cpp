@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "base/system_failure.h"
 #include "base/utf8.h"
 #include "base/version.h"
 #include "editor/actions.h"
@@ -49,7 +50,8 @@ Result<fs::path> new_folder(const fs::path& copies) {
         if (const fs::path folder = copies / (now + "-" + std::to_string(number++));
             fs::create_directory(folder, error))
             return folder;
-    return fail(error ? error.message() : "no place for the print copy");
+    if (error) return system_failure(error.value());
+    return fail("no place for the print copy");
 }
 
 Result<void> print_copy(const Document& drawing, const std::string& title) {

@@ -15,7 +15,7 @@ std::string render_thumbnail(const Document& drawing) {
     if (drawing.artboards.empty()) return {};
     const Rect page = upright(drawing.artboards[0].rect);
     const double scale = std::clamp(256 / longer_side(page), 1 / 72.0, 2.0);
-    const auto pixels = render_part(drawing, page, scale, {.background = Color{1, 1, 1, 1}});
+    const auto pixels = render_part(drawing, page, scale, {.background = Color{1, 1, 1, 1}, .hide_templates = true});
     return pixels ? encode_png(straight_rgba(*pixels)).value_or("") : "";
 }
 

@@ -1,10 +1,9 @@
 #include "editor/content/samples/samples.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdio>
-#include <cstring>
 
+#include "base/system_failure.h"
 #include "base/version.h"
 #include "editor/files/open.h"
 #include "editor/files/thumbnail.h"
@@ -74,7 +73,7 @@ Result<fs::path> free_name(const fs::path& folder, const fs::path& file) {
         if (number > 1) name += " " + std::to_string(number);
         fs::path path = folder / (name + file.extension().string());
         if (std::FILE* made = std::fopen(path.c_str(), "wx")) return std::fclose(made), path;
-        if (errno != EEXIST) return fail(std::strerror(errno));
+        if (errno != EEXIST) return system_failure();
     }
     return fail("no free name for the sample");
 }
@@ -82,7 +81,7 @@ Result<fs::path> free_name(const fs::path& folder, const fs::path& file) {
 Result<fs::path> copy_sample(const Sample& sample, const fs::path& folder) {
     std::error_code error;
     fs::create_directories(folder, error);
-    if (error) return fail(error.message());
+    if (error) return system_failure(error.value());
     const auto path = free_name(folder, sample.file);
     if (!path) return path;
     const DocumentState drawn = draw_sample(sample);
