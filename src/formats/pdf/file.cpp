@@ -227,6 +227,7 @@ std::vector<PdfPage> PdfFile::pages() {
 void PdfFile::collect_pages(const PdfObject& node, PdfPage page, int depth, PageWalk& walk) {
     constexpr std::size_t most_pages = 100, most_kids = 10'000;
     constexpr int most_visited = 100'000, deepest = 32;
+    is_cut_short |= walk.pages.size() == most_pages;
     if (depth > deepest || walk.pages.size() == most_pages || walk.visited == most_visited) return;
     ++walk.visited;
     const PdfObject found = resolved(node);

@@ -34,6 +34,8 @@ public:
     bool hides(std::uint32_t layer);  // that is switched off when the file opens
     const std::vector<PdfStream>& embedded_files() const { return embedded_; }
 
+    bool is_cut_short = false;  // it has more pages or objects than are read
+
     // For the clip paths of all pages.
     CombineWork clip_work{1 << 30};
     std::size_t clip_points = 0;

@@ -64,7 +64,11 @@ void PdfPageReader::interpret(std::string_view content, std::shared_ptr<const Pd
         auto token = run.lexer.object();
         const bool enough =
             ++tokens_ > most_tokens || nodes_.size() >= most_nodes || file_.clip_points > most_clip_points;
-        if (!token || enough || !file_.spend(run.lexer.at() - before)) break;
+        if (!token) break;
+        if (enough || !file_.spend(run.lexer.at() - before)) {
+            file_.is_cut_short = true;
+            break;
+        }
         if (const auto* keyword = std::get_if<PdfKeyword>(&*token)) {
             carry_out(keyword->text, run);
             run.operands.clear();

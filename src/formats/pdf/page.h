@@ -15,7 +15,9 @@ public:
         : file_(file), document_(document), artboard_(artboard), to_page_(to_page) {}
 
     Nodes read(std::string_view content, const PdfPage& page);
-    bool misses_text() const { return misses_text_; }  // that the page shows, but nobody could tell what it says
+    // What the page shows, but nobody here could read.
+    bool misses_text() const { return misses_text_; }
+    bool misses_pictures() const { return misses_pictures_; }
 
 private:
     using Clip = std::shared_ptr<const Path>;
@@ -133,6 +135,7 @@ private:
     PdfObject resource(const PdfDictionary& resources, std::string_view kind, std::string_view name);
     const External& external(std::uint32_t number);
     std::optional<Picture> load_picture(const PdfStream& stream, const Color& ink = {});
+    std::optional<Picture> read_picture(const PdfStream& stream, const Color& ink);
     void draw_picture(const Picture& picture, Run& run);
 
     PdfFile& file_;
@@ -142,7 +145,7 @@ private:
     Transform to_page_;
     std::vector<Node> nodes_;
     std::optional<LastText> last_text_;
-    bool misses_text_ = false;
+    bool misses_text_ = false, misses_pictures_ = false;
 
     std::size_t tokens_ = 0;
     int hidden_ = 0;  // layers that are switched off and open

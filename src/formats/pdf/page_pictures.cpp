@@ -211,6 +211,12 @@ private:
 }  // namespace
 
 std::optional<PdfPageReader::Picture> PdfPageReader::load_picture(const PdfStream& stream, const Color& ink) {
+    auto picture = read_picture(stream, ink);
+    misses_pictures_ |= !picture && !hidden_;
+    return picture;
+}
+
+std::optional<PdfPageReader::Picture> PdfPageReader::read_picture(const PdfStream& stream, const Color& ink) {
     const PdfDictionary& about = *stream.dictionary;
     const auto size = size_of(file_, about);
     if (!size) return {};
@@ -218,6 +224,8 @@ std::optional<PdfPageReader::Picture> PdfPageReader::load_picture(const PdfStrea
     const bool is_stencil = std::get_if<bool>(&stencil) && std::get<bool>(stencil);
     auto cover = is_stencil ? Cover::read(file_, stream, true) : Cover::read(file_, file_.get(about, "SMask"), false);
     if (!cover && !is_stencil) cover = Cover::read(file_, mask, true);
+    // Where nobody can tell what is cut out, the whole would hide what lies below.
+    if (!cover && (is_stencil || std::holds_alternative<PdfStream>(mask))) return {};
 
     Picture picture{{}, static_cast<std::uint32_t>(size->width), static_cast<std::uint32_t>(size->height)};
     const Space space = Space::read(file_, file_.get(about, "ColorSpace"));

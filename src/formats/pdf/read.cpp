@@ -47,12 +47,15 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
 
     std::vector<PdfPage> pages = file.pages();
     if (pages.empty()) return fail(document_error::foreign);
-    if (options.first_page_only) pages.resize(1);
+    if (options.first_page_only) {
+        pages.resize(1);
+        file.is_cut_short = false;  // nobody asked for the others
+    }
 
     Document document = new_default_document();
     document.artboards.clear();
     double left = 0;
-    bool misses_text = false;
+    bool misses_text = false, misses_pictures = false;
     for (const PdfPage& page : pages) {
         const std::string name = std::to_string(document.artboards.size() + 1);
         const Transform upright = from_page(page);
@@ -62,13 +65,18 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
         PdfPageReader reader(file, document, artboard, translation({left, 0}) * upright);
         Nodes drawn = reader.read(content_of(file, page), page);
         misses_text |= reader.misses_text();
+        misses_pictures |= reader.misses_pictures();
         left += artboard.width() + page_gap;
         if (drawn.empty()) continue;
         Node group{.id = document.next_id++, .name = name};
         group.kind = Group{std::move(drawn)};
         add_to_layer(document, 0, std::move(group));
     }
-    if (misses_text && options.notices)
-        options.notices->push_back(tr("Some text of this file could not be read and is missing."));
+    const auto say = [&](bool is_so, const Tr& notice) {
+        if (is_so && options.notices) options.notices->push_back(notice);
+    };
+    say(misses_text, tr("Some text of this file could not be read and is missing."));
+    say(misses_pictures, tr("Some pictures of this file could not be read and are missing."));
+    say(file.is_cut_short, tr("This file has more pages or objects than can be opened here. The rest is missing."));
     return document;
 }

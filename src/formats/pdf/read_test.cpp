@@ -286,6 +286,29 @@ TEST(PdfReader, SaysWhenTextIsMissing) {
     }
 }
 
+TEST(PdfReader, SaysWhenPicturesOrPagesAreMissing) {
+    std::string pages = "2 0 obj<</Type/Pages/Kids[";
+    for (int i = 0; i != 101; ++i) pages += "3 0 R ";
+    const struct {
+        const char* name;
+        std::string more;
+    } cases[] = {
+        {"a scan", "9 0 obj<</Subtype/Image/Width 2/Height 1/Filter/JBIG2Decode>>stream\n.\nendstream endobj"},
+        {"a stencil",
+         "9 0 obj<</Subtype/Image/Width 2/Height 1/ImageMask true/Filter/JBIG2Decode>>stream\n.\nendstream endobj"},
+        {"a cut-out",
+         "9 0 obj<</Subtype/Image/Width 2/Height 1/ColorSpace/DeviceGray/Mask 10 0 R>>stream\n..\nendstream endobj "
+         "10 0 obj<</Subtype/Image/Width 2/Height 1/ImageMask true/Filter/JBIG2Decode>>stream\n.\nendstream endobj"},
+        {"too many pages", pages + "]>>endobj"},
+    };
+    for (const auto& c : cases) {
+        std::vector<Tr> notices;
+        const auto document = read_pdf(file_with("2 0 0 1 0 791 cm /X Do", c.more), {.notices = &notices});
+        EXPECT_EQ(notices.size(), 1u) << c.name;
+        EXPECT_TRUE(children(*document->layers[0])->empty()) << c.name << ": nothing stands in its place";
+    }
+}
+
 TEST(PdfReader, GroupsAreSeenThroughAsOne) {
     const std::string form =
         "9 0 obj<</Subtype/Form/Group<</S/Transparency>>/ca .5/BM/Multiply/SMask<</S/Alpha/G 10 0 R>>>>"
