@@ -59,6 +59,17 @@ std::vector<double> effective_dashes(const Stroke& stroke) {
     return dashes;
 }
 
+std::string data_url(const std::string& picture) {
+    // Browsers turn photos upright by themselves, where our transform does it already.
+    if (picture.starts_with("\xff\xd8"))
+        return "data:image/jpeg;base64," + to_base64(reset_picture_orientation(picture));
+    // Some files are not what their names say. Every program shows PNG and JPEG, but few show all else.
+    Result<std::string> png = picture;
+    if (!picture.starts_with("\x89PNG"))
+        if (const auto image = decode_image(picture)) png = encode_png(*image);
+    return "data:image/png;base64," + to_base64(png.value_or(""));
+}
+
 double scale_of(const Transform& t) { return std::max(std::hypot(t.a, t.b), std::hypot(t.c, t.d)); }
 
 class SvgWriter final : public Drawing {
@@ -141,9 +152,7 @@ public:
         const auto asset = key ? document_.assets->find(*key) : document_.assets->end();
         std::string reference;
         if (asset != document_.assets->end()) {
-            // Browsers turn photos upright by themselves, where our transform does it already.
-            reference = fmt::format("data:{};base64,{}", escape_xml(asset->second->mime),
-                                    to_base64(reset_picture_orientation(*asset->second->data)));
+            reference = data_url(*asset->second->data);
         } else if (link) {
             reference = escape_xml(link->path);
         } else {

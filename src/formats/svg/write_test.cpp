@@ -69,6 +69,14 @@ TEST(SvgWrite, ChoosesElements) {
     EXPECT_THAT(written({}), HasSubstr(R"(width="100" height="50" viewBox="0 0 100 50"><g></g></svg>)"));
 }
 
+TEST(SvgWrite, PicturesAreOfKindsThatEveryProgramShows) {
+    const std::string text =
+        written({object(2, ImageObject{EmbeddedSource{"a"}, {0, 0, 1, 1}, 1, 1})}, [](Document& to) {
+            to.assets.edit().emplace("a", Asset{"image/jpeg", std::string("P6 1 1 255 abc")});
+        });
+    EXPECT_THAT(text, HasSubstr("href=\"data:image/png;base64,iVBOR"));
+}
+
 TEST(SvgWrite, DefinesWhatIsUsed) {
     Node masked = box(3, {0, 0, 10, 10});
     masked.name = "mask1";
