@@ -3,6 +3,7 @@
 #include "document/bounds.h"
 #include "document/create.h"
 #include "formats/dxf/colors.h"
+#include "formats/dxf/entities.h"
 #include "formats/dxf/read.h"
 #include "formats/dxf/write.h"
 #include "formats/export.h"
@@ -109,6 +110,20 @@ TEST(Dxf, TextsKeepTheirWordsNotTheirCodes) {
     EXPECT_EQ(lines[0].runs[0].text + "/" + lines[1].runs[0].text, "Door/left");
     EXPECT_EQ(first<TextObject>(*document, 1).paragraphs[0].runs[0].text, "Plan");
     EXPECT_EQ(document->artboards[0].rect, visible_bounds(*document, Extent::geometric)) << "a page around them";
+}
+
+TEST(Dxf, CodesDontSwallowWords) {
+    const struct {
+        const char *text, *expected;
+    } cases[] = {
+        {R"({\fArial|b1;\H2.5x;Door}\Pleft)", "Door\nleft"},
+        {R"(\LPlan\l; and 50\%)", "Plan; and 50%"},
+        {R"(\pxqc;Hall\pStairs)", "Hall\nStairs"},
+        {R"(3\S1/2;" {\S+0.1^-0.2;})", "3 1/2\" +0.1/-0.2"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(clean_mtext(c.text), c.expected);
+    const auto document = read_dxf(dxf("0 TEXT 40 5 1 \\U+00D8\\U+12"), {});
+    EXPECT_EQ(first<TextObject>(*document).paragraphs[0].runs[0].text, "Ø\\U+12");
 }
 
 TEST(Dxf, HostileFilesEndInTime) {

@@ -1,9 +1,11 @@
 #include "formats/dxf/entities.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <numbers>
 
+#include "base/numbers.h"
 #include "geometry/anchors.h"
 #include "geometry/arc.h"
 #include "geometry/path_bounds.h"
@@ -205,6 +207,7 @@ std::size_t work_of_text(std::string_view text) {
 
 std::string clean_mtext(std::string_view text) {
     std::string clean;
+    std::size_t end = 0;  // of the setting that may stand behind a code
     for (std::size_t i = 0; i < text.size(); ++i) {
         if (text[i] == '{' || text[i] == '}') continue;
         if (text[i] != '\\') {
@@ -212,14 +215,24 @@ std::string clean_mtext(std::string_view text) {
             continue;
         }
         if (++i == text.size()) break;
-        switch (text[i]) {
-            case 'P':
-            case 'p': clean += '\n'; break;
-            case '~': clean += ' '; break;
-            case '\\':
-            case '{':
-            case '}': clean += text[i]; break;
-            default: i = std::min(text.find(';', i), text.size()); break;  // a change of font, height or color
+        const char code = text[i];
+        if (end < i) end = std::min(text.find(';', i), text.size());
+        const bool is_set = end != text.size();
+        const std::string_view setting = text.substr(i + 1, end - i - 1);
+        if (code == 'p' && is_set && setting.find_first_not_of("xqlrcjdit*,.-0123456789") == setting.npos) {
+            i = end;  // how a paragraph is aligned
+        } else if (code == 'P' || code == 'p') {
+            clean += '\n';
+        } else if (code == '~') {
+            clean += ' ';
+        } else if (code == 'S') {  // a fraction, or two tolerances
+            if (!clean.empty() && is_digit(clean.back())) clean += ' ';
+            for (const char c : setting) clean += c == '^' || c == '#' ? '/' : c;
+            i = end;
+        } else if (!std::isalpha(static_cast<unsigned char>(code))) {
+            clean += code;
+        } else if (is_set && !std::string_view("LlOoKk").contains(code)) {  // these draw lines along the letters
+            i = end;                                                        // a change of font, height or color
         }
     }
     return clean;

@@ -3,6 +3,7 @@
 #include <unicode/ucnv.h>
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <unordered_map>
 
@@ -63,6 +64,28 @@ std::string decoded(std::string_view bytes) {
     return text;
 }
 
+// Characters that the code page lacks are written by their numbers, such as \U+00D8.
+std::string with_numbered_characters(std::string text) {
+    constexpr std::string_view mark = "\\U+";
+    constexpr std::size_t digits = 4;
+    std::string all;
+    std::size_t done = 0;
+    for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos;) {
+        const std::size_t start = at + mark.size(), end = std::min(start + digits, text.size());
+        unsigned number = 0;
+        const auto [behind, error] = std::from_chars(text.data() + start, text.data() + end, number, 16);
+        const bool is_character =
+            behind == text.data() + start + digits && number >= ' ' && number >> 11 != 0xd800 >> 11;
+        if (is_character) {
+            all.append(text, done, at - done);
+            append_utf8(all, number);
+            done = end;
+        }
+        at = end;
+    }
+    return done ? all.append(text, done) : text;
+}
+
 class DxfReader {
 public:
     Result<Document> read(const std::vector<DxfRecord>& records) {
@@ -106,7 +129,7 @@ private:
         Transform by;
     };
 
-    static int index_of(long long number) { return static_cast<int>(std::min(std::abs(number), 1000LL)); }
+    static int index_of(long long number) { return static_cast<int>(std::abs(std::clamp(number, -1000LL, 1000LL))); }
 
     void begin_section(const DxfRecord& record) {
         section_ = record.text(2).value_or("");
@@ -254,7 +277,7 @@ Result<Document> read_dxf(std::string_view bytes, const ReadOptions&) {
     const auto read = [&]() -> Result<Document> {
         if (bytes.size() > most_bytes) return fail("the file exceeds a limit: input size");
         if (bytes.starts_with("AutoCAD Binary DXF")) return fail("the binary DXF format is not supported");
-        const std::string text = decoded(bytes);
+        const std::string text = with_numbered_characters(decoded(bytes));
         const auto records = read_dxf_records(text);
         if (!records) return fail(records.error());
         return DxfReader().read(*records);
