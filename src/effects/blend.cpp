@@ -10,14 +10,16 @@
 
 namespace {
 
-constexpr std::size_t corners = 96;  // of each step
+constexpr std::size_t corners = 96;  // points of each step
 constexpr std::size_t most_steps = 200;
 using Outline = std::array<Point, corners>;
 using Bytes = std::array<int, 4>;  // red, green, blue, alpha
 
 // An object between which and another there are steps.
 struct End {
-    std::optional<Outline> outline{};
+    std::vector<Point> outline{};   // a closed one ends where it began
+    std::vector<double> lengths{};  // up to each of its points, as parts of the whole
+    std::vector<double> marks{};    // the same up to its sharp corners; and its ends, 0 and 1
     bool closed = true;
     std::optional<Bytes> fill{};
     std::optional<Stroke> stroke{};
@@ -47,33 +49,63 @@ void take_look(End& end, const Node& object) {
     for (double& dash : end.stroke->dashes) dash *= scale;
 }
 
-// Corners at even distances along the object's outline, the highest one first. Lines begin where they began.
+// Lines stay as they were drawn. All others begin at their highest point and go the same way round.
 void take_outline(End& end, const Node& object) {
     std::vector<Polyline> lines = flatten(collect_outlines(object), 0.25);
     if (lines.empty()) return;
     Polyline& line = *std::ranges::max_element(lines, {}, [](const Polyline& line) { return line.points.size(); });
     std::vector<Point>& points = line.points;
-    if (line.closed) points.push_back(points.front());
+    points.erase(std::unique(points.begin(), points.end()), points.end());
     if (points.size() < 2) return;
 
     end.closed = line.closed;
-    double length = 0;
-    for (std::size_t i = 1; i < points.size(); ++i) length += distance(points[i - 1], points[i]);
-    const double step = length / (line.closed ? corners : corners - 1);
-    Outline& outline = end.outline.emplace();
-    std::size_t next = 1;
-    double passed = 0;  // up to the point before the next
-    for (std::size_t i = 0; i != corners; ++i) {
-        const double wanted = step * static_cast<double>(i);
-        double piece = distance(points[next - 1], points[next]);
-        for (; passed + piece < wanted && next + 1 < points.size(); piece = distance(points[next - 1], points[next])) {
-            passed += piece;
-            ++next;
-        }
-        outline[i] = lerp(points[next - 1], points[next], piece > 0 ? std::min((wanted - passed) / piece, 1.0) : 0);
+    if (!end.is_line()) {
+        double area = 0;
+        for (std::size_t i = 1; i != points.size(); ++i)
+            area += cross(points[i - 1] - points[0], points[i] - points[0]);
+        if (area < 0) std::ranges::reverse(points);
+        const auto is_higher = [](Point a, Point b) { return std::pair(a.y, a.x) < std::pair(b.y, b.x); };
+        std::ranges::rotate(points, std::ranges::min_element(points, is_higher));
+        points.push_back(points.front());
     }
-    const auto is_higher = [](Point a, Point b) { return std::pair(a.y, a.x) < std::pair(b.y, b.x); };
-    if (!end.is_line()) std::ranges::rotate(outline, std::ranges::min_element(outline, is_higher));
+    end.lengths = {0};
+    for (std::size_t i = 1; i != points.size(); ++i)
+        end.lengths.push_back(end.lengths.back() + distance(points[i - 1], points[i]));
+    if (!std::isfinite(end.lengths.back())) return;
+    for (const double whole = end.lengths.back(); double& length : end.lengths) length /= whole;
+    end.marks = {0};
+    for (std::size_t i = 1; i + 1 != points.size(); ++i) {
+        const Point before = points[i] - points[i - 1], after = points[i + 1] - points[i];
+        if (dot(before, after) < 0.85 * std::sqrt(dot(before, before) * dot(after, after)))
+            end.marks.push_back(end.lengths[i]);
+    }
+    end.marks.push_back(1);
+    end.outline = std::move(points);
+}
+
+Point point_at(const End& end, double place) {
+    const auto next = std::clamp<std::ptrdiff_t>(std::ranges::upper_bound(end.lengths, place) - end.lengths.begin(), 1,
+                                                 std::ssize(end.lengths) - 1);
+    const double from = end.lengths[next - 1], to = end.lengths[next];
+    return lerp(end.outline[next - 1], end.outline[next], to > from ? (place - from) / (to - from) : 0);
+}
+
+// Points along the outline, as many as on the other one. Where both have equally many sharp corners, each corner gets
+// its point and becomes one of the other; else all lie at even distances.
+Outline points_along(const End& end, const End& other) {
+    const std::vector<double> whole{0, 1};
+    const bool alike = end.marks.size() == other.marks.size();
+    const std::vector<double>&own = alike ? end.marks : whole, &theirs = alike ? other.marks : whole;
+    const std::size_t steps = end.is_line() ? corners - 1 : corners;
+    Outline all;
+    all.back() = end.outline.back();
+    for (std::size_t mark = 1, i = 0; mark != own.size(); ++mark) {
+        const std::size_t start = i;
+        const auto stop = static_cast<std::size_t>(std::lround((own[mark] + theirs[mark]) / 2 * double(steps)));
+        for (; i < stop; ++i)
+            all[i] = point_at(end, std::lerp(own[mark - 1], own[mark], double(i - start) / double(stop - start)));
+    }
+    return all;
 }
 
 Point middle(const Outline& outline) {
@@ -84,8 +116,11 @@ Point middle(const Outline& outline) {
 
 struct Pair {
     const End &from, &to;
+    std::optional<std::array<Outline, 2>> outlines{};
 
-    bool has_outlines() const { return from.outline && to.outline; }
+    Pair(const End& from, const End& to) : from(from), to(to) {
+        if (!from.outline.empty() && !to.outline.empty()) outlines = {points_along(from, to), points_along(to, from)};
+    }
     bool has_strokes() const { return from.stroke && to.stroke; }
     bool has_fills() const { return from.fill || to.fill || !has_strokes(); }
     std::array<Bytes, 2> fills() const {
@@ -105,8 +140,8 @@ struct Pair {
                 break;
             }
             case BlendSpacing::distance:
-                if (effect.distance > 0 && has_outlines())
-                    steps = std::floor(distance(middle(*from.outline), middle(*to.outline)) / effect.distance) - 1;
+                if (effect.distance > 0 && outlines)
+                    steps = std::floor(distance(middle((*outlines)[0]), middle((*outlines)[1])) / effect.distance) - 1;
                 break;
         }
         return static_cast<std::size_t>(std::clamp(steps, 1.0, double(most_steps)));
@@ -115,7 +150,7 @@ struct Pair {
     Node step(double t, Id id) const {
         Path path;
         for (std::size_t i = 0; i != corners; ++i)
-            path.push_back({i == 0 ? Verb::move : Verb::line, {lerp((*from.outline)[i], (*to.outline)[i], t)}});
+            path.push_back({i == 0 ? Verb::move : Verb::line, {lerp((*outlines)[0][i], (*outlines)[1][i], t)}});
         if (!from.is_line() || !to.is_line()) path.push_back(close_path());
         Appearance look;
         if (has_fills()) look.items.push_back(Fill{between(fills()[0], fills()[1], t)});
@@ -131,11 +166,16 @@ struct Pair {
 
 // Lines that were drawn in opposite directions don't cross on the way.
 void align(const End& from, End& to) {
-    if (!from.is_line() || !to.is_line() || !from.outline || !to.outline) return;
-    const Outline &a = *from.outline, &b = *to.outline;
-    if (distance(a.front(), b.back()) + distance(a.back(), b.front()) <
+    if (!from.is_line() || !to.is_line() || from.outline.empty() || to.outline.empty()) return;
+    const std::vector<Point>&a = from.outline, &b = to.outline;
+    if (distance(a.front(), b.back()) + distance(a.back(), b.front()) >=
         distance(a.front(), b.front()) + distance(a.back(), b.back()))
-        std::ranges::reverse(*to.outline);
+        return;
+    std::ranges::reverse(to.outline);
+    for (std::vector<double>* places : {&to.lengths, &to.marks}) {
+        std::ranges::reverse(*places);
+        for (double& place : *places) place = 1 - place;
+    }
 }
 
 }  // namespace
@@ -158,7 +198,7 @@ void apply(const BlendEffect& effect, EffectWork& work, ExpandContext& context) 
     std::vector<Pair> pairs;
     std::uint64_t wanted = 0;
     for (std::size_t i = 1; i < ends.size(); ++i) {
-        pairs.push_back({ends[i - 1], ends[i]});
+        pairs.emplace_back(ends[i - 1], ends[i]);
         wanted += pairs.back().wanted_steps(effect);
     }
     const std::uint64_t given = std::min(wanted, context.copies_left);
@@ -168,7 +208,7 @@ void apply(const BlendEffect& effect, EffectWork& work, ExpandContext& context) 
     Nodes blended;
     for (std::size_t i = 0; i != pairs.size(); ++i) {
         blended.push_back(objects[i]);
-        if (!pairs[i].has_outlines()) continue;
+        if (!pairs[i].outlines) continue;
         const std::uint64_t steps = given * pairs[i].wanted_steps(effect) / wanted;
         context.copies_left -= steps;
         for (std::uint64_t step = 1; step <= steps; ++step)

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "document/bounds.h"
+#include "document/commands/appearance.h"
 #include "document/create.h"
 #include "document/tree.h"
 #include "geometry/path_bounds.h"
@@ -96,6 +97,20 @@ TEST(Effects, ABlendGroupShowsStepsOnTheWay) {
             lefts.push_back(std::round(node_bounds(expanded, *object, {}, Extent::geometric)->x0));
         EXPECT_EQ(lefts, c.lefts);
     }
+}
+
+TEST(Effects, StepsBetweenRectanglesAreRectangles) {
+    const auto rectangle = [](const Rect& rect, bool backwards = false) {
+        Path path = shape_path(RectShape{rect, {}});
+        if (backwards) path = reversed(path);
+        return Node{.kind = PathObject{path, FillRule::non_zero, plain_fill({1, 0, 0, 1})}};
+    };
+    Node group{.id = 2, .kind = Group{{rectangle({0, 0, 100, 10}), rectangle({0, 50, 30, 130}, true)}}};
+    group.effects = {BlendEffect{.steps = 1}};
+    const Document expanded = expand_effects(with(group), {});
+    const auto& step = std::get<PathObject>(std::get<Group>(find_node(expanded, 2)->node->kind).children[1]->kind);
+    EXPECT_EQ(bounds(step.path), (Rect{0, 25, 65, 70}));
+    EXPECT_NEAR(signed_area(step.path), 65 * 45, 1e-6);
 }
 
 TEST(Effects, StepsBetweenLinesAreLines) {

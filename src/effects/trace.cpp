@@ -294,13 +294,39 @@ std::vector<Outline> outlines(const Grid& grid, const InArea& in_area) {
     return found;
 }
 
+// The middles of the steps lie on the line that the steps stand for. Corners between long straight edges stay, and one
+// of them comes first.
+std::vector<Point> middles_and_corners(Outline outline) {
+    constexpr std::size_t edge = 6;  // steps; small discs have shorter ones
+    const std::size_t n = outline.size();
+    const auto at = [&](std::size_t i) -> Point& { return outline[i % n]; };
+    const auto is_edge = [&](std::size_t from) { return distance(at(from), at(from + edge)) == edge; };
+    const bool has_edges = n >= 4 * edge;
+    for (std::size_t i = n; has_edges && i != 2 * n; ++i) {
+        // Its neighbours have outvoted the cell in such a corner. It comes back.
+        const Point corner = at(i) + at(i + 2) - at(i + 1);
+        if (is_edge(i - edge) && is_edge(i + 2) && corner - at(i) == at(i) - at(i - 1) &&
+            at(i + 2) - corner == at(i + 3) - at(i + 2))
+            at(i + 1) = corner;
+    }
+
+    std::vector<Point> line;
+    std::optional<std::size_t> first;
+    for (std::size_t i = n; i != 2 * n; ++i) {
+        if (has_edges && is_edge(i - edge) && is_edge(i) && dot(at(i) - at(i - 1), at(i + 1) - at(i)) == 0) {
+            if (!first) first = line.size();
+            line.push_back(at(i));
+        }
+        line.push_back(midpoint(at(i), at(i + 1)));
+    }
+    std::ranges::rotate(line, line.begin() + static_cast<std::ptrdiff_t>(first.value_or(0)));
+    line.push_back(line.front());
+    return line;
+}
+
 // Curves in place of the cells' steps. Empty when next to nothing is left.
 Path smoothed(const Outline& outline, double detail, double smooth) {
-    // The middles of the steps lie on the line that the steps stand for.
-    std::vector<Point> middles;
-    for (std::size_t i = 0; i != outline.size(); ++i)
-        middles.push_back(midpoint(outline[i], outline[(i + 1) % outline.size()]));
-    middles.push_back(middles.front());
+    const std::vector<Point> middles = middles_and_corners(outline);
     std::size_t farthest = 1;
     for (std::size_t i = 1; i + 1 < middles.size(); ++i)
         if (distance(middles[0], middles[i]) >= distance(middles[0], middles[farthest])) farthest = i;

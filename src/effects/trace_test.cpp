@@ -104,6 +104,12 @@ TEST(Trace, PicturesBecomeTheirShapes) {
     }
 }
 
+TEST(Trace, SquaresKeepTheirCorners) {
+    const TracedImage traced = trace_image(picture(200, 200, {{square, 0}}), {.mode = TraceMode::black_white});
+    ASSERT_EQ(traced.paths.size(), 1u);
+    EXPECT_EQ(text_of(traced.paths[0].path), text_of(path_of(square)));
+}
+
 TEST(Trace, LargePicturesGetCellsOfSeveralPixels) {
     const TracedImage traced = trace_image(picture(4000, 2000, {{"M0,0 L2000,0 L2000,2000 L0,2000 Z", 0}}), {});
     EXPECT_EQ(traced.width, 1110);
