@@ -113,8 +113,9 @@ void lay_out_vertically(const TextObject& text, Point anchor, TextOutlines& resu
     for (const Paragraph& paragraph : text.paragraphs)
         for (const TextRun& run : paragraph.runs) largest = std::max(largest, run.style.size);
 
-    double center = anchor.x;
-    for (std::size_t number = 0; number < text.paragraphs.size(); ++number, center -= 1.25 * largest) {
+    const double column = 1.25 * largest;
+    double center = std::holds_alternative<AreaFrame>(text.frame) ? anchor.x - column / 2 : anchor.x;
+    for (std::size_t number = 0; number < text.paragraphs.size(); ++number, center -= column) {
         const Paragraph& paragraph = text.paragraphs[number];
         ParagraphCollector outlines;
         double y = anchor.y;

@@ -149,13 +149,13 @@ TEST(TextLayout, sets_vertical_text) {
     object.vertical = true;
     auto outlines = text_outline_paths(object);
     ASSERT_EQ(outlines->cells.size(), 4u);
-    EXPECT_EQ(outlines->cells[2].rect, (Rect{95, 22, 105, 33}));
-    EXPECT_EQ(outlines->cells[3].rect, (Rect{65, 0, 85, 0}));
-    EXPECT_NEAR(outlines->bounds->center().x, 100, 1);
+    EXPECT_EQ(outlines->cells[2].rect, (Rect{82.5, 22, 92.5, 33})) << "its column is inside the box";
+    EXPECT_EQ(outlines->cells[3].rect, (Rect{52.5, 0, 72.5, 0}));
+    EXPECT_NEAR(outlines->bounds->center().x, 87.5, 1);
 
-    EXPECT_EQ(text_caret_rect(object, {0, 3}), (std::array{Point{95, 33}, Point{105, 33}}));
-    EXPECT_EQ(text_position_at_point(object, {100, 28}), (TextPosition{0, 3}));
-    EXPECT_EQ(text_position_at_point(object, {70, 50}), (TextPosition{1, 0}));
+    EXPECT_EQ(text_caret_rect(object, {0, 3}), (std::array{Point{82.5, 33}, Point{92.5, 33}}));
+    EXPECT_EQ(text_position_at_point(object, {88, 28}), (TextPosition{0, 3}));
+    EXPECT_EQ(text_position_at_point(object, {62, 50}), (TextPosition{1, 0}));
     EXPECT_EQ(text_range_rects(object, {0, 1}, {1, 0}).size(), 2u);
 }
 
