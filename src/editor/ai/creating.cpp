@@ -172,7 +172,7 @@ ToolOutcome make_symbol(Editor& editor, const MakeSymbolArgs& args) {
     const std::size_t symbols = editor.document()->history.state().drawing.symbols.size();
     const std::string name = args.name ? first_chars(*args.name, longest_name)
                                        : fill(tr("Symbol {n}"), {{"n", std::to_string(symbols + 1)}});
-    return one_step(fill(tr("Make a symbol from {n} objects"), {{"n", std::to_string(ids->size())}}),
+    return one_step(tr_count("Make a symbol from {n} object", "Make a symbol from {n} objects", ids->size()),
                     tr("Turn into Symbol"), [ids = *ids, name](Edit& e) -> ToolResult {
                         const std::size_t before = e.drawing().symbols.size();
                         e.selection = make_symbol_from_selection(e.drawing(), ids, name);

@@ -85,12 +85,12 @@ TEST(AiTools, EachChangeIsOneStep) {
          "Add the text “Hello\nyou”", "Added the text as object 4.", "Text (AI)"},
         {"set_style", R"({"ids":[2,3],"fill":" None ","stroke":"##0000ff","opacity":50})",
          "Change the colours of 2 objects", "Changed 2 objects.", "Fill colour (AI)"},
-        {"align_objects", R"({"ids":[3],"edge":"left"})", "Align 1 objects", "Aligned.", "Align (AI)"},
+        {"align_objects", R"({"ids":[3],"edge":"left"})", "Align 1 object", "Aligned.", "Align (AI)"},
         {"combine_shapes", R"({"ids":[2,3],"operation":"unite"})", "Join Shapes: 2 shapes", "Combined into object 4.",
          "Join Shapes (AI)"},
-        {"make_symbol", R"({"ids":[2]})", "Make a symbol from 1 objects", "Made symbol 1; its copy is object 4.",
+        {"make_symbol", R"({"ids":[2]})", "Make a symbol from 1 object", "Made symbol 1; its copy is object 4.",
          "Turn into Symbol (AI)"},
-        {"add_effect", R"({"ids":[2],"effect":"shadow","color":"#00ff00"})", "Add Shadow to 1 objects", "Added Shadow.",
+        {"add_effect", R"({"ids":[2],"effect":"shadow","color":"#00ff00"})", "Add Shadow to 1 object", "Added Shadow.",
          "Effects (AI)"},
     };
     for (const auto& c : cases) {

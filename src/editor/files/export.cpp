@@ -77,8 +77,9 @@ void show_outcome(Editor& editor, std::uint32_t document, const Result<std::vect
     editor.notify();
     if (written->size() > 1) folder = written->front().parent_path();
     if (folder)
-        return show_toast({.message = fill(tr("Exported {n} files to {folder}."),
-                                           {{"n", std::to_string(written->size())}, {"folder", folder->string()}}),
+        return show_toast({.message = fill(tr_count("Exported {n} file to {folder}.", "Exported {n} files to {folder}.",
+                                                    written->size()),
+                                           {{"folder", folder->string()}}),
                            .symbol = {"circle-check"}});
     const std::string name = written->empty() ? "" : written->front().filename().string();
     show_toast({.message = fill(tr("Exported “{name}”."), {{"name", name}}), .symbol = {"circle-check"}});

@@ -48,10 +48,7 @@ El symbol_row(Editor& editor, const Symbol& symbol, std::size_t copies, bool can
     El all = row().id(id("")).h(32).gap(4).items(Center).add(
         icon("component", 14).shrink(0),
         text(first_chars(symbol.name, most_shown)).font(13, 18).fill().min_w(0).ellipsis(),
-        text(fill(tr("{n} copies"), {{"n", std::to_string(copies)}}))
-            .font(12, 16)
-            .shrink(0)
-            .color(theme().muted_foreground),
+        text(tr_count("{n} copy", "{n} copies", copies)).font(12, 16).shrink(0).color(theme().muted_foreground),
         IconButton{.id = id("place-"),
                    .icon = {"plus"},
                    .tip = {tr("Place"), tr("Puts a linked copy in the middle of the view. Pro term: Place "

@@ -26,7 +26,7 @@ TEST(SymbolsSection, MakesPlacesReplacesAndDeletes) {
     EXPECT_FALSE(editor.stage.shows("symbol-break"));
     editor.stage.click("symbol-new");
     EXPECT_EQ(editor.step(), "Turn into Symbol");
-    EXPECT_TRUE(says("symbol-1", "Symbol 1") && says("symbol-1", "1 copies"));
+    EXPECT_TRUE(says("symbol-1", "Symbol 1") && says("symbol-1", "1 copy"));
     EXPECT_TRUE(editor.stage.shows("symbol-break"));
     EXPECT_FALSE(editor.stage.shows("symbol-replace-1"));
     const Id first = editor->selection().at(0);
@@ -48,7 +48,7 @@ TEST(SymbolsSection, MakesPlacesReplacesAndDeletes) {
     editor.stage.settle();
 
     editor.stage.click("symbol-break");
-    EXPECT_TRUE(says("symbol-1", "1 copies"));
+    EXPECT_TRUE(says("symbol-1", "1 copy"));
     EXPECT_EQ(editor->selection(), std::vector{first});
 
     editor.stage.click("symbol-delete-1");
