@@ -88,7 +88,7 @@ void combine(Sketch& s, double t) {
 void layers(Sketch& s, double t) {
     const double raised = eased(t, 0.25, 0.45);
     const auto card = [&](int place, const Color& color, double lift = 0) {
-        const double x = 80 + 40 * place, y = 40 + 20 * place - 200 * lift * (1 - lift);
+        const double x = 80 + 40 * place, y = 40 + 20 * place - 140 * lift * (1 - lift);
         rect(s, {x, y, x + 120, y + 80}, 8, outlined(color, ink, 1.5));
     };
     // The orange one passes the others one by one.

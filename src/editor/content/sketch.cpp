@@ -134,6 +134,11 @@ Appearance outlined(const Color& fill, const Color& color, double width) {
     return {{Fill{Solid{fill}}, round_stroke(color, width)}};
 }
 
+const Color& Sketch::accent_on_ink() const {
+    const auto light = [](const Color& color) { return color.r + color.g + color.b; };
+    return light(colors.accent) < light(colors.accent_alt) ? colors.accent_alt : colors.accent;
+}
+
 Color mix(const Color& from, const Color& to, float part) {
     const auto between = [&](float a, float b) { return a + (b - a) * part; };
     return {between(from.r, to.r), between(from.g, to.g), between(from.b, to.b), between(from.a, to.a)};

@@ -60,6 +60,9 @@ struct Sketch {
         gather(name, first, &outline);
     }
 
+    // The lighter one of the two accents, which shows on ink in every scheme.
+    const Color& accent_on_ink() const;
+
     DocumentState state;
     Palette colors;
     Rect page;

@@ -38,7 +38,7 @@ void corner(Sketch& s) {
 
 void dark(Sketch& s) {
     s.rect(tr("Background"), {0, 0, 100, 100}, s.colors.ink);
-    s.rect(tr("Line"), {8, 50, 30, 52}, s.colors.accent);
+    s.rect(tr("Line"), {8, 50, 30, 52}, s.accent_on_ink());
     s.text(tr("Your Name"), s.at(8, 32), 15, s.colors.paper, bold);
     s.text(tr("Job title"), s.at(8, 44), 8, s.colors.tint);
     s.text(contact, s.at(8, 68), 7, s.colors.paper);

@@ -40,7 +40,7 @@ void event(Sketch& s) {
     s.text("07", s.at(22, 27), 54, s.colors.paper, regular, center);
     s.text(in_two_lines(tr("Summer Festival")), s.at(8, 50), 110, s.colors.paper, bold);
     s.text(tr("12 July, 19:00"), s.at(8, 68), 46, s.colors.tint);
-    s.text(tr("City Park"), s.at(8, 74), 46, mix(s.colors.accent, s.colors.paper, 0.3f));
+    s.text(tr("City Park"), s.at(8, 74), 46, mix(s.accent_on_ink(), s.colors.paper, 0.3f));
 }
 
 void tips(Sketch& s) {
