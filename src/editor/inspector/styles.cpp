@@ -149,7 +149,9 @@ El styles_section(Editor& editor, const Inspected& inspected) {
         box = own_bounds(inspected.shown->drawing, *inspected.node);
     std::size_t number = 0;
     const auto add = [&](const GraphicStyle& style) {
-        return style_tile(editor, style, number++, inspected.look && *inspected.look == styled_look(style, box));
+        const bool in_force =
+            inspected.look && inspected.node->effects == style.effects && *inspected.look == styled_look(style, box);
+        return style_tile(editor, style, number++, in_force);
     };
     for (const GraphicStyle& style : ready_styles()) tiles.add(add(style));
     for (std::size_t at = 0; at != own.size(); ++at) tiles.add(add(own[at]).add(remove_button(editor, at)));
