@@ -26,7 +26,7 @@ public:
         if (o.grid) grid(*o.grid);
         for (const Rect& frame : o.bleed_frames) dashed(frame, ui_.danger.alpha(0.7f));
         for (const Rect& frame : o.safe_frames) dashed(frame, accent_.alpha(0.55f));
-        for (const CanvasOverlay::Board& board : o.artboards) artboard(board);
+        artboards(o.artboards);
         for (const Guide& guide : o.guides) guide_line(guide);
 
         lines(o.hover_outlines, 1.5, accent_.alpha(0.7f));
@@ -175,13 +175,36 @@ private:
         painter_.boxes(dashes, color);
     }
 
-    void artboard(const CanvasOverlay::Board& board) {
-        outline(board.rect, ui_.text.alpha(board.active ? 0.35f : 0.14f));
-        const Point at = on_screen(Point{board.rect.x0, board.rect.y0});
-        const double y = at.y - canvas_.y0;
-        if (y > 18 && y < canvas_.height() + 18 && at.x < canvas_.x1)
-            painter_.text(board.label, {on_pixel(at.x), on_pixel(at.y - 20)}, label_font,
-                          board.active ? ui_.text : ui_.text_muted);
+    void artboards(std::span<const CanvasOverlay::Board> boards) {
+        struct Name {
+            const CanvasOverlay::Board* board;
+            Rect at;
+            bool fits;  // is no wider than its artboard
+        };
+        std::vector<Rect> frames;
+        std::vector<Name> names;
+        for (const CanvasOverlay::Board& board : boards) {
+            outline(board.rect, ui_.text.alpha(board.active ? 0.35f : 0.14f));
+            const Rect frame = frames.emplace_back(box_on_screen(board.rect));
+            const Point at = on_screen(Point{board.rect.x0, board.rect.y0});
+            if (at.y <= canvas_.y0 + 18 || at.y >= canvas_.y1 + 18 || at.x >= canvas_.x1) continue;
+            const Point start{on_pixel(at.x), on_pixel(at.y - 20)};
+            const double width = gui::text_width(board.label, label_font);
+            names.push_back({&board, {start.x, start.y, start.x + width, start.y + 16}, width <= frame.width()});
+        }
+        // Seen from far away there is no room for all: what comes first stays, and no long name covers other artboards.
+        std::ranges::stable_sort(names, {}, [](const Name& name) {
+            return name.board->active ? 0 : name.fits ? 1 : 2;
+        });
+        std::vector<Rect> taken;
+        for (const Name& name : names) {
+            const auto covers = [&](const Rect& other) { return overlap(name.at, other); };
+            if (std::ranges::any_of(taken, covers)) continue;
+            if (!name.board->active && !name.fits && std::ranges::any_of(frames, covers)) continue;
+            taken.push_back(name.at);
+            painter_.text(name.board->label, {name.at.x0, name.at.y0}, label_font,
+                          name.board->active ? ui_.text : ui_.text_muted);
+        }
     }
 
     void guide_line(const Guide& guide) {
@@ -253,6 +276,15 @@ private:
         for (const RulerTick& tick : ruler_ticks(start.y, each, c.height())) {
             const double y = line_start(c.y0 + tick.at), long_ = tick.major ? ruler_size : 0.3 * ruler_size;
             ticks.push_back({c.x0 + ruler_size - long_, y, c.x0 + ruler_size, y + 1});
+            // Its digits stand below each other, for the ruler is too narrow for them side by side.
+            double below = y + 2;
+            for (const char digit : tick.label) {
+                const std::string_view text(&digit, 1);
+                const double middle = c.x0 + 7;
+                painter_.text(text, {middle - gui::text_width(text, ruler_font) / 2, below}, ruler_font,
+                              ui_.text_muted);
+                below += 9;
+            }
         }
         painter_.boxes(ticks, tick_color);
         painter_.box({.at = {c.x0, c.y0 + ruler_size - 1, c.x1, c.y0 + ruler_size}, .fill = ui_.border});
