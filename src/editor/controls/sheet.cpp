@@ -2,6 +2,7 @@
 
 #include "editor/edit.h"
 #include "gui/kit/controls.h"
+#include "gui/kit/dialog.h"
 
 using namespace gui;
 
@@ -11,9 +12,13 @@ static void press_ok(Sheet& sheet) {
 }
 
 El Sheet::render(Window& window) {
-    El all = col().gap(12).font(13, 18);
+    // In low windows the middle scrolls, and the buttons stay in sight. It reaches a little further than what it holds,
+    // so that the rings around its controls aren't cut.
+    constexpr double ring = 6, edge = dialog_padding;
+    El all = col().gap(12).max_h(dialog_room(window)).font(13, 18);
     if (!title.empty()) all.add(text(title).font(18, 24, 600).role(Role::heading, title));
-    all.add(body(window));
+    all.add(
+        col().min_h(0).scroll_y().margin({-ring, -edge, -ring, -edge}).pad({ring, edge, ring, edge}).add(body(window)));
     if (ok.empty()) return all;
     return all.add(
         row()

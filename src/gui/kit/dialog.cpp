@@ -11,6 +11,8 @@ namespace gui {
 
 namespace {
 
+constexpr double free_room = 32;  // between a large dialog and the edges of its window
+
 struct Dialog {
     Entity<View> view;
     double width;
@@ -84,14 +86,14 @@ El layer(Window& window) {
                     .on_click(click_outside)
                     .add(floating_panel()
                              .id({"dialog", i})
-                             .w(std::min(dialog.width, room.width - 32))
-                             .max_h(room.height - 32)
+                             .w(std::min(dialog.width, room.width - free_room))
+                             .max_h(room.height - free_room)
                              .radius(12)
                              .occlude()
                              .focusable(dialog.focus, false)
                              .role(Role::dialog)
                              .on_key(press_key)
-                             .add(col().min_h(0).scroll_y().pad(20).add(dialog.view))));
+                             .add(col().min_h(0).scroll_y().pad(dialog_padding).add(dialog.view))));
     }
     return all;
 }
@@ -120,6 +122,8 @@ struct Prompt final : View {
 };
 
 }  // namespace
+
+double dialog_room(Window& window) { return window.size().height - free_room - 2 * dialog_padding; }
 
 bool focus_takes_enter(Window& window) {
     const Element* element = window.parts().frame.find_focus(window.focused());

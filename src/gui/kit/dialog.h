@@ -5,6 +5,9 @@
 
 namespace gui {
 
+constexpr double dialog_padding = 20;  // between its edges and its view
+double dialog_room(Window& window);    // how high a view can be without scrolling
+
 // The primary button that was drawn last. Enter presses it when it stands in the dialog that has the focus.
 struct DefaultButton {
     Focus focus;
