@@ -133,6 +133,10 @@ struct Hands {
              }},
             {"says", [](Hands& p, Words words) { p.check_words(words); }},
             {"ids", [](Hands& p, Words) { fmt::print("{}", p.stage.ids()); }},
+            {"cuts",
+             [](Hands& p, Words) {
+                 for (const std::string& text : p.stage.cut_texts()) fmt::print("{}\n", text);
+             }},
             {"picture", [](Hands& p, Words file) { p.stage.png(file); }},
             {"save", [](Hands& p, Words file) { p.save(file); }},
         };
