@@ -1,5 +1,5 @@
-// Random steps over all that the program has. They are printed as steps for `play`, so that what went wrong can be played
-// again.
+// Random steps over all that the program has. They are printed as steps for `play`, so that what went wrong can be
+// played again.
 #include <fmt/format.h>
 
 #include <iostream>
@@ -27,8 +27,9 @@ public:
         if (kind < 75) return fmt::format("draw {}{} {} {}", held(), point(), point(), point());
         if (kind < 80) return one_of({"draw ", "double-click "}) + point();
         if (kind < 85) return "type " + one_of({"7", "45 mm", "Vorm", "0", "-3.5", "Ünïcode ✳", "#3366cc", "99999"});
-        return "key " + one_of({"enter", "escape", "tab", "shift-tab", "up", "down", "left", "right", "backspace", "delete",
-                                "space", "ctrl-a", "ctrl-z", "ctrl-shift-z", "ctrl-c", "ctrl-x", "ctrl-v", "ctrl-d"});
+        return "key " +
+               one_of({"enter", "escape", "tab", "shift-tab", "up", "down", "left", "right", "backspace", "delete",
+                       "space", "ctrl-a", "ctrl-z", "ctrl-shift-z", "ctrl-c", "ctrl-x", "ctrl-v", "ctrl-d"});
     }
 
 private:
@@ -60,7 +61,11 @@ private:
 
 // What a file gives back is what was saved.
 void check_saving(const DocumentState& drawing) {
-    const auto read = document_from_package(write_document_json(drawing, {}), "");
+    PackageContents saved = write_document_json(drawing, {});
+    auto document = json::read<DocumentJson>(json::write(saved.document, json::native), json::native);
+    if (!document) throw std::runtime_error("What was saved can't be read: " + document.error().text());
+    saved.document = std::move(*document);
+    const auto read = document_from_package(std::move(saved), "");
     if (!read) throw std::runtime_error("What was saved can't be opened: " + read.error().message);
     if (read->history.state() != drawing) throw std::runtime_error("What was saved opens as another drawing.");
 }
@@ -94,5 +99,6 @@ Result<void> wander(const Arguments& arguments) {
 }  // namespace
 
 const Command wander_command{
-    "wander", "STEPS [--seed N] [--file drawing] [--welcome] [--dark] [--advanced] [--language de] [--width N] [--height N]",
+    "wander",
+    "STEPS [--seed N] [--file drawing] [--welcome] [--dark] [--advanced] [--language de] [--width N] [--height N]",
     "does random steps over all that the program has, and prints them for `play`", 1, wander};
