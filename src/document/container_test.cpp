@@ -20,7 +20,8 @@ TEST(Container, HoldsADrawingWithAllThatBelongsToIt) {
 
     const std::string chunk(64, 'a');
     EXPECT_EQ(again<DocumentJson>(R"({"z":1,"assets":{"k":["image/png",")" + chunk + R"("]},)" + drawing +
-                                      R"(,"a":2,"styles":[5,{"name":"s","appearance":{}},{"name":"bad"}],)"
+                                      R"(,"a":2,"styles":[5,{"name":"s","appearance":{}},{"name":"bad"},)"
+                                      R"({"name":"bad","appearance":{},"effects":null}],)"
                                       R"("textStyles":[{"id":"","name":"","paragraph":true,)"
                                       R"("chars":{"family":"Inter","size":12}}]})",
                                   json::native),

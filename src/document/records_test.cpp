@@ -110,7 +110,7 @@ TEST(Records, DrawingsAndWhatBelongsToThem) {
     EXPECT_EQ(again<Swatch>(R"({"z":1,"a":2,"name":"","color":[0,0,0,1]})"),
               R"({"name":"","color":[0.0,0.0,0.0,1.0],"global":false,"z":1,"a":2})");
     EXPECT_EQ(again<GraphicStyle>(R"({"appearance":{},"name":"s","effects":[7,{"kind":"new"}],"made_for":[0,1,2,3]})"),
-              R"({"name":"s","appearance":{"items":[]},"made_for":[0.0,1.0,2.0,3.0],"effects":[7,{"kind":"new"}]})");
+              R"({"name":"s","appearance":{"items":[]},"effects":[7,{"kind":"new"}],"made_for":[0.0,1.0,2.0,3.0]})");
     EXPECT_EQ(again<TextStyle>(R"({"id":"a","name":"b","paragraph":1})"),
               "invalid type: integer `1`, expected a boolean");
 }

@@ -1,5 +1,7 @@
 // How settings, swatches and styles stand in files. What is published here never changes its meaning.
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "document/effects/effects.h"
 #include "document/state.h"
@@ -56,37 +58,48 @@ const Record& Swatch::record() {
 
 namespace {
 
-// Like those of an object: `extra` has them too where a file says more than the list can hold.
-void keep_with_effects(void* record, json::Object&& others) {
+// Like those of an object: `extra` has them too where a file says more than the list can hold. Groups have no styles.
+bool read_style_effects(json::Reader& in, void* record) {
     GraphicStyle& style = *static_cast<GraphicStyle*>(record);
-    if (const json::Value* stored = others.find("effects")) {
-        style.effects = read_effects(*stored, true);
-        const auto written = write_effects(style.effects, nullptr, true);
-        if (written && json::print(*written) == json::print(*stored))
-            std::erase_if(others.members, [](const auto& member) { return member.first == "effects"; });
-    }
-    style.extra = std::move(others);
+    json::Array list;
+    if (!json::read(in, list)) return false;
+    json::Value stored = std::move(list);
+    style.effects = read_effects(stored, false);
+    const json::Value held = write_effects(style.effects, nullptr, false).value_or(json::Array());
+    std::erase_if(style.extra.members, [](const auto& member) { return member.first == "effects"; });
+    if (json::print(held) != json::print(stored)) style.extra.set("effects", std::move(stored));
+    return true;
 }
 
-void each_with_effects(const void* record, void (*take)(void* to, const std::string& name, const json::Value&),
-                       void* to) {
+void write_style_effects(json::Writer& out, const void* record) {
     const GraphicStyle& style = *static_cast<const GraphicStyle*>(record);
-    if (const auto effects = write_effects(style.effects, style.extra.find("effects"), true))
-        take(to, "effects", *effects);
-    for (const auto& [name, value] : style.extra.members)
-        if (name != "effects") take(to, name, value);
+    out.value(write_effects(style.effects, style.extra.find("effects"), false).value_or(json::Array()));
 }
+
+void keep_beside_effects(void* record, json::Object&& others) {
+    std::ranges::move(others.members, std::back_inserter(static_cast<GraphicStyle*>(record)->extra.members));
+}
+
+constexpr Member style_effects{.name = "effects",
+                               .presence = json::Presence::sparse,
+                               .read = read_style_effects,
+                               .write = write_style_effects,
+                               .at_default = [](const void* record) {
+                                   const GraphicStyle& style = *static_cast<const GraphicStyle*>(record);
+                                   return style.effects.empty() && !style.extra.find("effects");
+                               }};
 
 }  // namespace
 
 const Record& GraphicStyle::record() {
     static constexpr Member members[] = {required<&GraphicStyle::name>("name"),
-                                         required<&GraphicStyle::appearance>("appearance"),
+                                         required<&GraphicStyle::appearance>("appearance"), style_effects,
                                          sparse<&GraphicStyle::made_for>("made_for")};
-    static constexpr Record record{.expected = "struct GraphicStyle",
-                                   .members = members,
-                                   .keep = keep_with_effects,
-                                   .each_kept = each_with_effects};
+    static constexpr Record record = [] {
+        Record made = keep<&GraphicStyle::extra>({"struct GraphicStyle", members});
+        made.keep = keep_beside_effects;
+        return made;
+    }();
     return record;
 }
 
