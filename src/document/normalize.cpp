@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr std::size_t most_artboards = 1000, longest_link = 4096;
+constexpr std::size_t longest_link = 4096;
 constexpr double smallest_artboard = 0.001;
 
 template <class Definition>

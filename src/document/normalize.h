@@ -3,6 +3,8 @@
 
 #include "document/node.h"
 
+inline constexpr std::size_t most_artboards = 1000;  // of a drawing: files hold no more
+
 // Afterwards pictures lie under their own keys, every artboard can be shown and there is one, plain groups put nothing
 // too deep to be drawn, and new ids are free.
 void normalize(Document& document);

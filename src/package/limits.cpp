@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/overloaded.h"
+#include "document/normalize.h"
 #include "document/tree.h"
 
 namespace {
@@ -38,14 +39,14 @@ Result<void> check_limits(const DocumentJson& document) {
     std::size_t objects = 0;
     walk_nodes(document.drawing.layers, {}, [&](const Node&, const Transform&) { ++objects; });
     const struct {
-        const char* what;
+        Tr what;
         std::size_t count, most;
     } limits[] = {
-        {"too many images", document.assets.size(), 10'000},
-        {"too many colours", document.swatches.size(), 10'000},
-        {"too many artboards", document.drawing.artboards.size(), 1'000},
-        {"too many objects", objects, 2'000'000},
-        {"too many guides", document.settings.guides.size(), 10'000},
+        {tr("too many images"), document.assets.size(), 10'000},
+        {tr("too many colours"), document.swatches.size(), 10'000},
+        {tr("too many artboards"), document.drawing.artboards.size(), most_artboards},
+        {tr("too many objects"), objects, 2'000'000},
+        {tr("too many guides"), document.settings.guides.size(), 10'000},
     };
     for (const auto& limit : limits)
         if (limit.count > limit.most) return fail(limit.what);

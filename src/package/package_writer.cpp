@@ -104,7 +104,7 @@ Result<void> write_document_package(const fs::path& path, const PackageContents&
     json::Writer out(document, json::native);
     write(out, contents.document);
     // A journal has it one level deeper.
-    if (out.deepest >= json::native.depth) return fail("too many groups within one another");
+    if (out.deepest >= json::native.depth) return fail(tr("too many groups within one another"));
     std::map<std::string, std::string> parts;
     for (const auto& [name, part] : contents.extras.parts) parts[name] = json::write(part, json::native);
 

@@ -4,6 +4,7 @@
 
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
+#include "document/normalize.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/view.h"
@@ -38,17 +39,25 @@ void step_artboard(Editor& editor, int by) {
                   static_cast<std::size_t>(std::clamp(static_cast<int>(history.active_artboard) + by, 0, last)));
 }
 
-void turn_into_artboards(Edit& e) {
+Result<void> add(std::vector<Artboard>& all, Artboard artboard) {
+    if (all.size() >= most_artboards) return fail(tr("A drawing has room for 1000 artboards."));
+    all.push_back(std::move(artboard));
+    return {};
+}
+
+Result<void> turn_into_artboards(Edit& e) {
     std::vector<Artboard>& artboards = e.drawing().artboards;
     std::vector<Id> turned;
     for (const Id id : without_clips(e.drawing(), top_level_selection(e.drawing(), e.selection))) {
         const auto box = node_world_bounds(e.drawing(), id, Extent::geometric);
         if (!box || box->width() < 1 || box->height() < 1) continue;
-        artboards.push_back({.name = std::to_string(artboards.size() + 1), .rect = *box, .background = {}});
+        const auto added = add(artboards, {std::to_string(artboards.size() + 1), *box, {}});
+        if (!added) return added;
         turned.push_back(id);
     }
     remove_nodes(e.drawing(), turned);
     e.selection.clear();
+    return {};
 }
 
 }  // namespace
@@ -72,22 +81,22 @@ void add_artboard(Editor& editor) {
 void add_artboard(Editor& editor, const Rect& rect) {
     const bool added = edit(editor, tr("Artboard"), [&](Edit& e) {
         std::vector<Artboard>& all = e.drawing().artboards;
-        all.push_back({.name = artboard_name(all.size() + 1), .rect = upright(rect), .background = {}});
+        return add(all, {artboard_name(all.size() + 1), upright(rect), {}});
     });
     if (added) choose_last_artboard(editor);
 }
 
 void duplicate_artboard(Editor& editor) {
-    const bool added = edit(editor, tr("Duplicate"), [](Edit& e) {
+    const bool added = edit(editor, tr("Duplicate"), [](Edit& e) -> Result<void> {
         std::vector<Artboard>& all = e.drawing().artboards;
-        if (e.active_artboard >= all.size()) return;
+        if (e.active_artboard >= all.size()) return {};
         Artboard copy = all[e.active_artboard];
         const Rect from = upright(copy.rect);
         copy.rect = beside(all, from);
         copy.name = fill(tr("{name} copy"), {{"name", copy.name}});
         e.selection = duplicate_selection(e.drawing(), selectable_ids_in_rect(e.drawing(), from),
                                           corner(copy.rect) - corner(from), pattern_preference());
-        all.push_back(std::move(copy));
+        return add(all, std::move(copy));
     });
     if (added) choose_last_artboard(editor);
 }

@@ -91,6 +91,14 @@ TEST_F(ArtboardsTest, ShapesBecomeArtboards) {
     EXPECT_FALSE(find_node(editor.drawing(), 2));
 }
 
+TEST_F(ArtboardsTest, AreNoMoreThanAFileHolds) {
+    edit(*editor, tr("Artboard"), [](Edit& e) { e.drawing().artboards.resize(1000, e.drawing().artboards[0]); });
+    editor->select({2});
+    run(*editor, "vector::ToArtboards");
+    EXPECT_EQ(all().size(), 1000u);
+    EXPECT_TRUE(find_node(editor.drawing(), 2));
+}
+
 TEST(ArtboardTool, DrawsMovesAndResizes) {
     TestEditor editor;
     use_preferences({.snap_points = false, .smart_guides = false});
