@@ -140,8 +140,10 @@ void OpenMenu::choose(std::size_t level, int index) {
 
 void OpenMenu::reveal(int index) {
     const Level& level = levels_.back();
-    const double top = level.tops[std::size_t(index)], bottom = level.tops[std::size_t(index) + 1];
-    level.scrolled.set(std::min(std::max(*level.scrolled, bottom - level.height), top));
+    const double top = level.tops[std::size_t(index)] - faded_edge;
+    const double bottom = level.tops[std::size_t(index) + 1] + faded_edge;
+    const double wanted = std::min(std::max(*level.scrolled, bottom - level.height), top);
+    level.scrolled.set(std::clamp(wanted, 0.0, std::max(0.0, level.tops.back() - level.height)));
 }
 
 void OpenMenu::step(int by, int from) {
