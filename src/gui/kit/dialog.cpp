@@ -102,22 +102,25 @@ struct Prompt final : View {
     std::string message, detail;
     std::vector<std::string> answers;
     Fn<void(std::size_t)> f;
+    bool drawn = false;
 
     void choose(std::size_t answer, Window& window) {
         window.close_dialog();
         f(answer);
     }
 
-    El render(Window&) override {
+    El render(Window& window) override {
+        if (!std::exchange(drawn, true)) defer([&window] { window.focus(window.own<DefaultButton>().focus); });
         El words = col().gap(6).add(text(message).font(15, 20, 600).role(Role::heading, message));
         if (!detail.empty()) words.add(text(detail).font(13, 18).color(theme().muted_foreground));
-        return col().gap(20).add(
-            words, row().wrap().gap(8).justify(End).each(answers, [&](const std::string& answer, std::size_t i) {
-                return row().add(Button{.id = {"answer", i},
-                                        .label = answer,
-                                        .kind = i == 0 ? ButtonKind::primary : ButtonKind::normal,
-                                        .on_click = bind(&Prompt::choose, i)});
-            }));
+        // The first answer is the one to expect, and stands where every dialog has it: last.
+        El buttons = row().wrap().gap(8).justify(End);
+        for (std::size_t i = answers.size(); i-- != 0;)
+            buttons.add(Button{.id = {"answer", i},
+                               .label = answers[i],
+                               .kind = i == 0 ? ButtonKind::primary : ButtonKind::normal,
+                               .on_click = bind(&Prompt::choose, i)});
+        return col().gap(20).add(words, buttons);
     }
 };
 
