@@ -37,6 +37,11 @@ BlendMode blend_mode(std::string_view name) {
     return found == std::end(modes) ? BlendMode::normal : static_cast<BlendMode>(found - modes);
 }
 
+StrokeCap cap_of(double number) { return number >= 1 && number < 3 ? static_cast<StrokeCap>(number) : StrokeCap::butt; }
+StrokeJoin join_of(double number) {
+    return number >= 1 && number < 3 ? static_cast<StrokeJoin>(number) : StrokeJoin::miter;
+}
+
 }  // namespace
 
 bool covers_all(const Path& clip, const Rect& reach) {
@@ -111,16 +116,13 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
     } else if (op == "w" && n.size() == 1) {
         state.line_width = n[0];
     } else if (op == "J" && n.size() == 1) {
-        state.cap = n[0] >= 1 && n[0] < 3 ? static_cast<StrokeCap>(n[0]) : StrokeCap::butt;
+        state.cap = cap_of(n[0]);
     } else if (op == "j" && n.size() == 1) {
-        state.join = n[0] >= 1 && n[0] < 3 ? static_cast<StrokeJoin>(n[0]) : StrokeJoin::miter;
+        state.join = join_of(n[0]);
     } else if (op == "M" && n.size() == 1) {
         state.miter_limit = n[0];
-    } else if (op == "d" && run.operands.size() >= 2 && run.operands[0].array() && run.operands[1].number()) {
-        state.dashes.clear();
-        for (const PdfObject& dash : *run.operands[0].array())
-            if (const auto length = dash.number()) state.dashes.push_back(std::abs(*length));
-        state.dash_phase = *run.operands[1].number();
+    } else if (op == "d") {
+        set_dashes(run.operands, state);
     } else if (op == "gs" && name) {
         use_state(*name, run);
     } else if (op == "sh" && name) {
@@ -138,6 +140,15 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
     } else if (op == "BI") {
         draw_inline_picture(run);
     }
+}
+
+// The lengths, and how far into them a line begins.
+void PdfPageReader::set_dashes(const PdfArray& given, State& state) {
+    if (given.size() < 2 || !given[0].array() || !given[1].number()) return;
+    state.dashes.clear();
+    for (const PdfObject& dash : *given[0].array())
+        if (const auto length = dash.number()) state.dashes.push_back(std::abs(*length));
+    state.dash_phase = *given[1].number();
 }
 
 bool PdfPageReader::build_path(std::string_view op, const std::vector<double>& n, Run& run) {
@@ -276,6 +287,11 @@ void PdfPageReader::use_state(std::string_view name, Run& run) {
     if (const auto alpha = number("ca")) run.state.fill_opacity = share(*alpha);
     if (const auto alpha = number("CA")) run.state.stroke_opacity = share(*alpha);
     if (const auto width = number("LW")) run.state.line_width = *width;
+    if (const auto cap = number("LC")) run.state.cap = cap_of(*cap);
+    if (const auto join = number("LJ")) run.state.join = join_of(*join);
+    if (const auto limit = number("ML")) run.state.miter_limit = *limit;
+    if (const PdfObject dashes = file_.get(*found.dictionary(), "D"); dashes.array())
+        set_dashes(*dashes.array(), run.state);
     PdfObject blend = file_.get(*found.dictionary(), "BM");
     if (blend.array() && !blend.array()->empty()) blend = file_.resolved(blend.array()->front());
     if (blend.name()) run.state.blend = blend_mode(*blend.name());

@@ -101,6 +101,7 @@ private:
     // What the object reaches, where that is known, may lie within the clip path: then it needs none.
     void add(Node node, const State& state, const std::optional<Rect>& reach = {});
     void use_state(std::string_view name, Run& run);
+    static void set_dashes(const PdfArray& given, State& state);
     std::shared_ptr<const OpacityMask> soft_mask(const PdfDictionary& about, Run& run);
     void draw_form(const Form& form, Run& run);
     void draw_notes(const PdfPage& page);

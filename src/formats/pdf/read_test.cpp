@@ -58,6 +58,17 @@ TEST(PdfReader, DrawsPathsWhereTheyStand) {
     EXPECT_EQ(std::get<Fill>(items[0]).paint.sample_color(), (Color{1, 0, 0, 1}));
     EXPECT_EQ(std::get<Stroke>(items[1]).dashes, (std::vector<double>{6, 4}));
 
+    const Nodes styled = drawn("/E gs 10 20 m 30 40 l S", "9 0 obj<</LW 3/LC 1/LJ 2/ML 5/D[[4 2]1]>>endobj");
+    const StrokeShape expected{.width = 3,
+                               .cap = StrokeCap::round,
+                               .join = StrokeJoin::bevel,
+                               .miter_limit = 5,
+                               .dashes = {4, 2},
+                               .dash_offset = 1};
+    EXPECT_EQ(
+        static_cast<const StrokeShape&>(std::get<Stroke>(std::get<PathObject>(styled[0]->kind).appearance.items[0])),
+        expected);
+
     EXPECT_EQ(drawn("0 0 612 792 re W n 0 0 9 9 re f")[0]->kind.index(), 2u);  // a clip that hides nothing
     const Nodes diamond = drawn("306 -400 m 1200 396 l 306 1200 l -600 396 l h W n 0 0 9 9 re f");
     EXPECT_TRUE(std::holds_alternative<ClipGroup>(diamond[0]->kind)) << "reaches all edges, but not the corners";
