@@ -142,6 +142,12 @@ RasterImage upright(RasterImage stored, Orientation orientation) {
     return image;
 }
 
+DecodedImage upright(DecodedImage stored, Orientation orientation) {
+    RasterImage image{{SampleKind::u8, std::move(stored.rgba)}, stored.width, stored.height, true};
+    image = upright(std::move(image), orientation);
+    return {image.width, image.height, std::move(image.samples.bytes)};
+}
+
 RasterMetadata jpeg_metadata(std::string_view file) {
     constexpr std::string_view xmp("http://ns.adobe.com/xap/1.0/\0", 29), icc("ICC_PROFILE\0", 12),
         photoshop("Photoshop 3.0\0", 14);

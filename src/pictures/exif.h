@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "pictures/decode.h"
 #include "pictures/raster_image.h"
 
 // As EXIF numbers them: 1 upright, 2 mirrored, 3 turned by 180°, 4 upside down, 5 transposed, 6 needs a quarter turn
@@ -15,6 +16,7 @@ using Orientation = int;
 std::optional<Orientation> read_exif(std::string_view exif);
 std::string reset_exif_orientation(std::string_view exif);
 RasterImage upright(RasterImage stored, Orientation orientation);
+DecodedImage upright(DecodedImage stored, Orientation orientation);
 
 // Of a JPEG file.
 RasterMetadata jpeg_metadata(std::string_view file);

@@ -9,6 +9,7 @@
 #include "editor/controls/sheet.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
+#include "pictures/exif.h"
 #include "ui/colors.h"
 #include "ui/type_scale.h"
 
@@ -25,6 +26,7 @@ std::shared_ptr<const Source> decoded(const std::string& data) {
     constexpr double shown = 600;  // pixels across
     auto pixels = decode_image(data);
     if (!pixels) return nullptr;
+    *pixels = upright(std::move(*pixels), picture_orientation(data));
     const auto whole = raster::Picture::from_rgba(pixels->width, pixels->height, pixels->rgba);
     const double longest = std::max(pixels->width, pixels->height);
     const int halvings = static_cast<int>(std::log2(std::max(1.0, longest / shown)));
