@@ -23,26 +23,35 @@ void fill_zoom_menu(Menu& menu) {
     add_commands(menu, {"vector::FitArtboard", "vector::FitAll", "vector::ActualSize"});
 }
 
+constexpr gui::FontStyle status_font{.size = 12, .line = 16};
+
 El artboard_steps(const Editor& editor) {
     const OpenDocument* tab = editor.document();
     static const std::vector<Artboard> none;
     const std::vector<Artboard>& boards = tab ? tab->history.state().drawing.artboards : none;
     const std::size_t active = tab ? tab->history.active_artboard : 0;
-    const std::string_view name = active < boards.size() ? std::string_view(boards[active].name) : "";
-    const std::string label =
-        fill(tr("{name}, {n} of {count}"),
-             {{"name", name}, {"n", std::to_string(active + 1)}, {"count", std::to_string(boards.size())}});
-    return row().min_w(0).items(Center).gap(2).add(IconButton{.id = "prev-board",
-                                                              .icon = {"arrow-up"},
-                                                              .tip = {tr("Previous Artboard")},
-                                                              .action = action("vector::PrevArtboard"),
-                                                              .disabled = active == 0},
-                                                   FitLabel{"artboard-of", label},
-                                                   IconButton{.id = "next-board",
-                                                              .icon = {"arrow-down"},
-                                                              .tip = {tr("Next Artboard")},
-                                                              .action = action("vector::NextArtboard"),
-                                                              .disabled = active + 1 >= boards.size()});
+    const auto label = [&](const std::string& name) {
+        return fill(tr("{name}, {n} of {count}"),
+                    {{"name", name}, {"n", std::to_string(active + 1)}, {"count", std::to_string(boards.size())}});
+    };
+    const std::string shown = label(active < boards.size() ? boards[active].name : "");
+    // There is room for the longest name, so that the arrows stay where they are clicked.
+    double width = text_width(shown, status_font);
+    const auto longest = std::ranges::max_element(boards, {}, [](const Artboard& board) { return board.name.size(); });
+    if (longest != boards.end())
+        width = std::max<double>(width, std::min(text_width(label(longest->name), status_font), 240.f));
+    return row().min_w(0).items(Center).gap(2).add(
+        IconButton{.id = "prev-board",
+                   .icon = {"arrow-up"},
+                   .tip = {tr("Previous Artboard")},
+                   .action = action("vector::PrevArtboard"),
+                   .disabled = active == 0},
+        row().w(std::ceil(width) + 1).min_w(0).justify(Center).add(FitLabel{"artboard-of", shown}),
+        IconButton{.id = "next-board",
+                   .icon = {"arrow-down"},
+                   .tip = {tr("Next Artboard")},
+                   .action = action("vector::NextArtboard"),
+                   .disabled = active + 1 >= boards.size()});
 }
 
 std::string pointer_label(const Editor& editor) {
@@ -65,7 +74,7 @@ El status_bar(Editor& editor) {
                  .items(Center)
                  .bg(t.title_bar)
                  .border({.top = 1}, t.border)
-                 .font(12, 16)
+                 .font(status_font.size, status_font.line)
                  .color(t.muted_foreground)
                  .add(row().shrink(0).add(MenuButton{.id = "zoom-menu",
                                                      .label = fmt::format("{:.{}f}%", editor.view().zoom() * 100,

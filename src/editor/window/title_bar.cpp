@@ -36,14 +36,15 @@ void add_document(TitleBar& bar, const Editor& editor) {
     const auto with_step = [&](Tr text, std::size_t step) { return fill(text, {{"step", history.steps[step].label}}); };
     const bool draws = editor.canvas_tool().has_begun();  // then the points of the path are undone first
     const bool can_undo = history.current > 0, can_redo = history.current + 1 < history.steps.size() && !draws;
-    bar.leading.push_back(
-        row().min_w(0).add(DocTitle{document.title, save_state(document), hex("#f2711c"), {"pen-tool"}}));
     bar.leading.push_back(icon_command(
         "undo", "undo-2", can_undo && !draws ? Text(with_step(tr("Undo {step}"), history.current)) : tr("Undo"),
         "vector::Undo"));
     bar.leading.push_back(icon_command("redo", "redo-2",
                                        can_redo ? Text(with_step(tr("Redo {step}"), history.current + 1)) : tr("Redo"),
                                        "vector::Redo"));
+    // Last: its words change while people undo, and the buttons must stay below the pointer.
+    bar.leading.push_back(
+        row().min_w(0).add(DocTitle{document.title, save_state(document), hex("#f2711c"), {"pen-tool"}}));
 }
 
 void set_mode(bool advanced) {
