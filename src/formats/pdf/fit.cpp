@@ -1,10 +1,14 @@
 #include "formats/pdf/fit.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 
+#include "base/utf8.h"
 #include "document/text/text_layout.h"
 #include "text/characters.h"
+#include "text/direction.h"
 
 namespace {
 
@@ -45,6 +49,40 @@ std::vector<Stretch> stretches(std::string_view text, const std::vector<PdfLette
     return all;
 }
 
+// Pages write letters as they are seen, from left to right. Arabic and Hebrew are read the other way.
+std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>& letters) {
+    std::vector<std::string_view> pieces;
+    std::vector<std::size_t> starts;
+    const TextLevels seen = text_levels(text, TextDirection::left_to_right);
+    bool begins_right = false;  // with the last letter that is seen
+    for (std::size_t start = 0; const PdfLetter& letter : letters) {
+        const std::size_t end = std::min(letter.end, text.size());
+        if (end <= start) continue;
+        pieces.push_back(text.substr(start, end - start));
+        starts.push_back(start);
+        std::size_t at = start;
+        if (is_letter(next_character(text, at))) begins_right = seen.at(start) % 2 != 0;
+        start = end;
+    }
+    const TextLevels turned =
+        text_levels(text, begins_right ? TextDirection::right_to_left : TextDirection::left_to_right);
+    std::vector<std::uint8_t> levels;
+    for (const std::size_t start : starts) levels.push_back(turned.at(start));
+    std::string read;
+    for (const std::size_t piece : visual_order(levels)) {
+        std::size_t at = 0;
+        const char32_t character = next_character(pieces[piece], at);
+        const bool is_mark = (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) != 0;
+        if (is_mark && read.ends_with(' ')) read.pop_back();  // it was moved onto its letter
+        // Brackets open towards what they hold.
+        if (levels[piece] % 2 && at == pieces[piece].size())
+            append_utf8(read, static_cast<char32_t>(u_charMirror(static_cast<UChar32>(character))));
+        else
+            read += pieces[piece];
+    }
+    return read;
+}
+
 }  // namespace
 
 void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters) {
@@ -53,7 +91,13 @@ void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters) {
     const std::vector<Stretch> all = stretches(whole.text, letters);
     line.runs = {{whole.text.substr(0, all.back().end), whole.style}};
     const std::vector<CaretSpan> carets = line_carets(line);
-    if (std::ranges::any_of(carets, &CaretSpan::right_to_left)) return;
+    if (std::ranges::any_of(carets, &CaretSpan::right_to_left)) {
+        TextRun& run = line.runs[0];
+        run.text = in_reading_order(run.text, letters);
+        const double width = line_width(line);
+        if (width > 0) run.style.horizontal_scale *= static_cast<float>(std::clamp(all.back().to / width, 0.5, 2.0));
+        return;
+    }
 
     const double closest = 0.02 * whole.style.size;  // that anyone sees
     double reached = 0, used = 1;

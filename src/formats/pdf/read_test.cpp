@@ -188,6 +188,22 @@ TEST(PdfReader, WordsStandWhereTheFileSays) {
     }
 }
 
+TEST(PdfReader, HebrewIsReadFromTheRight) {
+    const std::string font = page_with_font("/Encoding<</Differences[65/uni05D0/uni05D1/uni05D2/uni05BC]>>");
+    const struct {
+        const char *seen, *read;
+    } cases[] = {
+        {"[(\\(CBA 12\\))]", "[(12 אבג)]"},
+        {"[(one BA C)]", "[ג אב one]"},
+        {"[(BA two)]", "[אב two]"},
+        {"[(CD) -300 (A)]", "[אּג]"},
+    };
+    for (const auto& c : cases) {
+        const Nodes text = drawn(fmt::format("BT /F 12 Tf {} TJ ET", c.seen), font);
+        EXPECT_EQ(texts(text), c.read) << c.seen;
+    }
+}
+
 TEST(PdfReader, DotsThatLeadToAPageNumberAreOneRun) {
     const Nodes text = drawn("BT /F 10 Tf [(M) -400 (.) -400 (.) -400 (.) -400 (.)] TJ ET",
                              page_with_font("/BaseFont/Unknown/FirstChar 77/Widths[600]"));
