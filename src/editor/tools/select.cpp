@@ -187,8 +187,7 @@ bool open_object(Editor& editor, Id id, const Pointer& p) {
         edit_text(editor, id, p.at);
         return true;
     }
-    if (editor.tool == &group_select_tool || editor.document()->isolated_group == id ||
-        !std::holds_alternative<Group>(found->node->kind))
+    if (editor.tool == &group_select_tool || editor.document()->isolated_group == id || !children(*found->node))
         return false;
     editor.select({});
     enter_group(editor, id);

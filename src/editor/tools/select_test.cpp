@@ -90,6 +90,16 @@ TEST(Select, DoubleClicksEnterGroups) {
     }
 }
 
+TEST(Select, DoubleClicksReachWhatAMaskShows) {
+    Canvas c;
+    edit(*c, tr("Move"), [](Edit& e) { find_node_mut(e.drawing(), 3)->transform = translation({-180, 0}); });
+    c->select({2, 3});
+    run(*c, "vector::MakeClip");
+    c.double_click({150, 150});
+    c.click({150, 150});
+    EXPECT_EQ(c->selection(), Ids{2});
+}
+
 TEST(Select, DragsMoveScaleAndTurn) {
     const struct {
         const char* name;
