@@ -5,6 +5,6 @@
 
 // `parent` leads from the coordinates that the object stands in to those of the result.
 std::optional<FilledPath> node_area(const Node& node, const Transform& parent);
-// Where the objects of a clip group show, in the own coordinates of its clip: letters and groups work like shapes. None:
-// everywhere.
+// Where the objects of a clip group show, in the own coordinates of its clip: letters and groups work like shapes.
+// None: everywhere.
 std::optional<FilledPath> clip_outline(const Node& clip);

@@ -50,7 +50,8 @@ TEST(Canvas, PixelPreviewBlendsWithThePage) {
     light.blend = BlendMode::screen;
     TestEditor editor({light});
     std::uint32_t seen = 0;
-    paint({.drawing = editor.drawing(), .backdrop = {0, 0, 0, 1}, .pixel_preview = true}, scaling(2, 2), {&seen, 1, 1, 1});
+    paint({.drawing = editor.drawing(), .backdrop = {0, 0, 0, 1}, .pixel_preview = true}, scaling(2, 2),
+          {&seen, 1, 1, 1});
     EXPECT_EQ(seen, white);
 }
 
