@@ -49,6 +49,7 @@ El Welcome::render(Window& window) const {
                         .hover(look().bg(c.hover).color(c.text))
                         .tooltip(Tip{.title = tr("Skip"), .binding = "escape"})
                         .add(text_in(type::body, tr("Skip")));
+    const std::string title = fill(tr("Welcome to {app}"), {{"app", app_name}});
     const El header =
         row()
             .items(Center)
@@ -56,7 +57,7 @@ El Welcome::render(Window& window) const {
             .margin({.bottom = 18})
             .add(art_tile("pen-tool", 40),
                  col().fill().min_w(0).add(
-                     text_in(type::heading, fill(tr("Welcome to {app}"), {{"app", app_name}})),
+                     text_in(type::heading, title),
                      text_in(type::body, tr("Two quick questions and you are ready.")).color(c.text_muted)),
                  skip);
     const El answers =
@@ -105,7 +106,7 @@ El Welcome::render(Window& window) const {
             .shadow(covering_shadows())
             .occlude()
             .focusable(focus, false)
-            .role(Role::dialog, tr("Two quick questions and you are ready."))
+            .role(Role::dialog, title, tr("Two quick questions and you are ready."))
             .add(header,
                  text_in(type::small_bold, tr("How do you want to start?")).margin({.bottom = 8}).color(c.text_muted),
                  answers, looks, footer));
