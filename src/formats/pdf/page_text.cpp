@@ -16,7 +16,7 @@ bool strokes(int mode) { return mode % 4 == 1 || mode % 4 == 2; }
 bool clips(int mode) { return mode >= 4; }
 
 // Between the pieces of one text, in sizes of its letters.
-constexpr double most_overlap = 0.3, widest_kerning = 0.16, widest_space = 0.7;
+constexpr double most_overlap = 0.3, widest_kerning = 0.15, widest_space = 0.7;
 
 std::string without_controls(std::string_view text) {
     std::string out;
