@@ -30,10 +30,13 @@ std::string without_controls(std::string_view text) {
 }  // namespace
 
 bool PdfPageReader::LastText::looks_like(const LastText& other) const {
-    const auto is_near = [](double a, double b) { return std::abs(a - b) < 1e-3; };
-    return font == other.font && size == other.size && color == other.color && line_color == other.line_color &&
-           pattern == other.pattern && mode == other.mode && is_near(place.a, other.place.a) &&
-           is_near(place.b, other.place.b) && is_near(place.c, other.place.c) && is_near(place.d, other.place.d);
+    // Some programs make single letters a little wider to fill a line.
+    constexpr double unseen_stretch = 0.05, unseen = 1e-3;
+    const double own = size / 100.0, theirs = other.size / 100.0;
+    const Point along = Point{place.a, place.b} * own - Point{other.place.a, other.place.b} * theirs;
+    const Point up = Point{place.c, place.d} * own - Point{other.place.c, other.place.d} * theirs;
+    return font == other.font && color == other.color && line_color == other.line_color && pattern == other.pattern &&
+           mode == other.mode && length(along) < unseen_stretch * own && length(up) < unseen * own;
 }
 
 bool PdfPageReader::LastText::is_followed_by(Point start) const {
@@ -251,10 +254,11 @@ bool PdfPageReader::continue_text(const Words& words, const LastText& now) {
     const bool space = from - last.end > widest_kerning * em || last.space_pending;
     if (space && !written.ends_with(' ') && !words.text.starts_with(' '))
         last.letters.push_back({(written += ' ').size(), last.end, from});
+    const double stretch = std::hypot(now.place.a, now.place.b) / std::hypot(last.place.a, last.place.b);
     for (const PdfLetter& letter : now.letters)
-        last.letters.push_back({written.size() + letter.end, from + letter.from, from + letter.to});
+        last.letters.push_back({written.size() + letter.end, from + letter.from * stretch, from + letter.to * stretch});
     written += words.text;
-    last.end = from + now.end;
+    last.end = from + now.end * stretch;
     last.space_pending = false;
     return true;
 }

@@ -88,6 +88,7 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
         {"BT /A 12 Tf 10 700 Td [(Hel) -250 (lo)] TJ ET", "[Hel lo]"},  // its code 32 is no space
         {"BT /F 12 Tf 10 700 Td (a) Tj [-250 (b) -5000 (c)] TJ [-5000] TJ (d) Tj ET", "[a b][c][d]"},
         {"BT /F 12 Tf 10 700 Td (a) Tj 0 -14 Td (\\001) Tj (b) Tj ET", "[a][b]"},  // a sign that has no text
+        {"BT /F 12 Tf 1.02 0 0 1 10 700 Tm (a) Tj .99 0 0 1 17 700 Tm (b) Tj 1 0 0 .9 24 700 Tm (c) Tj ET", "[ab][c]"},
         {"BT /F 12 Tf 3 Tr 10 700 Td (unseen) Tj ET", ""},
     };
     for (const auto& c : cases) EXPECT_EQ(texts(drawn(c.content)), c.expected) << c.content;
