@@ -290,6 +290,20 @@ TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {
     EXPECT_THAT(recent_files(), ElementsAre());
 }
 
+TEST_F(Files, SeveralFilesKeepTheirOrder) {
+    const auto make = [&](const char* name, int paths) {
+        std::ofstream file(folder.path / name);
+        file << "<svg xmlns='http://www.w3.org/2000/svg'>";
+        while (paths-- != 0) file << "<path d='M0 0H9V9Z'/>";
+        file << "</svg>";
+        return folder.path / name;
+    };
+    open_files(*editor, {make("long.svg", 20'000), make("short.svg", 1), make("last.svg", 1)});
+    stage.settle();
+    EXPECT_THAT(titles(), ElementsAre("long.svg", "short.svg", "last.svg"));
+    EXPECT_EQ(editor->document()->title, "last.svg");
+}
+
 TEST_F(Files, OpeningSaysWhatADrawingLacks) {
     const auto groups = [](const char* look) {
         std::string all = "<svg xmlns='http://www.w3.org/2000/svg'>";

@@ -31,6 +31,21 @@ struct PlacedFile {
     std::vector<Tr> notices;
 };
 
+// Threads read several files at once, but their tabs stand in the order in which people asked for them.
+struct Asked {
+    std::uint32_t number = 0;  // of a document; the editor has the last one
+};
+
+void put_in_turn(Editor& editor, std::uint32_t number) {
+    editor.document()->own<Asked>().number = number;
+    const auto added = editor.tabs.end() - 1;
+    const auto is_later = [number](const auto& tab) { return tab->template own<Asked>().number > number; };
+    const auto later = std::find_if(editor.tabs.begin(), added, is_later);
+    if (later == added) return;
+    std::rotate(later, added, editor.tabs.end());
+    show_active_document(editor);
+}
+
 void show_notices(const std::vector<Tr>& notices) {
     std::string all;
     for (const Tr& notice : notices) all.append(all.empty() ? "" : " ").append(notice.text());
@@ -44,7 +59,7 @@ void open_file(Editor& editor, const fs::path& path) {
     fs::path full = fs::absolute(path, error).lexically_normal();
     if (error) full = path;
     if (switch_to_file(editor, full)) return;
-    const auto finish = [full](Editor& editor, OpenedFile opened) {
+    const auto finish = [full, number = ++editor.own<Asked>().number](Editor& editor, OpenedFile opened) {
         if (switch_to_file(editor, full)) return;  // opened twice, quickly
         if (!opened.tab) return show_toast({.message = opened.tab.error().message, .sticky = true});
         const fs::path real = opened.tab->real_path;
@@ -53,6 +68,7 @@ void open_file(Editor& editor, const fs::path& path) {
         add_document(editor, std::move(*opened.tab));
         show_notices(opened.notices);
         report_stale_links(editor);
+        put_in_turn(editor, number);
     };
     const auto read = [full](Progress&) {
         std::vector<Tr> notices;
