@@ -119,9 +119,9 @@ const SpatialIndex* Editor::objects_soon() {
     if (found->index.is_close_to(shown()->drawing)) return &objects();
     soon = true;
     found->wanted = shown()->drawing;
-    gui::background([found] {
+    gui::background([found, quitting = gui::quitting()] {
         const std::lock_guard held(found->lock);
-        if (const auto wanted = std::exchange(found->wanted, {})) found->index.follow(*wanted);
+        if (const auto wanted = std::exchange(found->wanted, {})) found->index.follow(*wanted, quitting);
     }).then(gui::Weak<Editor>(*this), [found](Editor& editor) {
         if (Objects& now = editor.own<Objects>(); now.found == found) now.soon = false;
         editor.notify();

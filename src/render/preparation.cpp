@@ -6,7 +6,7 @@ namespace {
 
 // Draws nothing, but has everything made that drawing needs.
 struct Preparing final : Drawing {
-    explicit Preparing(const Rect& view) { this->view = view; }
+    Preparing(const Rect& view, const std::stop_token& stop) : stop(stop) { this->view = view; }
 
     bool open(const Shared<Node>&, const Transform&) override { return true; }
     void close(const Node&, const Transform&) override {}
@@ -14,6 +14,9 @@ struct Preparing final : Drawing {
         node.kept<ReadyNode>().paints();
     }
     void picture(const Node&, const ImageObject&, const Transform&) override {}
+    bool stopped() const override { return stop.stop_requested(); }
+
+    const std::stop_token& stop;
 };
 
 }  // namespace
@@ -34,11 +37,12 @@ void Preparation::help(const std::stop_token& stop) {
         constexpr std::size_t few = 16;  // of these, each thread is soon done with what it paints
         if (shares_.size() < few) shares_.clear();
     });
-    Preparing drawing(view_);
+    Preparing drawing(view_, stop);
     for (std::size_t i = next_++; i < shares_.size() && !stop.stop_requested(); i = next_++) {
         const auto& [block, world] = shares_[i];
         if (!block->kept<ReadyBlock>().room.transformed(world).touches(view_)) continue;
         RepeatBudget budget;
-        for (const Shared<Node>& node : **block) draw(document_, node, world, 1, drawing, budget);
+        for (const Shared<Node>& node : **block)
+            if (!drawing.stopped()) draw(document_, node, world, 1, drawing, budget);
     }
 }

@@ -85,6 +85,8 @@ gui::Entity<Editor> launch(Launch& start) {
         first = nullptr;
         editor->own<Session>().lock = nullptr;
         if (files) files->save(window_state(window, last));
+        // Its drawings go with the process, at once. Freeing one object after the other would take a while.
+        [[maybe_unused]] static const auto* const kept = new gui::Entity<Editor>(editor);
     });
     return editor;
 }

@@ -70,7 +70,7 @@ std::span<const Id> ExpandedDrawing::cut() const {
 
 void ExpandedDrawing::start(Wanted wanted) {
     work_->goes_on = true;
-    gui::draw_in_background([work = work_, wanted = std::move(wanted)](const std::stop_token& quitting) {
+    gui::draw_in_background([work = work_, wanted = std::move(wanted), quitting = gui::quitting()] {
         const std::stop_callback end(quitting, [&] { work->stop.request_stop(); });
         Expansion::Result result =
             work->expansion.of(wanted.drawing, {.scale = wanted.scale,

@@ -34,7 +34,7 @@ struct Tiles::Painting : std::enable_shared_from_this<Painting> {
 
     void start_painters() {  // while locked
         for (; painters < std::min(wanted.size(), gui::drawing_threads()); ++painters)
-            gui::draw_in_background([self = shared_from_this()](const std::stop_token& quitting) {
+            gui::draw_in_background([self = shared_from_this(), quitting = gui::quitting()] {
                 const std::stop_callback end(quitting, [&] { self->stop.request_stop(); });
                 self->paint_all();
             });

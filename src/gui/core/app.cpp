@@ -33,7 +33,7 @@ App::App(Platform& platform)
 }
 
 void App::end() {
-    stop_drawing.request_stop();
+    ending.request_stop();
     drawing.drop_waiting();
     drawing.end();
     // Views may still defer, notify and unsubscribe while they go. Nobody looks at them while a save ends.
@@ -197,11 +197,8 @@ void remove_job(const std::shared_ptr<RunningJob>& job) {
     refresh_windows();
     std::erase(app().running, job);
 }
-void draw_in_background(std::move_only_function<void(std::stop_token)> work) {
-    run_on(app().drawing, [work = std::move(work), quitting = app().stop_drawing.get_token()]() mutable {
-        work(std::move(quitting));
-    });
-}
+void draw_in_background(std::move_only_function<void()> work) { run_on(app().drawing, std::move(work)); }
+std::stop_token quitting() { return app().ending.get_token(); }
 std::size_t drawing_threads() { return app().drawing.most; }
 
 Window& open_window(WindowOptions options, Entity<View> view) {

@@ -43,8 +43,10 @@ void read_in_background(std::move_only_function<void()> work);
 void write_in_background(std::move_only_function<void()> work);
 // For what the person waits to see. These threads do nothing else, so that long jobs don't hold it up, nor the other
 // way round.
-void draw_in_background(std::move_only_function<void(std::stop_token quitting)> work);
+void draw_in_background(std::move_only_function<void()> work);
 std::size_t drawing_threads();
+// Asks to stop when the program ends, which waits for all of these jobs. For long ones that only compute something.
+std::stop_token quitting();
 using RunWork = void (*)(std::move_only_function<void()>);  // one of the above
 template <class Work>
 struct Job {

@@ -63,7 +63,7 @@ public:
 
     std::vector<std::shared_ptr<RunningJob>> running;
     Workers jobs, drawing, reading, writing;
-    std::stop_source stop_drawing;  // nobody sees it any more
+    std::stop_source ending;
 
 private:
     struct Timer {
