@@ -261,6 +261,35 @@ std::shared_ptr<const ParagraphOutlines> lay_out_paragraph(const Paragraph& para
     return outlines.made;
 }
 
+std::shared_ptr<ParagraphOutlines> moved(const ParagraphOutlines& paragraph, Point by) {
+    auto made = std::make_shared<ParagraphOutlines>(paragraph);
+    for (TextOutline& run : made->runs) {
+        for (TextOutline::Piece& piece : run.pieces) piece.place = translation(by) * piece.place;
+        for (Rect& room : run.rooms) room = transformed(translation(by), room);
+    }
+    for (LayoutLine& line : made->lines) move(line, by);
+    for (LayoutCursor* cursor : {&made->start, &made->end})
+        if (cursor->baseline) *cursor->baseline += by.y;
+    return made;
+}
+
+// The same paragraph further down or up, when a line came or went above it. None where its lines may break otherwise.
+std::shared_ptr<const ParagraphOutlines> moved_to(const std::shared_ptr<const ParagraphOutlines>& paragraph,
+                                                  const TextFrame& frame, const LayoutCursor& start) {
+    if (paragraph->start == start) return paragraph;
+    const auto* area = std::get_if<AreaFrame>(&frame);
+    const bool has_even_lines = area ? area->columns <= 1 : std::holds_alternative<PointFrame>(frame);
+    LayoutCursor from = paragraph->start;
+    if (!has_even_lines || paragraph->overflowed || !from.baseline || !start.baseline) return {};
+    const double down = *start.baseline - *std::exchange(from.baseline, start.baseline);
+    const double bottom = area ? std::max(area->rect.y0, area->rect.y1) : std::numeric_limits<double>::infinity();
+    const auto fits = [&](const LayoutLine& line) { return line.baseline + line.descent + down <= bottom; };
+    if (from != start || !std::ranges::all_of(paragraph->lines, fits)) return {};
+    const auto made = moved(*paragraph, {0, down});
+    made->start = start;  // exactly
+    return made;
+}
+
 // A text that was asked for, and what it draws.
 struct KnownText {
     TextObject text;  // without its look
@@ -276,9 +305,8 @@ void lay_out_in_frame(const TextObject& text, const KnownText* before, TextOutli
         const std::vector<Paragraph>& paragraphs = before->text.paragraphs;
         // As far from the start, or from the end.
         for (const std::size_t same : {number, number + paragraphs.size() - text.paragraphs.size()})
-            if (same < before->outlines->paragraphs.size() && before->outlines->paragraphs[same]->start == start &&
-                paragraphs[same] == text.paragraphs[number])
-                return before->outlines->paragraphs[same];
+            if (same < before->outlines->paragraphs.size() && paragraphs[same] == text.paragraphs[number])
+                if (auto found = moved_to(before->outlines->paragraphs[same], text.frame, start)) return found;
         return {};
     };
     LayoutCursor cursor;
@@ -314,17 +342,7 @@ std::shared_ptr<const TextOutlines> moved(const TextOutlines& text, Point by) {
     auto made = std::make_shared<TextOutlines>(text);
     if (made->bounds) shift(*made->bounds);
     for (VerticalCell& cell : made->cells) shift(cell.rect);
-    for (auto& shared : made->paragraphs) {
-        auto paragraph = std::make_shared<ParagraphOutlines>(*shared);
-        for (TextOutline& run : paragraph->runs) {
-            for (TextOutline::Piece& piece : run.pieces) piece.place = translation(by) * piece.place;
-            std::ranges::for_each(run.rooms, shift);
-        }
-        for (LayoutLine& line : paragraph->lines) move(line, by);
-        for (LayoutCursor* cursor : {&paragraph->start, &paragraph->end})
-            if (cursor->baseline) *cursor->baseline += by.y;
-        shared = std::move(paragraph);
-    }
+    for (auto& paragraph : made->paragraphs) paragraph = moved(*paragraph, by);
     return made;
 }
 
