@@ -27,7 +27,7 @@ std::vector<Stretch> stretches(std::string_view text, const std::vector<PdfLette
     const auto end_last = [&] {
         const std::size_t count = all.size();
         const std::size_t from = count > 1 ? all[count - 2].end : 0;
-        if (count == 0 || text.substr(from, all.back().end - from) != ".") return;
+        if (count == 0 || text.substr(from, all.back().end - from).find_first_not_of('.') != text.npos) return;
         all.back().kind = Stretch::dots;
         if (count < 3 || all[count - 3].kind != Stretch::dots) return;
         all[count - 3] = all.back();

@@ -121,7 +121,7 @@ private:
         double length = 0;
         bool has_codes = false;
 
-        void add(std::string_view more, double width);
+        void add(std::string_view more, double width, double room_behind = 0);
     };
     void add_words(std::string_view codes, const PdfFont& font, const State& state, Words& words);
     void miss_text(const State& state);

@@ -45,10 +45,10 @@ bool PdfPageReader::LastText::is_followed_by(Point start) const {
     return std::abs(at.y) < 0.2 * em && gap >= -most_overlap * em && gap < widest_space * em;
 }
 
-void PdfPageReader::Words::add(std::string_view more, double width) {
+void PdfPageReader::Words::add(std::string_view more, double width, double room_behind) {
     text += more;
     letters.push_back({text.size(), length, length + width});
-    length += width;
+    length += width + room_behind;
 }
 
 bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<double>& n, Run& run) {
@@ -114,10 +114,19 @@ void PdfPageReader::show_spaced(const PdfArray& parts, Run& run) {
     if (!used) return miss_text(run.state);
     if (run.state.text_mode == unseen) return;
     Words words;
+    const auto gap_of = [&](const PdfObject& part) { return -part.number().value_or(0) / 1000 / used->letter_size; };
+    // Some programs put room behind all letters, and take it back where there is no space.
+    const double spacing = run.state.letter_space / run.state.font_size / used->letter_size;
+    const bool takes_back = spacing > widest_kerning && std::ranges::any_of(parts, [&](const PdfObject& part) {
+                                return gap_of(part) < -0.7 * spacing;
+                            });
     for (const PdfObject& part : parts) {
-        if (const auto* codes = std::get_if<std::string>(&part)) add_words(*codes, *used, run.state, words);
+        if (const auto* codes = std::get_if<std::string>(&part)) {
+            add_words(*codes, *used, run.state, words);
+            continue;
+        }
         const double length = -part.number().value_or(0) / 1000 * run.state.font_size;
-        const double gap = -part.number().value_or(0) / 1000 / used->letter_size;
+        const double gap = gap_of(part) + (takes_back ? spacing : 0);
         const bool is_space = gap > widest_kerning;
         if (words.has_codes && gap >= -most_overlap && gap < widest_space) {
             if (is_space && !words.text.ends_with(' '))
@@ -148,8 +157,8 @@ void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const
         else if (const auto width = font.widths.find(code); width != font.widths.end() && width->second > 0)
             miss_text(state);  // what has room is seen
         const bool is_space = step == 1 && code == 32;
-        words.add(without_controls(text),
-                  font.width(code) / 1000 * state.font_size + state.letter_space + (is_space ? state.word_space : 0));
+        words.add(without_controls(text), font.width(code) / 1000 * state.font_size,
+                  state.letter_space + (is_space ? state.word_space : 0));
     }
 }
 

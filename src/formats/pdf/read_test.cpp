@@ -176,6 +176,7 @@ TEST(PdfReader, WordsStandWhereTheFileSays) {
     } cases[] = {
         {"in another font", "(MM) Tj [-300 (MM)] TJ", 15},
         {"behind a wide gap", "[(M) -600 (M)] TJ", 12},
+        {"with room behind all letters that is taken back", "4 Tc [(M) 400 (M) 100 (M)] TJ", 15},
         {"piece by piece", "(M) Tj 10 0 Td (M) Tj", 10},
         {"upwards", "0 1 -1 0 10 500 Tm (M) Tj 10 0 Td (M) Tj", 10},
     };
