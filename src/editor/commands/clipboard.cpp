@@ -201,6 +201,8 @@ TextObject text_object(const Editor& editor, std::string_view text) {
     return object;
 }
 
+void say_nothing_to_paste() { show_toast({.message = tr("There is nothing to paste. Copy something first.")}); }
+
 // On another thread, because it may be large.
 void paste_picture(Editor& editor) {
     const auto finish = [document = editor.document()->number,
@@ -218,6 +220,7 @@ void paste_picture(Editor& editor) {
         if (auto bytes = gui::clipboard().read(mime); bytes && !bytes->empty())
             return gui::background([bytes = std::move(*bytes), mime] { return placeable_picture(bytes, mime); })
                 .then(gui::Weak<Editor>(editor), finish);
+    say_nothing_to_paste();
 }
 
 }  // namespace
@@ -270,7 +273,8 @@ void paste(Editor& editor, PasteMode mode) {
 
 void paste_all_boards(Editor& editor) {
     const auto own = own_clip(), clip = own ? own : clip_from(clipboard_text());
-    if (!clip || !editor.document() || !has_editable_layer(editor)) return;
+    if (!clip) return say_nothing_to_paste();
+    if (!editor.document() || !has_editable_layer(editor)) return;
     edit(editor, tr("Paste on All Artboards"), [&](Edit& e) {
         const std::vector<Artboard> artboards = e.drawing().artboards;
         if (artboards.empty()) return;

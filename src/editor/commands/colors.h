@@ -28,3 +28,5 @@ void fill_with_color(Editor& editor);  // the one before, where there is none no
 
 // From a color to white: across the box, or outwards from its centre.
 Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box);
+
+bool has_colors(const Node& node);  // that can be changed

@@ -55,6 +55,11 @@ void next_screen_mode(Editor& editor) {
     editor.notify();
 }
 
+// The start screen may still fill the screen, and must give it back.
+static bool has_screen_modes(const Editor& editor) {
+    return has_document(editor) || (editor.window && editor.window->full_screen());
+}
+
 void toggle_panels(Editor& editor) {
     editor.panels_visible = !editor.panels_visible;
     editor.notify();
@@ -119,12 +124,14 @@ std::span<const Action> view_actions() {
          tr("Show or Hide Panels"),
          canvas("tab"),
          {105, "Show/Hide Panels"},
-         runs<toggle_panels>},
+         runs<toggle_panels>,
+         has_document},
         {"vector::ScreenMode",
          tr("Next Screen Mode"),
          canvas("f"),
          {80, "Screen Mode, Full Screen"},
-         runs<next_screen_mode>},
+         runs<next_screen_mode>,
+         has_screen_modes},
         {"shell::SetAppearance", {}, {}, {}, runs<choose_appearance>},
     };
     return rows;

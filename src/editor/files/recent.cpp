@@ -55,9 +55,11 @@ void shorten_recent_files(std::size_t most) {
     change(std::move(files));
 }
 
+static bool has_recent_files(const Editor&) { return !recent_files().empty(); }
+
 std::span<const Action> recent_file_actions() {
     static constexpr Action rows[] = {
-        {"vector::ClearRecent", tr("Clear Menu"), {}, {}, runs<clear_recent_files>},
+        {"vector::ClearRecent", tr("Clear Menu"), {}, {}, runs<clear_recent_files>, has_recent_files},
     };
     return rows;
 }
