@@ -11,16 +11,20 @@ namespace {
 constexpr double widest_chosen_stroke = 1000, widest_stroke = 10'000;
 
 template <class Item>
-auto find_first(Appearance& appearance) {
-    return std::ranges::find_if(appearance.items,
-                                [](const PaintItem& item) { return std::holds_alternative<Item>(item); });
-}
-
-template <class Item>
 const Item* first_visible(const Appearance& appearance) {
     for (const PaintItem& item : appearance.items)
         if (const Item* found = std::get_if<Item>(&item); found && found->visible) return found;
     return nullptr;
+}
+
+// What people change is what they see. Only where none can be seen, the first hidden one comes back.
+template <class Item>
+auto find_shown(Appearance& appearance) {
+    const Item* shown = first_visible<Item>(appearance);
+    return std::ranges::find_if(appearance.items, [&](const PaintItem& item) {
+        const Item* found = std::get_if<Item>(&item);
+        return found && (!shown || found == shown);
+    });
 }
 
 void map_colors(Paint& paint, const ColorMap& map) {
@@ -80,9 +84,13 @@ const Paint& paint_of(const PaintItem& item) { return paint_of(const_cast<PaintI
 
 const Fill* first_visible_fill(const Appearance& appearance) { return first_visible<Fill>(appearance); }
 const Stroke* first_visible_stroke(const Appearance& appearance) { return first_visible<Stroke>(appearance); }
+Stroke* stroke_to_change(Appearance& appearance) {
+    const auto found = find_shown<Stroke>(appearance);
+    return found == appearance.items.end() ? nullptr : &std::get<Stroke>(*found);
+}
 
 void set_fill(Appearance& appearance, std::optional<Paint> paint) {
-    const auto fill = find_first<Fill>(appearance);
+    const auto fill = find_shown<Fill>(appearance);
     if (fill == appearance.items.end()) {
         if (paint) appearance.items.insert(appearance.items.begin(), Fill{std::move(*paint)});
     } else if (paint) {
@@ -99,7 +107,7 @@ void swap_fill_and_stroke(Appearance& appearance) {
     if (const Stroke* shown = first_visible_stroke(appearance)) stroke = shown->paint;
 
     set_fill(appearance, std::move(stroke));
-    auto outline = find_first<Stroke>(appearance);
+    auto outline = find_shown<Stroke>(appearance);
     if (!fill) {
         if (outline != appearance.items.end()) appearance.items.erase(outline);
         return;
@@ -118,7 +126,7 @@ void set_selection_fill(Document& document, std::span<const Id> ids, const std::
 
 void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& color) {
     edit_selection(document, ids, [&](Appearance& appearance) {
-        auto stroke = find_first<Stroke>(appearance);
+        auto stroke = find_shown<Stroke>(appearance);
         if (!color) {
             if (stroke != appearance.items.end()) appearance.items.erase(stroke);
             return;
@@ -132,7 +140,7 @@ void set_selection_stroke(Document& document, std::span<const Id> ids, const std
 void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width) {
     width = std::min(std::max(width, 0.0), widest_chosen_stroke);
     edit_selection(document, ids, [&](Appearance& appearance) {
-        auto stroke = find_first<Stroke>(appearance);
+        auto stroke = find_shown<Stroke>(appearance);
         if (stroke == appearance.items.end()) {
             if (width == 0) return;
             stroke = appearance.items.insert(stroke, Stroke());

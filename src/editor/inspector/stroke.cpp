@@ -17,17 +17,9 @@ namespace {
 
 constexpr double longest_dash = 10'000;
 
-// The first one, hidden or not: who changes a hidden stroke doesn't change the one above it. What the section shows is
-// the first that can be seen.
-Stroke* first_stroke(Appearance& look) {
-    for (PaintItem& item : look.items)
-        if (Stroke* stroke = std::get_if<Stroke>(&item)) return stroke;
-    return nullptr;
-}
-
 void edit_strokes(Editor& editor, const std::function<void(Stroke&)>& change) {
     edit_looks(editor, tr("Stroke"), [&](Appearance& look) {
-        if (Stroke* stroke = first_stroke(look)) change(*stroke);
+        if (Stroke* stroke = stroke_to_change(look)) change(*stroke);
     });
 }
 
@@ -83,7 +75,7 @@ void remove_stroke(Editor& editor) {
 void set_stroke_paint(Editor& editor, StrokePaint paint) {
     edit(editor, tr("Stroke"), [&](Edit& e) {
         const auto change = [&](Appearance& look, const Node& owner) {
-            Stroke* stroke = first_stroke(look);
+            Stroke* stroke = stroke_to_change(look);
             if (!stroke) return;
             const Color color = stroke->paint.sample_color();
             if (paint == StrokePaint::color)
