@@ -95,11 +95,17 @@ El SegmentedControl::segment(std::size_t index, Focus focus, bool whole_label) c
         segment.add(row().min_w(0).add(FitLabel{{"segment-label", index}, s.label}));
     if (!s.label.empty() && !s.tip.title.empty()) segment.add(text(s.label).min_w(0).ellipsis());
     if (!s.tip.title.empty()) segment.tooltip(s.tip);
-    return segment.on_mouse_down(
-        [focus, index, tells = !chosen || repeats, change = on_change](Mouse& mouse, Window& window) {
+    const auto choose = [focus, index, tells = !chosen || repeats, change = on_change](Window& window) {
+        window.focus(focus);
+        if (tells && change) change(index, window);
+    };
+    return segment
+        .on_mouse_down([choose](Mouse& mouse, Window& window) {
             mouse.prevent_default();
-            window.focus(focus);
-            if (tells && change) change(index, window);
+            choose(window);
+        })
+        .on_click([choose](Click& click, Window& window) {
+            if (click.keyboard) choose(window);  // from assistive technology: the pointer has chosen already
         });
 }
 
@@ -119,7 +125,7 @@ El SegmentedControl::render(Window& window) const {
                    .gap(between)
                    .radius(8)
                    .bg(colors().inset)
-                   .role(Role::radio_group)
+                   .role(Role::radio_group, name)
                    .focusable(focus)
                    .focus_ring(keyboard_ring())
                    .on_key(press_key);

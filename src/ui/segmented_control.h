@@ -22,6 +22,7 @@ struct SegmentedControl {
     bool lends_room = false;  // with full_width: long labels take what short ones can spare
     bool wrap = false;        // onto further rows
     bool repeats = false;     // tells also of clicks on the selected one
+    Text name{};              // for assistive technology, where no text stands before it
 
     gui::El render(gui::Window& window) const;
 

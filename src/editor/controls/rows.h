@@ -26,6 +26,7 @@ struct Choices {
     std::optional<T> value{};
     gui::Fn<void(T, gui::Window&)> on_change{};
     bool full_width = true;  // in equal shares; else as wide as the words
+    Text name{};             // for assistive technology, where no text stands before it
 
     gui::El render(gui::Window& window) const {
         SegmentedControl control{.id = id,
@@ -33,7 +34,8 @@ struct Choices {
                                  .compact = true,
                                  .full_width = full_width,
                                  .lends_room = full_width,
-                                 .repeats = true};
+                                 .repeats = true,
+                                 .name = name};
         for (const auto& [label, choice] : choices) {
             if (value == choice) control.selected = control.segments.size();
             control.segments.push_back({.label = label});

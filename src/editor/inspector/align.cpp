@@ -81,7 +81,8 @@ El gap_row(Editor& editor, LengthUnit unit) {
             .add(Choices<bool>{.id = "distribute-gap",
                                .choices = {{tr("Even gaps", "choice"), false}, {tr("Fixed gap", "choice"), true}},
                                .value = editor.own<Gaps>().fixed.has_value(),
-                               .on_change = on(editor, set_fixed_gap)}));
+                               .on_change = on(editor, set_fixed_gap),
+                               .name = tip.title}));
     if (editor.own<Gaps>().fixed)
         gaps.add(NumField{.id = "distribute-gap-value",
                           .value = *editor.own<Gaps>().fixed / points_in(unit),
@@ -125,7 +126,8 @@ El align_section(Editor& editor, const Inspected& inspected) {
                                                                 {tr("First", "object"), AlignTo::first},
                                                                 {tr("Artboard"), AlignTo::artboard}},
                                                     .value = align_to(editor),
-                                                    .on_change = on(editor, set_align_to)}));
+                                                    .on_change = on(editor, set_align_to),
+                                                    .tooltip = tr("Align to")}));
     section.add(gaps);
     if (inspected.advanced && count >= 3) section.add(buttons(edge_commands), gap_row(editor, inspected.unit));
     return section;

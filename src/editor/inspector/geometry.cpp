@@ -33,9 +33,13 @@ constexpr Transform leading(Transform linear, Point from, Point to) {
 }
 
 void resize(Editor& editor, const Rect& box, double width, double height, Point to) {
-    // A line has no box to measure the change by.
-    if (!(width > least_size && height > least_size && box.width() > least_size && box.height() > least_size)) return;
-    const Transform scaled{width / box.width(), 0, 0, height / box.height()};
+    // A level line has no height that could grow, but it can be moved and made longer.
+    const auto growth = [](double before, double now) {
+        if (before <= least_size) return 1.0;
+        return now > least_size ? now / before : 0.0;
+    };
+    const Transform scaled{growth(box.width(), width), 0, 0, growth(box.height(), height)};
+    if (!(scaled.a > 0 && scaled.d > 0)) return;
     const Transform by = leading(scaled, point_of(box, editor.own<GeometryOptions>().reference_point), to);
     edit(editor, tr("Resize"),
          [&](Edit& e) { transform_selection(e.drawing(), e.selection, by, pattern_preference()); });
@@ -48,25 +52,51 @@ void transform_in_place(Editor& editor, Text step, const Transform& linear) {
     transform_selected(editor, std::move(step), leading(linear, fixed, fixed));
 }
 
+void press_reference_key(Editor& editor, Key& key) {
+    const int at = editor.own<GeometryOptions>().reference_point, column = at % 3, row = at / 3;
+    int to = at;
+    if (key.key == "left") to -= column > 0;
+    if (key.key == "right") to += column < 2;
+    if (key.key == "up") to -= row > 0 ? 3 : 0;
+    if (key.key == "down") to += row < 2 ? 3 : 0;
+    if (!key.plain() || to == at) return;
+    key.stop();
+    set_reference_point(editor, to);
+}
+
 El reference_points(Editor& editor) {
+    constexpr Tr names[] = {tr("Top left corner"),
+                            tr("Middle of the top edge"),
+                            tr("Top right corner"),
+                            tr("Middle of the left edge"),
+                            tr("Middle"),
+                            tr("Middle of the right edge"),
+                            tr("Bottom left corner"),
+                            tr("Middle of the bottom edge"),
+                            tr("Bottom right corner")};
     const Theme& t = theme();
     El points =
         grid(3)
             .id("reference-point")
             .shrink(0)
             .gap(5)
+            .radius(4)
+            .focusable()
+            .focus_ring(keyboard_ring())
+            .role(Role::radio_group, tr("Measured from"))
+            .on_key(on(editor, press_reference_key))
             .tooltip(Tip{tr("Measured from"), tr("Which corner or middle the position and size are measured from.")});
     for (int i = 0; i < 9; ++i) {
         const bool chosen = i == editor.own<GeometryOptions>().reference_point;
-        El point = row()
+        points.add(row()
                        .id({"ref", i})
                        .size(10)
                        .radius(4)
                        .cursor(Cursor::hand)
-                       .role(Role::radio)
+                       .role(Role::radio, names[i])
                        .checked(chosen)
-                       .bg(chosen ? t.primary : t.foreground.alpha(0.15f));
-        points.add(point.focusable().focus_ring(keyboard_ring()).on_click(on(editor, set_reference_point, i)));
+                       .bg(chosen ? t.primary : t.foreground.alpha(0.15f))
+                       .on_click(on(editor, set_reference_point, i)));
     }
     return points;
 }
@@ -87,7 +117,8 @@ void set_size(Editor& editor, Axis axis, double size) {
     double width = box->width(), height = box->height();
     double& changed = axis == Axis::x ? width : height;
     const double before = std::exchange(changed, size * points_in(editor.units()));
-    if (editor.own<GeometryOptions>().keep_proportions) (axis == Axis::x ? height : width) *= changed / before;
+    if (editor.own<GeometryOptions>().keep_proportions && before > least_size)
+        (axis == Axis::x ? height : width) *= changed / before;
     resize(editor, *box, width, height, point_of(*box, editor.own<GeometryOptions>().reference_point));
 }
 

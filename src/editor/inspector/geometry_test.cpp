@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
 #include "editor/commands/transform.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "geometry/path_testing.h"
 
 namespace {
 
@@ -58,6 +60,17 @@ TEST(Geometry, MeasuresFromTheReferencePoint) {
         c.change(*editor);
         expect_near(c.name, *editor->selection_bounds(), c.expected);
     }
+}
+
+TEST(Geometry, LevelLinesMoveAndGrow) {
+    TestEditor editor({Node{.kind = PathObject{path_of("M10,20 L30,20"), {}, plain_stroke(Color())}}});
+    editor->select({2});
+    editor->own<GeometryOptions>().reference_point = top_left;
+    set_position(*editor, Axis::x, 50);
+    set_position(*editor, Axis::y, 5);
+    set_size(*editor, Axis::x, 40);
+    set_size(*editor, Axis::y, 7);
+    expect_near("a line", *editor->selection_bounds(), {50, 5, 90, 5});
 }
 
 TEST(Geometry, TurnsClockwiseAndRemembersIt) {

@@ -18,9 +18,9 @@ using namespace gui;
 
 namespace {
 
-void press_row(Editor& editor, std::size_t index, const Click& click) {
+void rename_row(Editor& editor, std::size_t index) {
     const std::vector<Artboard>& all = editor.document()->history.state().drawing.artboards;
-    if (click.clicks < 2 || click.keyboard || index >= all.size()) return show_artboard(editor, index);
+    if (index >= all.size()) return;
     start_rename(editor, {"board-row", index}, all[index].name, [index](Edit& e, const std::string& name) {
         std::vector<Artboard>& all = e.drawing().artboards;
         if (index < all.size() && !name.empty()) all[index].name = name;
@@ -41,7 +41,8 @@ El artboard_row(Editor& editor, const Artboard& artboard, std::size_t index) {
             .add(row().shrink(0).color(soft).add(icon("frame", 14)),
                  name_in(editor, {"board-row", index}, artboard.name),
                  text(format_size(rect.width(), rect.height(), editor.units())).shrink(0).font(12, 16).color(soft));
-    return list_row(shown, index == editor.document()->history.active_artboard, on(editor, press_row, index));
+    return list_row(shown, index == editor.document()->history.active_artboard, on(editor, show_artboard, index),
+                    on(editor, rename_row, index));
 }
 
 void fill_sizes(Editor& editor, Menu& menu) {

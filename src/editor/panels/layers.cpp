@@ -61,13 +61,16 @@ Press inside_row(Press press) {
 void drop(Edit& e, Id onto, const DraggedRow& dragged) { drop_node(e.drawing(), dragged.id, onto); }
 void move_to_layer(Edit& e, Id layer) { move_selection_to_layer(e.drawing(), e.selection, layer); }
 
-void press_row(Editor& editor, Id id, Id layer, const Click& click) {
+void rename_row(Editor& editor, Id id) {
     const auto found = find_node(editor.document()->history.state().drawing, id);
     if (!found) return;
-    if (click.clicks > 1 && !click.keyboard)
-        return start_rename(editor, {"layer-row", id}, found->node->name, [id](Edit& e, const std::string& name) {
-            if (Node* node = find_node_mut(e.drawing(), id)) node->name = name;
-        });
+    start_rename(editor, {"layer-row", id}, found->node->name, [id](Edit& e, const std::string& name) {
+        if (Node* node = find_node_mut(e.drawing(), id)) node->name = name;
+    });
+}
+
+void press_row(Editor& editor, Id id, Id layer, const Click& click) {
+    if (!find_node(editor.document()->history.state().drawing, id)) return;
     choose_layer(editor, layer);
     if (id == layer) return;
     std::vector<Id> ids = editor.selection();
@@ -132,7 +135,7 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
     } else {
         shown.add(row().w(28).shrink(0));  // the eyes and locks of all rows stand below each other
     }
-    return list_row(shown, is_chosen, on(editor, press_row, id, layer));
+    return list_row(shown, is_chosen, on(editor, press_row, id, layer), on(editor, rename_row, id));
 }
 
 void fill_layer_menu(Editor& editor, Menu& menu) {

@@ -5,11 +5,19 @@
 
 using namespace gui;
 
-El list_row(El row, bool is_chosen, Press press) {
+El list_row(El row, bool is_chosen, Press press, Fn<void()> rename) {
     row.items(Center).radius(6).cursor(Cursor::hand).focus_ring(keyboard_ring()).checked(is_chosen);
     if (is_chosen)
         row.bg(colors().accent_tint);
     else
         row.hover(look().bg(theme().foreground.alpha(0.05f)));
-    return on_press(row, std::move(press));
+    if (!rename) return on_press(row, std::move(press));
+    row.on_key([rename](Key& key) {
+        if (key.key != "f2" || !key.plain()) return;
+        key.stop();
+        rename();
+    });
+    return on_press(row, [press = std::move(press), rename](Click& click, Window& window) {
+        click.clicks > 1 && !click.keyboard ? rename() : press(click, window);
+    });
 }

@@ -41,16 +41,14 @@ El name_in(Editor& editor, const ElementId& row, std::string_view name) {
     if (!rename.input || rename.row != row || rename.document != editor.document()->number)
         return text(first_chars(name, most_shown)).font(13, 18).fill().min_w(0).ellipsis();
 
-    // What happens in the field is no press on the row around it.
-    const auto give_keys_back = [](Editor& editor, Key& key) {
-        if (key.key != "enter" && key.key != "escape") return;
-        key.stop();
-        editor.focus_canvas = true;
+    // What happens in the field is for no one around it.
+    const auto keep = [](Key& key) {
+        if (key.key == "enter" || key.key == "escape" || key.key == "f2") key.stop();
     };
     return gui::row()
         .fill()
         .on_mouse_down([](Mouse& mouse) { mouse.stop(); })
         .on_click([](Click& click) { click.stop(); })
-        .on_key(on(editor, give_keys_back))
+        .on_key(keep)
         .add(TextField{.input = rename.input, .id = "new-name", .name = tr("Name")});
 }

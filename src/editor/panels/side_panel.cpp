@@ -63,10 +63,25 @@ El panel_tab(Editor& editor, SideTab own) {
 
 El side_panel(Editor& editor) {
     const Theme& t = theme();
-    El tabs = row().h(44).shrink(0).items(Center).pad_x(8).gap(2).border({.bottom = 1}, t.border).role(Role::tab_list);
+    El tabs = row()
+                  .h(44)
+                  .shrink(0)
+                  .items(Center)
+                  .pad_x(8)
+                  .gap(2)
+                  .border({.bottom = 1}, t.border)
+                  .role(Role::tab_list, tr("Panels"));
     for (std::size_t i = 0; i != std::size(panels); ++i) tabs.add(panel_tab(editor, static_cast<SideTab>(i)));
     const Panel& shown = panels[static_cast<std::size_t>(editor.side_tab)];
     El room = col().id("inspector-scroll").fill().min_h(0).add(shown.render(editor));
     if (!shown.has_list) room.scroll_y();
-    return col().id("inspector").w(304).h(full).shrink(0).bg(t.sidebar).border({.left = 1}, t.border).add(tabs, room);
+    return col()
+        .id("inspector")
+        .pane()
+        .w(304)
+        .h(full)
+        .shrink(0)
+        .bg(t.sidebar)
+        .border({.left = 1}, t.border)
+        .add(tabs, room);
 }

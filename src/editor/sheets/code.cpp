@@ -83,6 +83,7 @@ struct CodeSheet final : Sheet {
         const Code code{kind, first_chars(text->text(), longest_text)};
         if (const auto bars = encode(code); !bars) {
             problem = bars.error().message;
+            editor.window->focus(text->focus());
             notify();
             return false;
         }

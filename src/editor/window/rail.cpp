@@ -67,7 +67,8 @@ El color_chip(Editor& editor, const char* id, const std::optional<Color>& color,
         editor.side_tab = SideTab::design;
         editor.notify();
     };
-    return on_press(swatch(id, color).role(Role::button, tip.title).tooltip(tip), on(editor, show_colors));
+    const El chip = swatch(id, color).role(Role::button, tip.title).tooltip(tip).focus_ring(keyboard_ring());
+    return on_press(chip, on(editor, show_colors));
 }
 
 // What new shapes look like. The fill lies over the stroke.
@@ -96,6 +97,8 @@ El tool_rail(Editor& editor) {
         if (!tool->button && (advanced || tool->simple)) tools.add(tool_button(editor, *tool, advanced));
     El rail = col()
                   .id("rail")
+                  .pane()
+                  .role(Role::group, tr("Tools"))
                   .w(advanced ? 52 : 72)
                   .h(full)
                   .shrink(0)

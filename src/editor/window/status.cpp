@@ -67,6 +67,7 @@ El status_bar(Editor& editor) {
     const Preferences& chosen = preferences();
     El bar = row()
                  .id("status-bar")
+                 .pane()
                  .h(28)
                  .shrink(0)
                  .pad_x(10)

@@ -59,7 +59,8 @@ El mode_switch() {
                                       .segments = {{tr("Simple"), {}, tip}, {tr("Advanced"), {}, tip}},
                                       .selected = preferences().advanced,
                                       .on_change = [](std::size_t mode) { set_mode(mode == 1); },
-                                      .compact = true});
+                                      .compact = true,
+                                      .name = tip.title});
 }
 
 // While assistants can work in the drawing.

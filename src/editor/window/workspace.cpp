@@ -11,6 +11,7 @@
 #include "editor/window/context_bar.h"
 #include "editor/window/hints.h"
 #include "editor/window/rail.h"
+#include "editor/window/selection_summary.h"
 #include "editor/window/status.h"
 #include "editor/window/tabs.h"
 #include "gui/kit/menu.h"
@@ -52,6 +53,7 @@ El context_row(Editor& editor, Window& window) {
     };
     return row()
         .id("context-bar")
+        .pane()
         .h(44)
         .shrink(0)
         .pad_x(12)
@@ -61,13 +63,21 @@ El context_row(Editor& editor, Window& window) {
         .add(std::move(options));
 }
 
+El canvas_area(Editor& editor, Window& window) {
+    const Text selected = selection_summary(editor).title;
+    const Text said = selected.empty() ? Text() : fill(tr("Selected: {name}"), {{"name", selected}});
+    const El canvas =
+        canvas_element(editor, window)
+            .role(Role::picture, editor.document() ? std::string_view(editor.document()->title) : "", said)
+            .add(task_checklist(editor));
+    return with_context_menu(canvas, fill_canvas_menu);
+}
+
 }  // namespace
 
 El workspace(Editor& editor, Window& window) {
-    const El center = col().fill().min_w(0).h(full).add(
-        context_row(editor, window),
-        with_context_menu(canvas_element(editor, window).add(task_checklist(editor)), fill_canvas_menu),
-        status_bar(editor));
+    const El center =
+        col().fill().min_w(0).h(full).add(context_row(editor, window), canvas_area(editor, window), status_bar(editor));
     El main = row().fill().min_h(0);
     if (editor.panels_visible)
         main.add(tool_rail(editor), center, side_panel(editor));

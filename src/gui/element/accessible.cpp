@@ -1,5 +1,7 @@
 #include "gui/platform/accessible.h"
 
+#include <limits>
+
 #include "gui/element/window_parts.h"
 
 namespace gui {
@@ -34,7 +36,7 @@ bool is_disabled(const Element& element) {
         case Role::link:
         case Role::menu_item:
         case Role::tab: return !hears(element, Hears::click) && element.rare->area == Area::none;
-        case Role::radio:
+        case Role::radio: return !hears(element, Hears::mouse_down) && !hears(element, Hears::click);
         case Role::slider:
         case Role::text_field: return !hears(element, Hears::mouse_down);
         case Role::none:
@@ -54,47 +56,121 @@ bool is_disabled(const Element& element) {
     return false;
 }
 
-void collect(const Element& element, int parent, Focus focused, std::vector<AccessiblePart>& parts) {
-    if (element.invisible) return;
+bool says(const AccessiblePart& part, std::string_view words) {
+    return part.name.contains(words) || part.description.contains(words) || part.value.contains(words);
+}
+
+struct Collector {
+    Focus focused;
+    std::vector<AccessiblePart> parts{};
+    std::string_view heading{}, label{};  // the latest heading, and the text directly before what comes now
+
+    void add(const Element& element, int around);
+    AccessiblePart part_of(const Element& element, int around) const;
+    void name(AccessiblePart& part) const;
+    void title(std::string_view text, int around);
+};
+
+AccessiblePart Collector::part_of(const Element& element, int around) const {
     const Rare* const rare = element.rare;
-    const Role role = rare ? rare->accessible.role : Role::none;
-    if (role != Role::none || (element.is_text && !element.text.empty())) {
-        AccessiblePart part{element.key, parent, role};
-        part.at = rect(element.shown);
-        if (role == Role::none) {
-            part.name = element.text;
-        } else {
-            part.name = rare->accessible.name;
-            part.description = rare->accessible.description;
-            part.checked = rare->accessible.checked;
-            part.focusable = rare->focusable;
-            part.focused = rare->focusable && rare->focus == focused;
-            part.disabled = is_disabled(element);
-            if (rare->accessible.value)
-                part.value = *rare->accessible.value;
-            else if (role == Role::text_field || role == Role::drop_down)
-                part.value = texts_in(element);
-            else if (part.name.empty() && !holds_parts(role))
-                part.name = texts_in(element);
-            // What has no name is called like the text before it, as people do.
-            if (part.name.empty() && !holds_parts(role) && !parts.empty() && parts.back().role == Role::none)
-                part.name = parts.back().name;
+    AccessiblePart part{element.key, around, rare ? rare->accessible.role : Role::none};
+    part.at = rect(element.shown);
+    if (part.role == Role::none) {
+        part.name = element.text;
+        return part;
+    }
+    part.name = rare->accessible.name;
+    part.description = rare->accessible.description;
+    part.checked = rare->accessible.checked;
+    part.focusable = rare->focusable;
+    part.focused = rare->focusable && rare->focus == focused;
+    part.disabled = is_disabled(element);
+    part.can_press = hears(element, detail::Hears::click) || rare->area != Area::none;
+    if (rare->accessible.value)
+        part.value = *rare->accessible.value;
+    else if (part.role == Role::text_field || part.role == Role::drop_down)
+        part.value = texts_in(element);
+    else if (part.name.empty() && !holds_parts(part.role))
+        part.name = texts_in(element);
+    if (part.name.empty()) name(part);
+    return part;
+}
+
+// What has no name is called like the text before it, as people do; choices without one belong to their heading, and
+// a menu to its button.
+void Collector::name(AccessiblePart& part) const {
+    const bool is_group = holds_parts(part.role);
+    if (!is_group || part.role == Role::radio_group) part.name = label;
+    if (part.name.empty() && part.role == Role::radio_group) part.name = heading;
+    if (part.role == Role::menu && part.parent >= 0) part.name = parts[std::size_t(part.parent)].name;
+}
+
+// The first heading in a dialog names it.
+void Collector::title(std::string_view text, int around) {
+    heading = text;
+    while (around >= 0 && parts[std::size_t(around)].role != Role::dialog) around = parts[std::size_t(around)].parent;
+    if (around >= 0 && parts[std::size_t(around)].name.empty()) parts[std::size_t(around)].name = text;
+}
+
+void Collector::add(const Element& element, int around) {
+    if (element.invisible) return;
+    const Role role = element.rare ? element.rare->accessible.role : Role::none;
+    const bool is_text = role == Role::none && element.is_text && !element.text.empty();
+    if (role != Role::none || is_text) {
+        // Nothing is read twice: neither what the control around is called, nor the label beside one.
+        const bool is_inside = is_text && around >= 0 && says(parts[std::size_t(around)], element.text);
+        const bool is_beside = is_text && !parts.empty() && parts.back().name == element.text;
+        if (!is_inside && !is_beside) {
+            AccessiblePart part = part_of(element, around);
+            if (!parts.empty() && parts.back().role == Role::none && parts.back().name == part.name) parts.pop_back();
+            parts.push_back(std::move(part));
+            around = static_cast<int>(parts.size()) - 1;
         }
-        parts.push_back(std::move(part));
-        parent = static_cast<int>(parts.size()) - 1;
+        if (role == Role::heading) title(element.rare->accessible.name, around);
+        label = is_text && !is_inside ? std::string_view(element.text) : std::string_view();
     }
     // What a button or a field holds is its name or value already, but for the menu that it has opened.
-    const bool is_told = role == Role::button || role == Role::text_field || role == Role::drop_down || element.is_text;
+    const bool is_whole =
+        role == Role::button || role == Role::text_field || role == Role::drop_down || element.is_text;
     for (const Element* child = element.first; child; child = child->next)
-        if (!is_told || child->late) collect(*child, parent, focused, parts);
+        if (!is_whole || child->late) add(*child, around);
+}
+
+// The choice that keys change, in place of the row that holds the focus for all of them.
+void focus_choice(std::vector<AccessiblePart>& parts) {
+    const auto row = std::ranges::find(parts, true, &AccessiblePart::focused);
+    if (row == parts.end() || row->role != Role::radio_group) return;
+    const auto is_chosen = [index = int(row - parts.begin())](const AccessiblePart& part) {
+        return part.parent == index && part.checked == true;
+    };
+    const auto chosen = std::ranges::find_if(parts, is_chosen);
+    if (chosen == parts.end()) return;
+    row->focused = false;
+    chosen->focusable = chosen->focused = true;
+}
+
+// What takes typed words without being a field, such as a canvas, holds one for as long.
+void add_typed_text(TextClient& client, const Rect& area, std::vector<AccessiblePart>& parts) {
+    const auto focused = std::ranges::find(parts, true, &AccessiblePart::focused);
+    if (focused == parts.end() || focused->role == Role::text_field || !contains(focused->at, area.center())) return;
+    TextClient::Range all;
+    AccessiblePart typed{focused->key ^ 1, static_cast<int>(focused - parts.begin()), Role::text_field, focused->name};
+    typed.value = client.text_for_range({0, std::numeric_limits<std::size_t>::max()}, all).value_or("");
+    typed.at = focused->at;
+    typed.focusable = typed.focused = true;
+    focused->focused = false;
+    parts.push_back(std::move(typed));
 }
 
 }  // namespace
 
 std::vector<AccessiblePart> Window::Parts::accessible() {
-    std::vector<AccessiblePart> parts;
-    if (frame.root) collect(*frame.root, -1, input.focused, parts);
-    return parts;
+    Collector all{input.focused};
+    if (frame.root) all.add(*frame.root, -1);
+    focus_choice(all.parts);
+    Rect area;
+    if (TextClient* client = text_client(&area)) add_typed_text(*client, area, all.parts);
+    return std::move(all.parts);
 }
 
 bool Window::Parts::activate(std::uint64_t key) {

@@ -364,10 +364,37 @@ bool Input::key(Key& key) {
         move_focus(key.shift ? -1 : 1);
         return true;
     }
+    if (key.key == "f6" && !key.ctrl && !key.alt && !key.meta && move_to_pane(key.shift ? -1 : 1)) return true;
     if (key.plain() && (key.key == "enter" || key.key == "space") && !path.empty() &&
         frame_.find_focus(focused) == path[0] && (key.repeat ? hears(*path[0], Hears::click) : click(*path[0], key)))
         return true;
-    return window_.parts().insert_text(key.typed);
+    return scroll_by_key(key, path) || window_.parts().insert_text(key.typed);
+}
+
+// The area around the focus, or the first one inside of it.
+bool Input::scroll_by_key(const Key& key, const std::vector<Element*>& path) {
+    const auto scrolls = [](const Element& element) {
+        return element.clips == Clips::scrolls && element.content_height > element.at.h + 0.5f;
+    };
+    const auto find = [&](const auto& self, const Element& element) -> const Element* {
+        if (element.invisible || scrolls(element)) return element.invisible ? nullptr : &element;
+        for (const Element* child = element.first; child; child = child->next)
+            if (const Element* found = self(self, *child)) return found;
+        return nullptr;
+    };
+    const auto around = std::ranges::find_if(path, [&](const Element* element) { return scrolls(*element); });
+    const Element* area = around != path.end() ? *around : path.empty() ? nullptr : find(find, *path[0]);
+    if (!area || !key.plain()) return false;
+    const double most = area->content_height - area->at.h, page = 0.9 * area->at.h, line = 40;
+    const struct {
+        std::string_view key;
+        double by;
+    } moves[] = {{"up", -line}, {"down", line}, {"pageup", -page}, {"pagedown", page}, {"home", -most}, {"end", most}};
+    const auto move = std::ranges::find(moves, key.key, [](const auto& each) { return each.key; });
+    if (move == std::end(moves)) return false;
+    const State<double>& offset = *area->rare->scroll;
+    offset.set(std::clamp(*offset + move->by, 0.0, most));
+    return true;
 }
 
 bool Input::click(Element& element, Modifiers modifiers) {
@@ -434,11 +461,16 @@ Focus Input::drawn_focus() const {
     return found == earlier_focuses_.rend() ? Focus{} : *found;
 }
 
-void Input::move_focus(int by) {
-    // Inside the last modal layer, if there is one.
+// Inside the last modal layer, if there is one.
+Element* Input::tab_area() const {
     Element* area = frame_.root;
     for (Element* layer : frame_.late)
         if (layer->rare->modal) area = layer;
+    return area;
+}
+
+void Input::move_focus(int by) {
+    const Element* area = tab_area();
     if (!area) return;
     std::vector<Focus> stops;
     const auto collect = [&](const auto& self, const Element& element) -> void {
@@ -454,6 +486,30 @@ void Input::move_focus(int by) {
         now == stops.end() ? (by > 0 ? 0 : count - 1) : (static_cast<int>(now - stops.begin()) + by + count) % count;
     focus(stops[static_cast<std::size_t>(next)]);
     if (const Element* reached = frame_.find_focus(focused)) scroll_to(*reached);
+}
+
+// To the first place there that can hold the focus, also one that Tab leaves out.
+bool Input::move_to_pane(int by) {
+    const Element* area = tab_area();
+    std::vector<const Element*> first;  // of each pane
+    int now = -1;
+    const auto collect = [&](const auto& self, const Element& element, bool waits) -> bool {
+        if (element.invisible) return waits;
+        if (element.rare && element.rare->pane) waits = true;
+        if (element.rare && element.rare->focusable) {
+            if (std::exchange(waits, false)) first.push_back(&element);
+            if (element.rare->focus == focused) now = static_cast<int>(first.size()) - 1;
+        }
+        for (const Element* child = element.first; child; child = child->next) waits = self(self, *child, waits);
+        return waits;
+    };
+    if (area) collect(collect, *area, false);
+    if (first.empty()) return false;
+    const auto count = static_cast<int>(first.size());
+    const Element& reached = *first[std::size_t(now < 0 && by < 0 ? count - 1 : (now + by + count) % count)];
+    focus(reached.rare->focus);
+    scroll_to(reached);
+    return true;
 }
 
 void Input::scroll_to(const Element& element) {

@@ -107,6 +107,26 @@ TEST(Dispatch, KeysGoToTheFocusAndTabMovesIt) {
     EXPECT_EQ(view->heard, "capture b b ");
 }
 
+TEST(Dispatch, F6LeadsFromPaneToPane) {
+    Stage t({200, 100});
+    const Focus canvas = new_focus();
+    t.open<Listener>([=](Listener& s, Window&) {
+        const auto button = [&](const char* id) {
+            return row().id(id).size(20).focusable().role(Role::button, id).on_click(s.hears(id));
+        };
+        return row().add(row().pane().add(button("a"), button("b")), row().pane(),
+                         row().id("canvas").pane().focusable(canvas, false).role(Role::picture, "canvas"),
+                         row().pane().add(button("c")));
+    });
+    std::string all;
+    for (const char* key : {"f6", "tab", "f6", "f6", "f6", "shift-f6", "shift-f6"}) {
+        t.key(key);
+        for (const AccessiblePart& part : t.window().parts().accessible())
+            if (part.focused) all += part.name + ' ';
+    }
+    EXPECT_EQ(all, "a b canvas c a c canvas ");
+}
+
 TEST(Dispatch, APressMovesTheFocusBeforeTheClickActs) {
     Stage t({200, 100});
     Subscription left;
@@ -226,6 +246,21 @@ TEST(Dispatch, ScrollsByWheelAndByItsBar) {
     offset.set(0);
     t.drag({195, 10}, {195, 95});
     EXPECT_EQ(*offset, 300);
+}
+
+TEST(Dispatch, KeysScrollWhatHoldsTheFocus) {
+    Stage t({200, 100});
+    const State<double> offset(0);
+    t.open<Listener>([=](Listener&, Window&) {
+        return col().scroll_y(offset).add(row().id("link").h(20).shrink(0).focusable(), row().h(380).shrink(0));
+    });
+    t.key("tab");
+    const std::pair<const char*, double> steps[] = {
+        {"down", 40}, {"pagedown", 130}, {"end", 300}, {"up", 260}, {"home", 0}};
+    for (const auto& [key, expected] : steps) {
+        t.key(key);
+        EXPECT_EQ(*offset, expected) << key;
+    }
 }
 
 TEST(Dispatch, ATitleBarMovesAndClosesTheWindow) {

@@ -235,6 +235,7 @@ El El::focusable(Focus focus, bool tab_stop) {
     x.focus = focus;
     return *this;
 }
+El El::pane() { return rare(element).pane = true, *this; }
 El El::key_context(std::string_view name) { return rare(element).context = frame_arena().copy(name), *this; }
 El El::area(Area area) { return rare(element).area = area, *this; }
 El El::tooltip(detail::Lazy content) {

@@ -340,6 +340,7 @@ struct El {
     El occlude();  // nothing behind it feels the pointer
     El focusable(bool tab_stop = true);
     El focusable(Focus focus, bool tab_stop = true);
+    El pane();  // F6 leads from one to the next, Shift and F6 back
     El key_context(std::string_view name);
     El area(Area area);
     El tooltip(std::string_view text);

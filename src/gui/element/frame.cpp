@@ -34,7 +34,7 @@ Arena& frame_arena() { return Frame::building().arena; }
 void Frame::build(View& view, const Input& input) {
     Frame* const outer = std::exchange(being_built, this);
     root = nullptr;
-    hits.clear(), late.clear(), listeners.clear();
+    hits.clear(), late.clear(), listeners.clear(), text_client.reset();
     arena.clear();
     labels.next_frame();
     ++number_;

@@ -65,6 +65,9 @@ private:
     void drop(Mouse& mouse);
     void release_area(Area area);
     void scroll_to(const Element& element);  // until it shows
+    Element* tab_area() const;
+    bool move_to_pane(int by);
+    bool scroll_by_key(const Key& key, const std::vector<Element*>& path);
     void scroll(const Wheel& wheel, const std::vector<Element*>& elements);
     void tell_window(Phase phase, Mouse& mouse);
     bool grab_scroll_bar(const Mouse& mouse, const std::vector<Element*>& elements);

@@ -75,7 +75,7 @@ struct Rare {
     std::uint64_t group = 0;
     std::string_view context;
     Focus focus;
-    bool focusable = false, tab_stop = false;
+    bool focusable = false, tab_stop = false, pane = false;
     bool occludes = false, modal = false;
     Area area = Area::none;
     std::optional<Cursor> cursor;

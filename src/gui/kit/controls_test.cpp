@@ -62,5 +62,5 @@ TEST(Controls, SayWhatTheyAre) {
     for (const AccessiblePart& part : t.window().parts().accessible())
         if (part.role != Role::none)
             all += (part.disabled ? "!" : "") + part.name + (part.value.empty() ? "" : "=" + part.value) + ", ";
-    EXPECT_EQ(all, "Go, Send, !Off, Box, Sound, Width=3, Unit=mm, , mm, in, ");
+    EXPECT_EQ(all, "Go, Send, !Off, Box, Sound, Width=3, Unit=mm, Unit, mm, in, ");
 }

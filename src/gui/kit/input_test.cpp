@@ -80,6 +80,16 @@ TEST(TextInput, KeysEditTheText) {
     }
 }
 
+TEST(TextInput, HearsNothingOnceItWasLeft) {
+    Stage t({300, 100});
+    const auto form = t.open<Form>();
+    t.click("name");
+    t.type("a");
+    t.window().focus(new_focus());
+    t.type("b");
+    EXPECT_EQ(form->name->text(), "a");
+}
+
 TEST(TextInput, ThePointerSelects) {
     Stage t({300, 100});
     const auto form = t.open<Form>();

@@ -32,7 +32,8 @@ El MenuButton::render(Window& window) const {
                        .tooltip = *open ? Text() : tooltip,
                        .selected = selected || *open,
                        .disabled = disabled}
-                    .render(window);
+                    .render(window)
+                    .role(Role::button, label.empty() ? tooltip : Text());
     if (disabled) return button;
     const auto show = [open, width, menu = menu](Window& window, bool by_pointer) {
         open.set(make<OpenMenu>(window, menu, OpenMenu::Place{.min_width = *width, .by_pointer = by_pointer}));

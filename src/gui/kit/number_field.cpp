@@ -188,7 +188,7 @@ El NumField::render(Window& window) const {
                                .id = id,
                                .leading = before,
                                .trailing = after,
-                               .name = label.empty() ? tooltip : label});
+                               .name = tooltip.empty() ? label : tooltip});
 }
 
 }  // namespace gui

@@ -225,7 +225,7 @@ El OpenMenu::item(std::size_t level, int index) {
     });
     line.id(same ? ElementId(item.label.english(), same) : ElementId(item.label.english()))
         .radius(5)
-        .role(Role::menu_item, item.label);
+        .role(Role::menu_item, item.label, keys_text(item));
     if (item.is_checked) line.checked(true);
     if (in.marks) {
         El mark = row().w(mark_width).shrink(0);

@@ -15,8 +15,9 @@ struct AccessiblePart {
     Role role = Role::none;  // none: plain text
     std::string name, description, value;
     std::optional<bool> checked;
-    Rect at{};
+    Rect at{};  // empty: scrolled away
     bool focusable = false, focused = false, disabled = false;
+    bool can_press = false;  // as with a click
 };
 
 }  // namespace gui

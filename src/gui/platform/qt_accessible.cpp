@@ -4,7 +4,10 @@
 #include <QAccessibleObject>
 #include <QWindow>
 #include <algorithm>
+#include <unordered_map>
 
+#include "base/numbers.h"
+#include "gui/element/window.h"
 #include "gui/platform/platform.h"
 
 namespace gui {
@@ -40,10 +43,37 @@ QAccessible::Role role_of(Role role) {
         case Role::dialog: return QAccessible::Dialog;
         case Role::heading: return QAccessible::Heading;
         case Role::picture: return QAccessible::Graphic;
-        case Role::status: return QAccessible::StatusBar;
+        case Role::status: return QAccessible::Notification;
     }
     return QAccessible::NoRole;
 }
+
+bool is_chosen_from_many(Role role) { return role == Role::tab || role == Role::list_item || role == Role::tree_item; }
+
+QAccessible::State state_of(const AccessiblePart& part) {
+    QAccessible::State state;
+    const bool is_on = part.checked.value_or(false), is_chosen = is_chosen_from_many(part.role);
+    state.selectable = is_chosen;
+    state.selected = is_chosen && is_on;
+    state.checkable = !is_chosen && part.checked;
+    state.checked = !is_chosen && is_on;
+    state.focusable = part.focusable;
+    state.focused = part.focused;
+    state.disabled = part.disabled;
+    state.offscreen = part.at.width() <= 0 || part.at.height() <= 0;
+    state.editable = part.role == Role::text_field && !part.disabled;
+    state.hasPopup = part.role == Role::drop_down;
+    state.modal = part.role == Role::dialog;
+    return state;
+}
+
+// "50 %" is 50.
+double number_in(const AccessiblePart& part) {
+    const std::string digits = part.value.substr(0, part.value.find_first_not_of("-0123456789."));
+    return parse_number(digits);
+}
+
+QString qt(const std::string& text) { return QString::fromStdString(text); }
 
 // Both kinds of interface: the window (key 0) and its parts.
 template <class Base>
@@ -60,9 +90,10 @@ public:
                    : nullptr;
     }
     int indexOfChild(const QAccessibleInterface* wanted) const override {
-        for (int i = 0; i < childCount(); ++i)
-            if (child(i) == wanted) return i;
-        return -1;
+        const auto children = bridge_.children(key_);
+        const auto found =
+            std::ranges::find(children, wanted, [&](std::uint64_t key) { return bridge_.interface(key); });
+        return found == children.end() ? -1 : static_cast<int>(found - children.begin());
     }
     QAccessibleInterface* childAt(int x, int y) const override {
         for (int i = childCount(); i-- > 0;)
@@ -95,7 +126,8 @@ public:
 
 class PartNode final : public Node<QAccessibleInterface>,
                        public QAccessibleActionInterface,
-                       public QAccessibleValueInterface {
+                       public QAccessibleValueInterface,
+                       public QAccessibleTextInterface {
 public:
     using Node::Node;
 
@@ -107,57 +139,118 @@ public:
         return bridge_.interface(here && here->parent >= 0 ? bridge_.parts()[static_cast<std::size_t>(here->parent)].key
                                                            : 0);
     }
-    QRect rect() const override {
-        const Rect at = part() ? part()->at : Rect{};
-        return QRectF(at.x0, at.y0, at.width(), at.height()).toRect().translated(bridge_.window.mapToGlobal(QPoint()));
-    }
+    QRect rect() const override { return part() ? on_screen(part()->at) : QRect(); }
     QAccessible::Role role() const override { return part() ? role_of(part()->role) : QAccessible::NoRole; }
     QAccessible::State state() const override {
-        QAccessible::State state;
-        if (const AccessiblePart* here = part()) {
-            state.focusable = here->focusable;
-            state.focused = here->focused;
-            state.checkable = here->checked.has_value();
-            state.checked = here->checked.value_or(false);
-            state.disabled = here->disabled;
-        } else {
-            state.invalid = true;
-        }
-        return state;
+        if (const AccessiblePart* here = part()) return state_of(*here);
+        QAccessible::State gone;
+        gone.invalid = true;
+        return gone;
     }
     QString text(QAccessible::Text kind) const override {
         const AccessiblePart* here = part();
         if (!here) return {};
         switch (kind) {
-            case QAccessible::Name: return QString::fromStdString(here->name);
-            case QAccessible::Description: return QString::fromStdString(here->description);
-            case QAccessible::Value: return QString::fromStdString(here->value);
+            case QAccessible::Name: return qt(here->name);
+            case QAccessible::Description: return qt(here->description);
+            case QAccessible::Value: return qt(here->value);
             default: return {};
         }
     }
     void setText(QAccessible::Text, const QString&) override {}
 
     void* interface_cast(QAccessible::InterfaceType type) override {
-        if (type == QAccessible::ActionInterface) return static_cast<QAccessibleActionInterface*>(this);
-        const bool is_slider = part() && part()->role == Role::slider;
-        if (type == QAccessible::ValueInterface && is_slider) return static_cast<QAccessibleValueInterface*>(this);
+        const AccessiblePart* here = part();
+        if (!here) return nullptr;
+        const bool has_text = here->role == Role::text_field || here->role == Role::drop_down;
+        if (type == QAccessible::ActionInterface && !actionNames().isEmpty())
+            return static_cast<QAccessibleActionInterface*>(this);
+        if (type == QAccessible::ValueInterface && here->role == Role::slider)
+            return static_cast<QAccessibleValueInterface*>(this);
+        if (type == QAccessible::TextInterface && has_text) return static_cast<QAccessibleTextInterface*>(this);
         return nullptr;
     }
-    QStringList actionNames() const override { return {pressAction()}; }
+
+    QStringList actionNames() const override {
+        const AccessiblePart* here = part();
+        if (!here || here->disabled) return {};
+        return here->can_press   ? QStringList(pressAction())
+               : here->focusable ? QStringList(setFocusAction())
+                                 : QStringList();
+    }
     void doAction(const QString& action) override {
-        if (action == pressAction()) bridge_.events.activate(key_);
+        if (actionNames().contains(action)) bridge_.events.activate(key_);
     }
     QStringList keyBindingsForAction(const QString&) const override { return {}; }
 
-    QVariant currentValue() const override { return text(QAccessible::Value).toDouble(); }
+    QVariant currentValue() const override { return part() ? number_in(*part()) : 0; }
     void setCurrentValue(const QVariant&) override {}  // by keys, as for everybody
     QVariant maximumValue() const override { return {}; }
     QVariant minimumValue() const override { return {}; }
     QVariant minimumStepSize() const override { return {}; }
 
+    // Offsets count UTF-16 units, as those of a TextClient do. The caret is moved by keys.
+    QString text(int start, int end) const override { return text(QAccessible::Value).mid(start, end - start); }
+    int characterCount() const override { return static_cast<int>(text(QAccessible::Value).size()); }
+    int cursorPosition() const override {
+        const auto selected = selection();
+        return static_cast<int>(selected.reversed ? selected.start : selected.end);
+    }
+    void setCursorPosition(int) override {}
+    int selectionCount() const override { return selection().start != selection().end; }
+    void selection(int, int* start, int* end) const override {
+        *start = static_cast<int>(selection().start);
+        *end = static_cast<int>(selection().end);
+    }
+    void addSelection(int, int) override {}
+    void removeSelection(int) override {}
+    void setSelection(int, int, int) override {}
+    QRect characterRect(int offset) const override {
+        Rect area;
+        TextClient* client = typed_into(&area);
+        const auto at = static_cast<std::size_t>(std::max(offset, 0));
+        return client ? on_screen(client->bounds_for_range({at, at + 1}, area).value_or(area)) : rect();
+    }
+    int offsetAtPoint(const QPoint& point) const override {
+        const QPoint at = bridge_.window.mapFromGlobal(point);
+        TextClient* client = typed_into();
+        const auto index = client ? client->character_index_for_point({double(at.x()), double(at.y())}) : std::nullopt;
+        return index ? static_cast<int>(*index) : -1;
+    }
+    void scrollToSubstring(int, int) override {}
+    QString attributes(int, int* start, int* end) const override {
+        *start = 0;
+        *end = characterCount();
+        return {};
+    }
+
 private:
     const AccessiblePart* part() const { return bridge_.find(key_); }
+    TextClient* typed_into(Rect* area = nullptr) const {
+        const AccessiblePart* here = part();
+        return here && here->focused && here->role == Role::text_field ? bridge_.events.text_client(area) : nullptr;
+    }
+    TextClient::Selection selection() const {
+        TextClient* client = typed_into();
+        return client ? client->selected_range().value_or(TextClient::Selection()) : TextClient::Selection();
+    }
+    QRect on_screen(const Rect& at) const {
+        return QRectF(at.x0, at.y0, at.width(), at.height()).toRect().translated(bridge_.window.mapToGlobal(QPoint()));
+    }
 };
+
+using Places = std::unordered_map<std::uint64_t, std::size_t>;
+Places places_of(const std::vector<AccessiblePart>& parts) {
+    Places places;
+    for (std::size_t i = 0; i != parts.size(); ++i) places.emplace(parts[i].key, i);
+    return places;
+}
+
+template <class Event, class... Arguments>
+void tell(QAccessibleInterface* of, Arguments... arguments) {
+    Event event(of, arguments...);
+    QAccessible::updateAccessibility(&event);
+}
 
 QAccessibleInterface* interface_for(const QString&, QObject* object) {
     const auto found = bridges().find(object);
@@ -201,19 +294,87 @@ QAccessibleInterface* AccessibleBridge::interface(std::uint64_t key) {
 }
 
 void AccessibleBridge::frame_drawn() {
-    fresh_ = false;
-    if (!QAccessible::isActive()) return;
-    const auto focused = std::ranges::find(parts(), true, &AccessiblePart::focused);
-    const std::uint64_t key = focused == parts_.end() ? 0 : focused->key;
-    const std::string value = key ? focused->value : "";
-    const bool moved = std::exchange(focused_, key) != key, changed = std::exchange(value_, value) != value;
-    if (key && moved) {
-        QAccessibleEvent event(interface(key), QAccessible::Focus);
-        QAccessible::updateAccessibility(&event);
-    } else if (key && changed) {
-        QAccessibleValueChangeEvent event(interface(key), QString::fromStdString(value));
-        QAccessible::updateAccessibility(&event);
+    if (!QAccessible::isActive()) {
+        fresh_ = false;
+        return;
     }
+    Parts now = events.accessible();
+    fresh_ = true;
+    tell_gone(now);
+    const Parts before = std::exchange(parts_, std::move(now));
+    tell_new(before);
+    const Places known = places_of(before);
+    for (const AccessiblePart& part : parts_)
+        if (const auto found = known.find(part.key); found != known.end()) tell_changes(before[found->second], part);
+
+    const auto focused = std::ranges::find(parts_, true, &AccessiblePart::focused);
+    const std::uint64_t key = focused == parts_.end() ? 0 : focused->key;
+    if (std::exchange(focused_, key) != key && key) tell<QAccessibleEvent>(interface(key), QAccessible::Focus);
+    tell_caret();
+}
+
+// Readers keep what they know of a window until they hear otherwise. The part around tells for those inside of it.
+void AccessibleBridge::tell_gone(const Parts& now) {
+    const Places there = places_of(now);
+    const auto is_gone = [&](int part) { return part >= 0 && !there.contains(parts_[std::size_t(part)].key); };
+    std::vector<std::uint64_t> gone;
+    for (std::size_t i = 0; i != parts_.size(); ++i) {
+        if (!is_gone(int(i)) || !interfaces_.contains(parts_[i].key)) continue;
+        gone.push_back(parts_[i].key);
+        if (!is_gone(parts_[i].parent)) tell<QAccessibleEvent>(interface(gone.back()), QAccessible::ObjectDestroyed);
+    }
+    for (const std::uint64_t key : gone) {
+        QAccessible::deleteAccessibleInterface(interfaces_[key]);
+        interfaces_.erase(key);
+    }
+}
+
+void AccessibleBridge::tell_new(const Parts& before) {
+    const Places known = places_of(before);
+    const auto is_new = [&](int part) { return part >= 0 && !known.contains(parts_[std::size_t(part)].key); };
+    for (std::size_t i = 0; i != parts_.size(); ++i) {
+        if (!is_new(int(i))) continue;
+        const AccessiblePart& part = parts_[i];
+        if (!is_new(part.parent)) tell<QAccessibleEvent>(interface(part.key), QAccessible::ObjectCreated);
+        if (part.role == Role::status) tell<QAccessibleEvent>(interface(part.key), QAccessible::ObjectShow);
+    }
+}
+
+void AccessibleBridge::tell_changes(const AccessiblePart& before, const AccessiblePart& now) {
+    QAccessibleInterface* const here = interface(now.key);
+    if (before.name != now.name) {
+        tell<QAccessibleEvent>(here, QAccessible::NameChanged);
+        if (now.role == Role::status) tell<QAccessibleEvent>(here, QAccessible::ObjectShow);
+    }
+    if (before.description != now.description) tell<QAccessibleEvent>(here, QAccessible::DescriptionChanged);
+
+    const QAccessible::State was = state_of(before), is = state_of(now);
+    QAccessible::State changed;
+    changed.checked = was.checked != is.checked;
+    changed.selected = was.selected != is.selected;
+    changed.disabled = was.disabled != is.disabled;
+    if (changed.checked || changed.selected || changed.disabled) tell<QAccessibleStateChangeEvent>(here, changed);
+
+    if (before.value == now.value) return;
+    if (now.role == Role::slider) return tell<QAccessibleValueChangeEvent>(here, number_in(now));
+    const QString old_text = qt(before.value), text = qt(now.value);
+    const auto same = std::ranges::mismatch(old_text, text).in1 - old_text.begin();
+    qsizetype end = 0;
+    while (end < std::min(old_text.size(), text.size()) - same &&
+           old_text[old_text.size() - 1 - end] == text[text.size() - 1 - end])
+        ++end;
+    const QString removed = old_text.mid(same, old_text.size() - same - end);
+    const QString added = text.mid(same, text.size() - same - end);
+    const int at = static_cast<int>(same);
+    if (!removed.isEmpty()) tell<QAccessibleTextRemoveEvent>(here, at, removed);
+    if (!added.isEmpty()) tell<QAccessibleTextInsertEvent>(here, at, added);
+}
+
+void AccessibleBridge::tell_caret() {
+    QAccessibleInterface* const here = focused_ ? interface(focused_) : nullptr;
+    const auto* const text = here ? here->textInterface() : nullptr;
+    const int caret = text ? text->cursorPosition() : 0;
+    if (std::exchange(caret_, caret) != caret) tell<QAccessibleTextCursorEvent>(here, caret);
 }
 
 }  // namespace gui

@@ -23,18 +23,24 @@ public:
     QWindow& window;
     WindowEvents& events;
 
-    void frame_drawn();  // tells where the focus is, and what its value has become
+    void frame_drawn();  // tells what has changed, and where the focus is
     const std::vector<AccessiblePart>& parts();
     const AccessiblePart* find(std::uint64_t key);
     std::vector<std::uint64_t> children(std::uint64_t of);  // 0: of the window
     QAccessibleInterface* interface(std::uint64_t key);     // 0: the window's own
 
 private:
-    std::vector<AccessiblePart> parts_;
+    using Parts = std::vector<AccessiblePart>;
+    void tell_gone(const Parts& now);
+    void tell_new(const Parts& before);
+    void tell_changes(const AccessiblePart& before, const AccessiblePart& now);
+    void tell_caret();
+
+    Parts parts_;
     bool fresh_ = false;
     std::map<std::uint64_t, unsigned> interfaces_;  // Qt's numbers for them
     std::uint64_t focused_ = 0;
-    std::string value_;  // of the focused one
+    int caret_ = 0;  // in the focused text
 };
 
 }  // namespace gui
