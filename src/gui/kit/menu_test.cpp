@@ -120,6 +120,10 @@ TEST(Menu, OpensAndClosesByThePointer) {
     t.click("menu");
     t.hover("menu/More");
     t.advance(300);
+    t.hover("menu/Banana");
+    EXPECT_FALSE(t.shows("More/Plum"));
+    t.hover("menu/More");
+    t.advance(300);
     t.click("More/Plum");
     EXPECT_EQ(editor->heard, "plum ");
 
@@ -129,7 +133,7 @@ TEST(Menu, OpensAndClosesByThePointer) {
     EXPECT_FALSE(t.shows("popover"));
     // In one go, from the button to an item.
     t.press(t.bounds("menu").center());
-    t.move(t.bounds("menu/Banana").center());
+    for (const char* item : {"menu/Apple", "menu/Banana"}) t.move(t.bounds(item).center());
     t.release();
     EXPECT_EQ(editor->heard, "plum Banana ");
     // The right button opens the next one at once.

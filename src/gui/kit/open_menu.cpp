@@ -106,8 +106,8 @@ void OpenMenu::point_at(std::size_t level, int index) {
 
 void OpenMenu::hover(std::size_t level, int index, bool inside, Window& window) {
     if (level >= levels_.size()) return;
-    const Point before = std::exchange(pointer_, window.pointer());
-    if (pointer_ == before) return;  // the items moved, as when keys scroll them
+    const Point at = window.pointer();
+    if (at == pointer_ && !pointed_) return;  // the items moved, as when keys scroll them
     const bool is_last = level + 1 == levels_.size();
     if (!inside) {
         if (is_last && levels_[level].chosen == index) point_at(level, -1);
@@ -117,7 +117,7 @@ void OpenMenu::hover(std::size_t level, int index, bool inside, Window& window) 
     pointed_ = true;
     if (levels_[level].chosen == index && !is_last) return;
     // On its way into an open submenu, the pointer may cross other items.
-    if (!is_last && pointer_.x > before.x + 1)
+    if (!is_last && at.x > pointer_.x + 1)
         waiting_ = after(300, bind(&OpenMenu::point_at, level, index));
     else
         point_at(level, index);
@@ -201,7 +201,8 @@ void OpenMenu::key(Key& key) {
     }
 }
 
-void OpenMenu::let_go(Mouse& mouse) {
+void OpenMenu::follow(Mouse& mouse) {
+    pointer_ = mouse.at;
     if (mouse.kind != Mouse::up || !std::exchange(place_.by_pointer, false) || !pointed_) return;
     choose(levels_.size() - 1, levels_.back().chosen);
 }
@@ -282,8 +283,8 @@ El OpenMenu::render(Window& window) {
                                .role(Role::menu)
                                .on_key(bind(&OpenMenu::key))
                                .on_mouse_down([](Mouse& mouse) { mouse.prevent_default(); })
-                               .add(canvas([let_go = bind(&OpenMenu::let_go)](Rect, Window& window) {
-                                        window.listen(Phase::capture, let_go);
+                               .add(canvas([follow = bind(&OpenMenu::follow)](Rect, Window& window) {
+                                        window.listen(Phase::capture, follow);
                                     }).cover());
                        },
                    .on_close = bind(&OpenMenu::close),

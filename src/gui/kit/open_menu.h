@@ -38,7 +38,7 @@ private:
     void step(int by, int from);
     void find(std::string_view typed);
     void reveal(int index);
-    void let_go(Mouse& mouse);
+    void follow(Mouse& mouse);
 
     El panel(std::size_t level);
     El item(std::size_t level, int index);
@@ -49,7 +49,7 @@ private:
     std::vector<Level> levels_;
     std::string typed_;
     double typed_time_ = 0;
-    Point pointer_;
+    Point pointer_;         // before its latest move, while the items hear of it
     bool pointed_ = false;  // the pointer chose the item
     bool closed_ = false;
     Subscription waiting_, focus_watch_, active_watch_;
