@@ -20,6 +20,8 @@ struct Dialog {
     Focus before;  // has the focus again when the dialog goes
     Focus focus = new_focus();
     bool drawn = false;
+    std::optional<double> top;  // as it opened; what its choices add or remove, they do below
+    double room = 0;            // the window's height then
 };
 
 // The last one is in front.
@@ -77,23 +79,33 @@ El layer(Window& window) {
                 window.focus(focus);
                 window.focus_next();
             });
-        all.add(row()
+        if (std::exchange(dialog.room, room.height) != room.height) dialog.top.reset();
+        const auto opened_at = [i](Rect at, Window& window) {
+            std::optional<double>& top = window.own<Dialogs>().open[i].top;
+            if (!top) top = at.y0;
+        };
+        all.add(col()
                     .late(int(100 + i))
                     .cover()
                     .modal()
-                    .center()
+                    .items(Center)
+                    .pad_y(free_room / 2)
                     .bg(theme().overlay)
                     .on_click(click_outside)
-                    .add(floating_panel()
+                    .add(dialog.top ? row().h(*dialog.top - free_room / 2) : row().fill(),
+                         floating_panel()
                              .id({"dialog", i})
                              .w(std::min(dialog.width, room.width - free_room))
                              .max_h(room.height - free_room)
+                             .shrink(0)
                              .radius(12)
                              .occlude()
                              .focusable(dialog.focus, false)
                              .role(Role::dialog)
                              .on_key(press_key)
-                             .add(col().min_h(0).scroll_y().pad(dialog_padding).add(dialog.view))));
+                             .add(canvas(opened_at).cover(),
+                                  col().min_h(0).scroll_y().pad(dialog_padding).add(dialog.view)),
+                         row().fill()));
     }
     return all;
 }

@@ -623,7 +623,8 @@ void DesktopPlatform::open_dialog(std::unique_ptr<QFileDialog> dialog, Fn<void(s
         std::vector<std::filesystem::path> chosen;
         if (result == QDialog::Accepted)
             for (const QString& file : shown->selectedFiles()) chosen.push_back(path(file));
-        if (!chosen.empty()) last_folder_ = chosen[0].parent_path();
+        const bool is_folder = shown->fileMode() == QFileDialog::Directory;
+        if (!chosen.empty()) last_folder_ = is_folder ? chosen[0] : chosen[0].parent_path();
         shown->setDirectory(QDir::homePath());  // or the next one would look into this one's folder too
         app().turn([&] { f(std::move(chosen)); });
     });
