@@ -49,6 +49,13 @@ bool is_blank(std::string_view words) {
     return true;
 }
 
+// Templates name their texts after the first line.
+bool has_template_words(const Node& node) {
+    const auto* text = std::get_if<TextObject>(&node.kind);
+    const std::string words = text ? plain_text(*text) : "";
+    return !words.empty() && node.name == words.substr(0, line_end(words, 0));
+}
+
 // The first character boundary at or behind an offset that an input method counts.
 std::size_t bytes(std::string_view words, std::size_t units) {
     std::size_t at = 0;
@@ -84,6 +91,10 @@ std::string TextEdit::words() const {
     return edited ? plain_text(*edited) : "";
 }
 
+bool TextEdit::is_from_template() const {
+    return object() && has_template_words(*find_node(editor_.shown()->drawing, text)->node);
+}
+
 std::size_t TextEdit::offset_at(Point page) const {
     const TextObject* edited = object();
     if (!edited) return 0;
@@ -101,6 +112,7 @@ void TextEdit::select(std::size_t new_anchor, std::size_t new_caret) {
 }
 
 void TextEdit::select_word() {
+    if (is_from_template()) return select(0, words().size());
     for (const TextRange& word : ::words(words()))
         if (word.start <= caret && caret <= word.end) return select(word.start, word.end);
 }
@@ -121,8 +133,10 @@ void TextEdit::replace(std::size_t start, std::size_t end, std::string_view word
     std::size_t behind = std::min(start, end);
     const auto change = [&](Edit& e) {
         Node* node = find_node_mut(e.drawing(), text);
-        if (TextObject* edited = node ? std::get_if<TextObject>(&node->kind) : nullptr)
-            behind = replace_range(*edited, start, end, words);
+        TextObject* edited = node ? std::get_if<TextObject>(&node->kind) : nullptr;
+        if (!edited) return;
+        if (has_template_words(*node)) node->name.clear();  // it would keep the old words
+        behind = replace_range(*edited, start, end, words);
     };
     edit(editor_, tr("Typing"), change, Merge::typing);
     select(behind, behind);
@@ -324,6 +338,11 @@ void edit_text(Editor& editor, Id text, std::optional<Point> at) {
     if (!edited) return editor.text_edit.reset();
     const std::size_t caret = at ? editor.text_edit->offset_at(*at) : plain_text(*edited).size();
     editor.text_edit->select(caret, caret);
+}
+
+void open_text(Editor& editor, Id text, Point at) {
+    edit_text(editor, text, at);
+    if (editor.text_edit && editor.text_edit->is_from_template()) editor.text_edit->select_word();
 }
 
 bool edit_characters(Editor& editor, std::string_view key) {

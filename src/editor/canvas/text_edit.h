@@ -22,12 +22,13 @@ public:
     std::size_t anchor = 0, caret = 0;
 
     const TextObject* object() const;                           // as shown; null once it is gone
+    bool is_from_template() const;                              // nobody has changed its words
     std::size_t offset_at(Point page) const;                    // the nearest place for the caret
     std::array<Point, 2> caret_line(std::size_t offset) const;  // on the page
     Rect room() const;                                          // on the page, for the pointer
     void overlay(CanvasOverlay& overlay) const;
     void select(std::size_t new_anchor, std::size_t new_caret);
-    void select_word();  // around the caret
+    void select_word();  // around the caret, or all words of a template
     void resume();       // after an undo or redo, where the text changed
 
     // False: the key is for others, or types a character that comes as text.
@@ -60,6 +61,8 @@ private:
 
 // Selects the text, with the caret nearest to a point of the page, or at the end.
 void edit_text(Editor& editor, Id text, std::optional<Point> at = {});
+// The same after a double click, which selects the words of a template: they are there to be typed over.
+void open_text(Editor& editor, Id text, Point at);
 // While a text is typed, the menus' commands for editing mean its characters, as their keys do.
 // False: there are none to act on.
 bool edit_characters(Editor& editor, std::string_view key);

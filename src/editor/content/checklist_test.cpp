@@ -5,6 +5,7 @@
 #include "editor/canvas/text_edit.h"
 #include "editor/content/tasks.h"
 #include "editor/editor_testing.h"
+#include "editor/labels.h"
 #include "editor/preferences.h"
 #include "editor/tool.h"
 
@@ -47,9 +48,9 @@ TEST_F(TaskTest, LeadsFromACircleToAnExportedLogo) {
     EXPECT_FALSE(stage.shows("sheet-ok"));  // no question for an exact size
     click({500, 840}, 2);
     ASSERT_TRUE(editor->text_edit);
-    stage.key("ctrl-a");
     stage.type("Tarnvale");
     stage.key("escape");
+    EXPECT_EQ(caption(editor.node(editor->selection().at(0))), "Tarnvale");
     EXPECT_NE(card().find("Zoom out"), std::string::npos) << card();  // there are two colors already
 
     editor->view().zoom_to(0.3, editor->view().size() / 2);

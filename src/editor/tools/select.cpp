@@ -184,7 +184,7 @@ bool open_object(Editor& editor, Id id, const Pointer& p) {
     if (std::holds_alternative<TextObject>(found->node->kind)) {
         editor.select({id});
         editor.tool = &text_tool;
-        edit_text(editor, id, p.at);
+        open_text(editor, id, p.at);
         return true;
     }
     if (editor.tool == &group_select_tool || editor.document()->isolated_group == id || !children(*found->node))

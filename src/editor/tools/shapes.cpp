@@ -113,7 +113,7 @@ struct ShapeTool final : CanvasTool {
         if (text && p.clicks > 1) {
             editor.select({*text});
             set_tool(editor, &text_tool);
-            edit_text(editor, *text, p.at);
+            open_text(editor, *text, p.at);
             return {};
         }
         return std::make_unique<DrawShape>(kind, snap_point(editor, p.at), text.has_value());
