@@ -93,6 +93,13 @@ TEST(TextTool, AShapeComesBackWhenNoWordsAreLeftInIt) {
     }
 }
 
+TEST(TextTool, TheGroundOfAPageStaysUnderItsTitle) {
+    Canvas editor({square({0, 0, 612, 792})});
+    editor.click({100, 100});
+    EXPECT_TRUE(find_node(editor.drawing(), 2));
+    EXPECT_EQ(std::get<PointFrame>(editor.text(3).frame).origin, (Point{100, 100}));
+}
+
 TEST(TextTool, ADragOnAShapeDrawsABoxOverIt) {
     Canvas editor({square({300, 300, 400, 400})});
     editor.stage.drag({310, 310}, {380, 380});
