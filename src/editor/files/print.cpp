@@ -78,8 +78,11 @@ void print(Editor& editor) {
     keep_begun(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
-    const auto finish = [](Editor&, const Result<void>& printed) {
-        if (!printed)
+    const auto finish = [title = name_of(*tab)](Editor&, const Result<void>& printed) {
+        if (printed)
+            show_toast(
+                {.message = fill(tr("Sent “{name}” to the printer."), {{"name", title}}), .symbol = {"circle-check"}});
+        else
             show_toast({.message = fill(tr("Printing did not start: {reason}"), {{"reason", printed.error().message}}),
                         .sticky = true});
     };

@@ -51,6 +51,7 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
     print(*editor);
     editor.stage.settle();
     setenv("PATH", paths.c_str(), 1);
+    EXPECT_THAT(editor.stage.text("toast"), HasSubstr("Sent “Plan: Q3 Été” to the printer."));
     EXPECT_THAT(read_file(folder.path / "paper.pdf").value_or(""), HasSubstr("%PDF"));
     EXPECT_FALSE(fs::exists(old));
     for (const auto& copy : fs::directory_iterator(copies)) EXPECT_TRUE(fs::exists(copy.path() / "Plan_ Q3 Été.pdf"));
