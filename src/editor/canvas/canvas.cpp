@@ -51,6 +51,7 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
     const double zoom = view.zoom();
     // Also after the last step: the status bar was drawn before it.
     if (view.animate(gui::now()) || view.zoom() != zoom) window.refresh();
+    if (editor.pointer) editor.pointer = view.to_document(window.pointer() - editor.canvas_at);  // it may have stayed
 
     const Document& drawing = editor.shown()->drawing;
     const bool moves = editor.document()->preview.has_value();

@@ -26,8 +26,8 @@ void add_page(const Editor& editor, const DocumentState& shown, CanvasOverlay& o
     for (std::size_t i = 0; i != shown.drawing.artboards.size(); ++i) {
         const Artboard& artboard = shown.drawing.artboards[i];
         const Rect rect = upright(artboard.rect);
-        o.artboards.push_back(
-            {artboard.name + ", " + format_size(rect.width(), rect.height(), settings.units), rect, i == active});
+        o.artboards.push_back({artboard.name + ", " + format_size(rect.width(), rect.height(), settings.units), rect,
+                               std::max(settings.bleed, 0.0), i == active});
         if (settings.bleed > 0) o.bleed_frames.push_back(grown(rect, settings.bleed));
         if (settings.safe > 0 && std::min(rect.width(), rect.height()) > 2 * settings.safe)
             o.safe_frames.push_back(grown(rect, -settings.safe));

@@ -42,6 +42,7 @@ struct CanvasOverlay {
     struct Board {
         std::string label;
         Rect rect;
+        double bleed = 0;  // the label stands above it
         bool active = false;
     };
     std::vector<Board> artboards;

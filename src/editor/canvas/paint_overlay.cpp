@@ -186,7 +186,7 @@ private:
         for (const CanvasOverlay::Board& board : boards) {
             outline(board.rect, ui_.text.alpha(board.active ? 0.35f : 0.14f));
             const Rect frame = frames.emplace_back(box_on_screen(board.rect));
-            const Point at = on_screen(Point{board.rect.x0, board.rect.y0});
+            const Point at = on_screen(Point{board.rect.x0, board.rect.y0 - board.bleed});
             if (at.y <= canvas_.y0 + 18 || at.y >= canvas_.y1 + 18 || at.x >= canvas_.x1) continue;
             const Point start{on_pixel(at.x), on_pixel(at.y - 20)};
             const double width = gui::text_width(board.label, label_font);

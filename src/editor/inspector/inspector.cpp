@@ -73,6 +73,15 @@ constexpr Section sections[] = {
     {is_advanced, info_section},
 };
 
+// A group shows that of its first object, and changes them all.
+const Appearance* first_look(const Node& node) {
+    const Appearance* look = appearance(node);
+    if (const auto* group = std::get_if<Group>(&node.kind))
+        for (auto child = group->children.begin(); !look && child != group->children.end(); ++child)
+            look = first_look(**child);
+    return look;
+}
+
 Inspected inspect(const Editor& editor) {
     Inspected inspected{.shown = editor.shown(),
                         .selection = editor.selection(),
@@ -88,9 +97,15 @@ Inspected inspect(const Editor& editor) {
 
 }  // namespace
 
-const Fill* Inspected::fill() const { return look ? first_visible_fill(*look) : nullptr; }
+const Fill* Inspected::fill() const {
+    const Appearance* first = node ? first_look(*node) : nullptr;
+    return first ? first_visible_fill(*first) : nullptr;
+}
 
-const Stroke* Inspected::stroke() const { return look ? first_visible_stroke(*look) : nullptr; }
+const Stroke* Inspected::stroke() const {
+    const Appearance* first = node ? first_look(*node) : nullptr;
+    return first ? first_visible_stroke(*first) : nullptr;
+}
 
 El inspector(Editor& editor) {
     const Inspected inspected = inspect(editor);

@@ -49,7 +49,7 @@ TEST_F(InspectorTest, ShowsWhatTheSelectionHas) {
         {"nothing", {}, true, {"new-objects", "doc-setup"}, {"geo-x", "fill-kind"}},
         {"a path", {2}, false, {"geo-x", "fill-kind", "stroke-width"}, {"new-objects", "mixer", "fill-rule"}},
         {"a path, every tool", {2}, true, {"mixer", "guide#44"}, {}},
-        {"a group", {4}, true, {"geo-x", "fill-kind", "stroke-width"}, {"mixer", "guide#0"}},
+        {"a group, by its first object", {4}, true, {"geo-x", "fill-kind", "stroke-width", "mixer"}, {"fill-rule"}},
         {"an object that is gone", {99}, true, {}, {"new-objects", "geo-x", "fill-kind"}},
     };
     for (const auto& c : cases) {
