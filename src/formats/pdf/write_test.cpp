@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/commands/appearance.h"
 #include "document/create.h"
 #include "formats/pdf/read.h"
 #include "formats/pixels_testing.h"
@@ -40,6 +41,13 @@ TEST(PdfWriter, PagesHaveRoomForBleedAndMarks) {
     none.artboards.clear();
     EXPECT_TRUE(write_pdf(two, {}).contains("/Count 2"));
     EXPECT_TRUE(write_pdf(none, {}).contains("/Kids []\n/Count 0"));
+}
+
+TEST(PdfWriter, MarksStayFreeOfWhatLiesBeyondTheBleed) {
+    Document document = page({10, 10, 20, 20});
+    add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{-50, -50, 50, 50}, {}}, plain_fill({0, 1, 0, 1})}});
+    const auto read = read_pdf(write_pdf(document, {.bleed = 2, .marks = true}), {});
+    EXPECT_EQ(first_row(*read, {16, 25, 34, 26}), "..gggggggggggggg..");
 }
 
 // Readers find objects by their places alone.

@@ -184,6 +184,11 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
             page.ops += "S\nQ\n";
         }
         page.place(page.to_default);
+        if (options.marks) {  // which what lies beyond the bleed would cover
+            const Rect paper = grown(r, bleed);
+            page.op({paper.x0, paper.y0, paper.width(), paper.height()}, "re");
+            page.ops += "W\nn\n";
+        }
         if (const auto& background = artboard.background) {
             page.op({background->r, background->g, background->b}, "rg");
             page.op({r.x0, r.y0, width, height}, "re");
