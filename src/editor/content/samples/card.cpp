@@ -28,7 +28,7 @@ void draw_card_sample(Sketch& s) {
     arches(s, 42, height + 3 - 31, {coral, rose, ink});
     s.place = {mm, 0, 0, mm, 0, 0};
     s.text("Ada Brook", s.at(7, 14), 16, ink, bold);
-    s.text("Architect", s.at(7, 19.5), 9, coral, bold);
+    s.text(tr("Architect"), s.at(7, 19.5), 9, coral, bold);
 
     s.next_page(tr("Back"), {(width + gap) * mm, 0, (2 * width + gap) * mm, height * mm});
     const Transform back{mm, 0, 0, mm, s.page.x0, 0};

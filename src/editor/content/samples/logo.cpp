@@ -1,4 +1,5 @@
 #include "editor/content/samples/samples.h"
+#include "text/characters.h"
 
 namespace {
 
@@ -37,11 +38,11 @@ void draw_logo_sample(Sketch& s) {
     s.next_page(tr("Wordmark"), {width + gap, 0, 2 * width + gap, height});
     s.rect(tr("Background"), {0, 0, 100, 100}, cream);
     s.text("Tarnvale", s.at(50, 54), 200, forest, bold, center);
-    s.lettering("TEA HOUSE", PointFrame{s.at(50, 68)}, 52, clay, 320);
+    s.lettering(upper_case(tr("Tea house")), PointFrame{s.at(50, 68)}, 52, clay, 320);
 
     s.next_page(tr("Lockup"), {(width + gap) / 2, height + gap, (3 * width + gap) / 2, 2 * height + gap});
     s.rect(tr("Background"), {0, 0, 100, 100}, forest);
     emblem(s, s.at(25, 50), 150, on_dark);
     s.text("Tarnvale", s.at(42, 52.5), 124, cream, bold);
-    s.text("Tea house since 1986", s.at(42.5, 62), 40, leaf);
+    s.text(tr("Tea house since 1986"), s.at(42.5, 62), 40, leaf);
 }

@@ -51,9 +51,9 @@ void draw_poster_sample(Sketch& s) {
     for (const auto& [x, height] : {std::pair{22.0, 66.0}, {45.0, 42.0}, {253.0, 46.0}, {273.0, 70.0}})
         firs(s, x, 256, height);
 
-    s.text("Saturday 22 August, 19:00", s.at(20, 30), 25, cream, bold);
-    s.text("Open-air stage at the lake", s.at(20, 41), 25, amber);
-    s.text("Free entry", s.at(277, 30), 25, cream, bold, ParagraphAlign::right);
+    s.text(tr("Saturday 22 August, 19:00"), s.at(20, 30), 25, cream, bold);
+    s.text(tr("Open-air stage at the lake"), s.at(20, 41), 25, amber);
+    s.text(tr("Free entry"), s.at(277, 30), 25, cream, bold, ParagraphAlign::right);
     s.text("LAKESIDE", s.at(17, 352), 152, cream, bold);
     s.text("SESSIONS", s.at(17, 399), 152, amber, bold);
 }

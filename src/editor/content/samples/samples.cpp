@@ -20,7 +20,7 @@ constexpr Sample rows[] = {
      tr("Tea house logo set"),
      tr("A mark, a wordmark and a lockup to recolour or rearrange."),
      tr("3 artboards, 1200 × 800 px"),
-     "Tea house logo.qvec",
+     tr("Tea house logo"),
      tr("Mark"),
      {1200, 800},
      draw_logo_sample},
@@ -28,7 +28,7 @@ constexpr Sample rows[] = {
      tr("Concert poster"),
      tr("A flat illustration with a clear type hierarchy."),
      tr("A3, 297 × 420 mm"),
-     "Concert poster.qvec",
+     tr("Concert poster"),
      tr("Poster"),
      {297 * mm, 420 * mm, LengthUnit::millimetres, 3 * mm, 10 * mm},
      draw_poster_sample},
@@ -36,7 +36,7 @@ constexpr Sample rows[] = {
      tr("Line icon set"),
      tr("Eight icons on a 24 px grid, to edit point by point."),
      tr("1200 × 640 px"),
-     "Line icons.qvec",
+     tr("Line icons"),
      tr("Icons"),
      {1200, 640},
      draw_icons_sample},
@@ -44,7 +44,7 @@ constexpr Sample rows[] = {
      tr("Business card"),
      tr("Front and back with bleed, ready for a print shop."),
      tr("2 artboards, 85 × 55 mm"),
-     "Business card.qvec",
+     tr("Business card"),
      tr("Front"),
      {85 * mm, 55 * mm, LengthUnit::millimetres, 3 * mm, 3 * mm},
      draw_card_sample},
@@ -52,7 +52,7 @@ constexpr Sample rows[] = {
      tr("Survey infographic"),
      tr("A donut chart and bars in a portrait social post."),
      tr("1080 × 1350 px"),
-     "Survey infographic.qvec",
+     tr("Survey infographic"),
      tr("Social post"),
      {1080, 1350},
      draw_chart_sample},
@@ -60,18 +60,16 @@ constexpr Sample rows[] = {
      tr("Hiking club badge"),
      tr("Lettering on a circle around mountains, with a star ring."),
      tr("1000 × 1000 px"),
-     "Hiking club badge.qvec",
+     tr("Hiking club badge"),
      tr("Badge"),
      {1000, 1000},
      draw_badge_sample},
 };
 
 // "Logo.qvec", "Logo 2.qvec", …: the first that is not there yet. It is made, so that nobody else takes it.
-Result<fs::path> free_name(const fs::path& folder, const fs::path& file) {
+Result<fs::path> free_name(const fs::path& folder, const std::string& name) {
     for (int number = 1; number < 1000; ++number) {
-        std::string name = file.stem();
-        if (number > 1) name += " " + std::to_string(number);
-        fs::path path = folder / (name + file.extension().string());
+        fs::path path = folder / (name + (number > 1 ? " " + std::to_string(number) : "") + ".qvec");
         if (std::FILE* made = std::fopen(path.c_str(), "wx")) return std::fclose(made), path;
         if (errno != EEXIST) return system_failure();
     }
@@ -82,7 +80,7 @@ Result<fs::path> copy_sample(const Sample& sample, const fs::path& folder) {
     std::error_code error;
     fs::create_directories(folder, error);
     if (error) return system_failure(error.value());
-    const auto path = free_name(folder, sample.file);
+    const auto path = free_name(folder, std::string(sample.file));
     if (!path) return path;
     const DocumentState drawn = draw_sample(sample);
     PackageContents contents = write_document_json(drawn, {});

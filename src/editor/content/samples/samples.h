@@ -11,7 +11,7 @@ struct Editor;
 struct Sample {
     const char* id;
     Tr title, description, size;
-    const char* file;  // the name that its copies get
+    Tr file;  // the name that its copies get
     Tr page_name;
     Page page;
     void (*draw)(Sketch&);
