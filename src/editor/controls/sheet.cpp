@@ -19,18 +19,20 @@ El Sheet::render(Window& window) {
     if (!title.empty()) all.add(text(title).font(18, 24, 600).role(Role::heading, title));
     all.add(
         col().min_h(0).scroll_y().margin({-ring, -edge, -ring, -edge}).pad({ring, edge, ring, edge}).add(body(window)));
-    if (ok.empty()) return all;
-    return all.add(
-        row()
-            .gap(8)
-            .justify(End)
-            .margin({.top = 8})
-            .add(Button{.id = id + "-cancel", .label = tr("Cancel"), .on_click = gui::bind(editor, close_sheet)},
-                 Button{.id = id + "-ok",
-                        .label = ok,
-                        .kind = ButtonKind::primary,
-                        .on_click = gui::bind(Weak<Sheet>(*this), press_ok)}));
+    return all.add(buttons());
 }
+
+El Sheet::buttons() {
+    if (ok.empty()) return {};
+    return button_row().add(
+        Button{.id = id + "-cancel", .label = tr("Cancel"), .on_click = gui::bind(editor, close_sheet)},
+        Button{.id = id + "-ok",
+               .label = ok,
+               .kind = ButtonKind::primary,
+               .on_click = gui::bind(Weak<Sheet>(*this), press_ok)});
+}
+
+El button_row() { return row().shrink(0).gap(8).justify(End).margin({.top = 8}); }
 
 void open_sheet(Editor& editor, Entity<Sheet> sheet, double width) {
     sheet->editor = editor;

@@ -17,6 +17,7 @@ struct Sheet : gui::View {
     explicit Sheet(Text title, Text ok = {}) : title(std::move(title)), ok(std::move(ok)) {}
 
     virtual gui::El body(gui::Window& window) = 0;
+    virtual gui::El buttons();                    // below the body, always in sight: Cancel and OK
     virtual bool apply(Editor&) { return true; }  // false keeps the sheet open
     virtual void changed(Editor&) {}              // after each change, to preview what it will do
 
@@ -31,11 +32,13 @@ struct Sheet : gui::View {
 
     gui::El render(gui::Window& window) final;
 
-    Text title, ok;            // without a text for OK, there are no buttons below
+    Text title, ok;            // without a text for OK, neither button is there
     std::string id = "sheet";  // the buttons are "sheet-ok" and "sheet-cancel"
     gui::Weak<Editor> editor;
     gui::Subscription changes;
 };
+
+gui::El button_row();
 
 constexpr double wide_label = 150;  // there is room for longer labels than in the inspector
 

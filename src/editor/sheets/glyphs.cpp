@@ -75,14 +75,15 @@ struct GlyphSheet final : Sheet {
                                           {tr("All in this font"), GlyphSet::font}},
                               .value = set,
                               .on_change = bind(&GlyphSheet::choose)},
-            list(rows, cell_size, glyph_row, offset).id("glyph-grid").h(7 * cell_size),  // steady while sets are chosen
-            row()
-                .justify(End)
-                .margin({.top = 8})
-                .add(Button{.id = "glyphs-done",
-                            .label = tr("Done"),
-                            .kind = ButtonKind::primary,
-                            .on_click = gui::bind(editor, close_sheet)}));
+            list(rows, cell_size, glyph_row, offset)
+                .id("glyph-grid")
+                .h(7 * cell_size));  // steady while sets are chosen
+    }
+    El buttons() override {
+        return button_row().add(Button{.id = "glyphs-done",
+                                       .label = tr("Done"),
+                                       .kind = ButtonKind::primary,
+                                       .on_click = gui::bind(editor, close_sheet)});
     }
 
 private:

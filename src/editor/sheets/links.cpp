@@ -17,6 +17,7 @@ namespace {
 struct LinksSheet final : Sheet {
     LinksSheet() : Sheet(tr("Linked pictures")) {}
     El body(Window&) override;
+    El buttons() override;
     void check();
 
 private:
@@ -107,27 +108,26 @@ El LinksSheet::list() {
 }
 
 El LinksSheet::body(Window&) {
-    std::vector<Update> changed;
-    for (const LinkCheck& link : links.value_or(std::vector<LinkCheck>()))
-        if (link.state == LinkState::changed) changed.emplace_back(link.id, *link.found);
-    const bool none = changed.empty();
     return col().gap(12).add(
         text_in(type::body, tr("A linked picture stays a file of its own. The drawing keeps a copy, so it still shows "
                                "and exports when the file is away. Pro term: Links panel."))
             .color(colors().text_muted),
-        list(),
-        row()
-            .gap(8)
-            .justify(End)
-            .margin({.top = 8})
-            .add(Button{.id = "links-update-all",
-                        .label = tr("Update all"),
-                        .on_click = bind(&LinksSheet::update, std::move(changed)),
-                        .disabled = none},
-                 Button{.id = "links-done",
-                        .label = tr("Done"),
-                        .kind = ButtonKind::primary,
-                        .on_click = gui::bind(editor, close_sheet)}));
+        list());
+}
+
+El LinksSheet::buttons() {
+    std::vector<Update> changed;
+    for (const LinkCheck& link : links.value_or(std::vector<LinkCheck>()))
+        if (link.state == LinkState::changed) changed.emplace_back(link.id, *link.found);
+    const bool none = changed.empty();
+    return button_row().add(Button{.id = "links-update-all",
+                                   .label = tr("Update all"),
+                                   .on_click = bind(&LinksSheet::update, std::move(changed)),
+                                   .disabled = none},
+                            Button{.id = "links-done",
+                                   .label = tr("Done"),
+                                   .kind = ButtonKind::primary,
+                                   .on_click = gui::bind(editor, close_sheet)});
 }
 
 void open_links_sheet(Editor& editor) {

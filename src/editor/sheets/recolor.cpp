@@ -43,11 +43,13 @@ struct RecolorSheet final : Sheet {
                 amount("recolour-sat", tr("Saturation"), saturation, 100, "%"),
                 amount("recolour-bri", tr("Brightness"), brightness, 100, "%"),
                 Button{
-                    .id = "recolour-shift", .label = tr("Shift", "colours"), .on_click = bind(&RecolorSheet::shift)}),
-            row().justify(End).add(Button{.id = "recolour-done",
-                                          .label = tr("Close"),
-                                          .kind = ButtonKind::primary,
-                                          .on_click = gui::bind(editor, close_sheet)}));
+                    .id = "recolour-shift", .label = tr("Shift", "colours"), .on_click = bind(&RecolorSheet::shift)}));
+    }
+    El buttons() override {
+        return button_row().add(Button{.id = "recolour-done",
+                                       .label = tr("Close"),
+                                       .kind = ButtonKind::primary,
+                                       .on_click = gui::bind(editor, close_sheet)});
     }
 
 private:

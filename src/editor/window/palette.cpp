@@ -4,6 +4,7 @@
 
 #include "editor/actions.h"
 #include "editor/controls/sheet.h"
+#include "gui/kit/dialog.h"
 #include "gui/kit/input.h"
 #include "gui/kit/theme.h"
 #include "text/characters.h"
@@ -104,13 +105,14 @@ struct CommandSearch final : Sheet {
 struct Shortcuts final : Sheet {
     Shortcuts() : Sheet(tr("Keyboard shortcuts")) {}
 
-    El body(Window&) override {
+    El body(Window& window) override {
         El all = grid(2).gap(24, 0).margin({.right = 12});  // room for the scroll bar
         for (const Action* command : find_commands({}))
             if (const std::string keys = keys_shown(*command); !keys.empty())
                 all.add(row().h(28).items(Center).gap(8).add(text(title_of(*command)).fill().min_w(0).ellipsis(),
                                                              Kbd{keys}));
-        return col().id("shortcuts-scroll").max_h(520).scroll_y().add(all);
+        constexpr double heading = 24 + 12;
+        return col().id("shortcuts-scroll").max_h(std::min(520.0, dialog_room(window) - heading)).scroll_y().add(all);
     }
 };
 
