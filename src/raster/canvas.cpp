@@ -24,17 +24,15 @@ std::optional<Rect> as_rect(Shape shape) {
     const Transform& t = shape[0].to_pixels;
     std::span<const PathElement> path = shape[0].path;
     if (!(t.b == 0 && t.c == 0) && !(t.a == 0 && t.d == 0)) return {};
-    if (path.size() < 4 || path.size() > 6 || path[0].verb != Verb::move) return {};
+    if (path.size() < 4 || path[0].verb != Verb::move) return {};
     bool closed = path.back().verb == Verb::close;
     std::size_t corners = path.size() - closed;
-    if (corners == 5 && end_of(path[4]) != end_of(path[0])) return {};
-    if (corners < 4) return {};
+    if (corners != 4 && !(corners == 5 && path[4] == line_to(path[0].points[0]))) return {};
     Point p[4];
     for (int i = 0; i < 4; ++i) {
         if (i && path[i].verb != Verb::line) return {};
         p[i] = path[i].points[0];
     }
-    if (corners == 5 && path[4].verb != Verb::line) return {};
     bool across = p[0].y == p[1].y && p[1].x == p[2].x && p[2].y == p[3].y && p[3].x == p[0].x;
     bool down = p[0].x == p[1].x && p[1].y == p[2].y && p[2].x == p[3].x && p[3].y == p[0].y;
     if (!across && !down) return {};

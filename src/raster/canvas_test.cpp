@@ -107,6 +107,7 @@ TEST(Canvas, CoversWhatShapesCover) {
         {"a line there and back", "M5,5.3 L50,5.3 L50,6 L5,6 Z M5,5.3 L50,5.3 L50,6 L5,6 Z", non_zero},
         {"beyond all sides", "M-1000,20 L30,-900 L1500,40 L20,3000 Z", non_zero},
         {"not closed", "M10,10 L50,20 L20,50", non_zero},
+        {"more than a rectangle", "M10,10 L40,10 L40,40 L10,40 L30,60 L60,60", non_zero},
     };
     for (const auto& c : cases) {
         Path path = path_of(c.path);
@@ -351,6 +352,7 @@ TEST(Canvas, TakesAnyNumbers) {
             path.push_back({static_cast<Verb>(random() % 5), {point(), point(), point()}});
         Piece piece{path, {1, 0, 0, 1, 0, 0}};
         if (random() % 4 == 0) piece.to_pixels = {number(), number(), number(), number(), number(), number()};
+        if (random() % 4 == 0) piece.to_pixels = rotation(1) * scaling(1, 0) * rotation(number());
         Paint paint = random() % 2 ? Paint::linear(point(), point(), stops, Extend::repeat)
                                    : Paint::radial(point(), point(), number(), stops, Extend::reflect);
         paint.to_pixels = piece.to_pixels;

@@ -174,9 +174,10 @@ void Stroker::outline(Shape shape, const StrokeStyle& style, const Rect& near, O
         bool slanted = !keeps_circles(t);
         double reach = half_ * (join_ == StrokeJoin::miter ? std::max(miter_limit_, 1.5) : 1.5) + 2;
         if (slanted) {
-            Transform back = *inverse(slant);
-            t = back * t;
-            near_ = grown(transformed(back, near), reach);
+            auto back = inverse(slant);
+            if (!back) continue;  // flat but for rounding
+            t = *back * t;
+            near_ = grown(transformed(*back, near), reach);
             flat_normal_ = {0, -1};
         } else {
             near_ = grown(near, reach);
