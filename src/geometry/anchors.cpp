@@ -38,8 +38,10 @@ std::vector<AnchorPath> anchors_from_path(std::span<const PathElement> path) {
 }
 
 std::size_t segment_count(const AnchorPath& path) {
-    if (path.anchors.size() < 2) return 0;
-    return path.anchors.size() - (path.closed ? 0 : 1);
+    const std::vector<Anchor>& anchors = path.anchors;
+    // A loop leads from its only anchor back to it, by way of the handles.
+    const bool has_way = anchors.size() > 1 || (anchors.size() == 1 && (anchors[0].in || anchors[0].out));
+    return has_way ? anchors.size() - (path.closed ? 0 : 1) : 0;
 }
 
 Segment segment_at(const AnchorPath& path, std::size_t index) {

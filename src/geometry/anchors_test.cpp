@@ -21,6 +21,7 @@ TEST(Anchors, KeepTheOutline) {
         {"quadratics become cubics", "M0,0 Q3,3 6,0", "M0,0 C2,2 4,2 6,0"},
         {"a curve closes the path", "M0,0 L5,6 C5,9 0,9 0,0 Z", "M0,0 L5,6 C5,9 0,9 0,0 Z"},
         {"a point can be closed", "M1,1 Z", "M1,1 Z"},
+        {"a loop has one anchor", "M0,0 C9,9 -9,9 0,0 Z", "M0,0 C9,9 -9,9 0,0 Z"},
         {"a close alone is nothing", "Z", ""},
     };
     for (const auto& c : cases)
@@ -41,6 +42,7 @@ TEST(Anchors, SplitSegments) {
         {"a curve", "M0,0 C0,10 10,10 10,0", 0, 0.5, 1, "M0,0 C0,5 2.5,7.5 5,7.5 C7.5,7.5 10,5 10,0"},
         {"no such segment", "M0,0 L10,0 L10,10", 2, 0.5, {}, "M0,0 L10,0 L10,10"},
         {"the closing line", "M0,0 L10,0 L10,10 Z", 2, 0.5, 3, "M0,0 L10,0 L10,10 L5,5 Z"},
+        {"a loop", "M0,0 C8,8 -8,8 0,0 Z", 0, 0.5, 1, "M0,0 C4,4 2,6 0,6 C-2,6 -4,4 0,0 Z"},
     };
     for (const auto& c : cases) {
         std::vector<AnchorPath> path = anchors_from_path(path_of(c.path));
