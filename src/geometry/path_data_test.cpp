@@ -42,6 +42,10 @@ TEST(PathData, IsReadAsDrawnAndWrittenPlainly) {
         {"M0,0 L1e999,0", "path has unusable coordinates"},
     };
     for (const auto& [text, result] : cases) EXPECT_EQ(rewritten(text), result) << text;
+
+    Path before_mistake;
+    EXPECT_FALSE(read_path_data("M0,0 L1,1 Lx", before_mistake));
+    EXPECT_EQ(before_mistake, (Path{move_to({0, 0}), line_to({1, 1})}));
 }
 
 TEST(PathData, ArcsBecomeCurves) {

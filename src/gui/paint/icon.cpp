@@ -6,8 +6,9 @@
 #include <string>
 
 #include "geometry/arc.h"
+#include "geometry/path_data.h"
+#include "geometry/shape.h"
 #include "geometry/stroke_outline.h"
-#include "geometry/svg_path.h"
 #include "gui/element/node.h"
 
 // All icons and the logo, each after a line with its name: "==> path/name.svg <==".
@@ -39,25 +40,6 @@ Attributes attributes(std::string_view tag) {
     }
 }
 
-Path rounded(Rect r, double radius) {
-    Path path;
-    if (radius <= 0)
-        return {move_to({r.x0, r.y0}), line_to({r.x1, r.y0}), line_to({r.x1, r.y1}), line_to({r.x0, r.y1}),
-                close_path()};
-    constexpr double quarter = std::numbers::pi / 2;
-    const auto corner = [&](Point centre, double start) {
-        const Arc arc{centre, radius, radius, start, quarter, 0};
-        path.push_back(path.empty() ? move_to(point_at(arc, start)) : line_to(point_at(arc, start)));
-        append_arc(path, arc, 0.01);
-    };
-    corner({r.x0 + radius, r.y0 + radius}, 2 * quarter);
-    corner({r.x1 - radius, r.y0 + radius}, 3 * quarter);
-    corner({r.x1 - radius, r.y1 - radius}, 0);
-    corner({r.x0 + radius, r.y1 - radius}, quarter);
-    path.push_back(close_path());
-    return path;
-}
-
 std::optional<Hsla> color(std::string_view text) {
     if (text == "currentColor") return {};
     if (text.size() == 4) return hex(std::string{text[1], text[1], text[2], text[2], text[3], text[3]});
@@ -85,11 +67,13 @@ Drawing read_svg_icon(std::string_view svg) {
             continue;
         }
         Path path;
-        if (kind == "path") path = svg_path(a["d"]);
+        if (kind == "path") (void)read_path_data(a["d"], path);
         if (kind == "circle") path = circle({value("cx"), value("cy")}, value("r"));
         if (kind == "rect") {
             const Point corner{value("x"), value("y")};
-            path = rounded({corner.x, corner.y, corner.x + value("width"), corner.y + value("height")}, value("rx"));
+            RectShape shape{{corner.x, corner.y, corner.x + value("width"), corner.y + value("height")}, {}};
+            shape.corners.fill({value("rx")});
+            path = shape_path(shape);
         }
         if (path.empty()) continue;
         a.insert(inherited.begin(), inherited.end());
