@@ -125,11 +125,8 @@ std::optional<FilledPath> node_local_path(const Node& node) {
     if (const PathObject* object = std::get_if<PathObject>(&node.kind))
         return FilledPath{object->path, object->fill_rule};
     if (const ShapeObject* object = std::get_if<ShapeObject>(&node.kind)) return FilledPath{shape_path(object->shape)};
-    const ImageObject* image = std::get_if<ImageObject>(&node.kind);
-    if (!image) return {};
-    const Rect& rect = image->rect;
-    return FilledPath{{move_to({rect.x0, rect.y0}), line_to({rect.x1, rect.y0}), line_to({rect.x1, rect.y1}),
-                       line_to({rect.x0, rect.y1}), close_path()}};
+    if (const ImageObject* image = std::get_if<ImageObject>(&node.kind)) return FilledPath{rect_path(image->rect)};
+    return {};
 }
 
 static std::optional<FilledPath> outline_of(const Node& node, const Transform& world) {

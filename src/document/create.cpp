@@ -14,10 +14,6 @@ Node new_layer(Id id, std::string name) {
     return node;
 }
 
-Color mix(Color from, Color to, float part) {
-    return {from.r + (to.r - from.r) * part, from.g + (to.g - from.g) * part, from.b + (to.b - from.b) * part, 1};
-}
-
 }  // namespace
 
 Document new_default_document() {

@@ -11,8 +11,7 @@ inline Node object(Id id, NodeKind kind) {
 }
 inline Node box(Id id, Rect rect) {
     PathObject path;
-    path.path = {move_to({rect.x0, rect.y0}), line_to({rect.x1, rect.y0}), line_to({rect.x1, rect.y1}),
-                 line_to({rect.x0, rect.y1}), close_path()};
+    path.path = rect_path(rect);
     path.appearance.items.push_back(Fill{Solid{}});
     return object(id, std::move(path));
 }

@@ -43,12 +43,7 @@ bool read(json::Reader& in, Path& path) {
     path.reserve(std::min(static_cast<std::size_t>(commands), most));
     const auto read = read_path_data(text, path, most);
     if (!read) return in.fail(read.error().message);
-    const auto usable = [](const PathElement& element) {
-        return std::ranges::all_of(element.points, [](Point p) {
-            return std::abs(p.x) <= largest_coordinate && std::abs(p.y) <= largest_coordinate;
-        });
-    };
-    if (!std::ranges::all_of(path, usable)) return in.fail("path has unusable coordinates");
+    if (!std::ranges::all_of(path, has_usable_points)) return in.fail("path has unusable coordinates");
     return in.take(path.size() * sizeof(PathElement));
 }
 

@@ -38,6 +38,11 @@ StrokeStyle stroke_style(const StrokeShape& stroke, std::span<const PathElement>
     return style;
 }
 
+bool changes_width(const StrokeShape& stroke) {
+    return stroke.profile && std::ranges::any_of(stroke.profile->points,
+                                                 [](const auto& point) { return !(std::abs(point[1] - 1) < 1e-9); });
+}
+
 Path stroke_path(std::span<const PathElement> path, const StrokeStyle& style, double tolerance) {
     const double radius = style.width / 2;
     const PenStyle pen{style.join, style.miter_limit, style.start_cap, style.end_cap, tolerance};
@@ -104,11 +109,6 @@ public:
 private:
     std::vector<Point> points_;  // x: position, y: factor
 };
-
-bool changes_width(const StrokeShape& stroke) {
-    return stroke.profile && std::ranges::any_of(stroke.profile->points,
-                                                 [](const auto& point) { return !(std::abs(point[1] - 1) < 1e-9); });
-}
 
 Path stroke_with_profile(std::span<const PathElement> path, double width, const WidthProfile& profile,
                          double tolerance) {

@@ -19,6 +19,9 @@ struct StrokeStyle {
 // Drops dashes that would be too small to see or too many to draw.
 StrokeStyle stroke_style(const StrokeShape& stroke, std::span<const PathElement> path);
 
+// Whether its profile makes the stroke thinner or thicker anywhere.
+bool changes_width(const StrokeShape& stroke);
+
 // The stroked band, to fill with the non-zero rule. Its pieces may overlap; `outline_stroke` gives a clean outline.
 Path stroke_path(std::span<const PathElement> path, const StrokeStyle& style, double tolerance);
 

@@ -12,11 +12,11 @@ std::int32_t sort_key(float v) {
     return bits ^ static_cast<std::int32_t>(static_cast<std::uint32_t>(bits >> 31) >> 1);
 }
 
-Color mix(Color a, Color b, float part) {
+}  // namespace
+
+Color mix(const Color& a, const Color& b, float part) {
     return {a.r + part * (b.r - a.r), a.g + part * (b.g - a.g), a.b + part * (b.b - a.b), a.a + part * (b.a - a.a)};
 }
-
-}  // namespace
 
 std::vector<ColorSample> gradient_color_samples(std::span<const GradientStop> stops) {
     if (stops.empty()) return {{0, {0, 0, 0, 1}}};

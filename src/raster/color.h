@@ -18,6 +18,8 @@ constexpr Color rgb_color(std::uint32_t rgb) {
     return {static_cast<float>(rgb >> 16 & 255) / 255, static_cast<float>(rgb >> 8 & 255) / 255,
             static_cast<float>(rgb & 255) / 255, 1};
 }
+// From the first, where the part is 0, to the second.
+Color mix(const Color& from, const Color& to, float part);
 
 struct GradientStop {
     float offset = 0;

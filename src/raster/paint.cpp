@@ -15,10 +15,6 @@ std::uint32_t premultiplied(const Color& color) {
            byte(std::min(color.r, 1.0f) * a) << 16 | byte(a) << 24;
 }
 
-Color mix(const Color& a, const Color& b, float part) {
-    return {a.r + part * (b.r - a.r), a.g + part * (b.g - a.g), a.b + part * (b.b - a.b), a.a + part * (b.a - a.a)};
-}
-
 // Enough steps that neighbours differ by no more than one part in 255, and that jumps come where they should.
 int steps_for(std::span<const ColorSample> samples) {
     float steepest = 0;

@@ -14,9 +14,7 @@ namespace {
 
 // A line around the middle of its path that renderers and files know by themselves.
 bool is_plain(const Stroke& stroke) {
-    const auto changes_width = [](const auto& point) { return std::abs(point[1] - 1) > 1e-9; };
-    return stroke.align == StrokeAlign::center && !stroke.start_arrow && !stroke.end_arrow &&
-           (!stroke.profile || std::ranges::none_of(stroke.profile->points, changes_width));
+    return stroke.align == StrokeAlign::center && !stroke.start_arrow && !stroke.end_arrow && !changes_width(stroke);
 }
 
 // Of all points, controls included: found at once.

@@ -192,11 +192,6 @@ private:
 
     int level() const { return base_level_ + static_cast<int>(levels_.size()); }
 
-    static Path rect_path(const Rect& r) {
-        return {move_to({r.x0, r.y0}), line_to({r.x1, r.y0}), line_to({r.x1, r.y1}), line_to({r.x0, r.y1}),
-                close_path()};
-    }
-
     // Then the object's opacity and blending can go to its one paint, which spares a layer.
     static bool paints_once(const Node& node) {
         const auto one_plain_item = [](const Appearance& appearance) {

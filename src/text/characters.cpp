@@ -75,17 +75,6 @@ bool is_letter_or_digit(char32_t character) {
     return is_letter(character) || (U_GET_GC_MASK(character) & U_GC_N_MASK) != 0;
 }
 
-static std::string changed_case(std::string_view text, decltype(&ucasemap_utf8ToLower) change) {
-    static const UCaseMap* const rules = [] {
-        UErrorCode error = U_ZERO_ERROR;
-        return ucasemap_open("", 0, &error);
-    }();
-    std::string changed(text.size() * 3, '\0');  // no character grows more
-    UErrorCode error = U_ZERO_ERROR;
-    int length = change(rules, changed.data(), changed.size(), text.data(), text.size(), &error);
-    changed.resize(U_SUCCESS(error) ? length : 0);
-    return changed;
-}
 std::string_view trim_white_space(std::string_view text) {
     std::size_t start = text.size(), end = 0;
     for (std::size_t at = 0; at < text.size();) {
@@ -97,6 +86,17 @@ std::string_view trim_white_space(std::string_view text) {
     return start < end ? text.substr(start, end - start) : std::string_view();
 }
 
+static std::string changed_case(std::string_view text, decltype(&ucasemap_utf8ToLower) change) {
+    static const UCaseMap* const rules = [] {
+        UErrorCode error = U_ZERO_ERROR;
+        return ucasemap_open("", 0, &error);
+    }();
+    std::string changed(text.size() * 3, '\0');  // no character grows more
+    UErrorCode error = U_ZERO_ERROR;
+    int length = change(rules, changed.data(), changed.size(), text.data(), text.size(), &error);
+    changed.resize(U_SUCCESS(error) ? length : 0);
+    return changed;
+}
 std::string lower_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToLower); }
 std::string upper_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToUpper); }
 

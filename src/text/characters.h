@@ -12,6 +12,7 @@ char32_t next_character(std::string_view text, std::size_t& at);
 std::string valid_text(std::string_view text);
 constexpr bool starts_character(char byte) { return (byte & 0xc0) != 0x80; }
 
+constexpr bool is_line_end(char32_t c) { return (c >= 0xa && c <= 0xd) || c == 0x85 || c == 0x2028 || c == 0x2029; }
 bool is_white_space(char32_t character);
 bool is_letter(char32_t character);
 bool is_letter_or_digit(char32_t character);

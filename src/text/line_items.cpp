@@ -11,8 +11,6 @@ namespace {
 
 constexpr std::string_view soft_hyphen = "\u00ad";
 
-bool ends_line(char32_t c) { return (c >= 0xa && c <= 0xd) || c == 0x85 || c == 0x2028 || c == 0x2029; }
-
 char32_t character_before(std::string_view text, std::size_t at) {
     do --at;
     while (at > 0 && !starts_character(text[at]));
@@ -192,11 +190,11 @@ std::vector<LineItem> line_items(const LayoutParagraph& paragraph, const ShapedP
         at += body;
         char32_t before = character_before(text, at);
         bool last = at == text.size();
-        if (!ends_line(before) && !last && unbroken.hold(at)) continue;
+        if (!is_line_end(before) && !last && unbroken.hold(at)) continue;
 
         std::size_t words_end = end_of_words(text, start, at);
         items.add_words(start, words_end);
-        ended = ends_line(before) || last;
+        ended = is_line_end(before) || last;
         if (ended) {
             items.end_line(words_end, at, !last || paragraph.align != LayoutAlign::justify_all);
         } else if (words_end < at) {

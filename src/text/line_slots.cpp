@@ -11,7 +11,7 @@ Outline Outline::of(const Path& path) {
     for (const Polyline& line : flatten(path, 0.25))
         for (std::size_t i = 0; i < line.points.size(); ++i) {
             Point from = line.points[i], to = line.points[(i + 1) % line.points.size()];
-            Rect box{std::min(from.x, to.x), std::min(from.y, to.y), std::max(from.x, to.x), std::max(from.y, to.y)};
+            Rect box = spanned(from, to);
             outline.bounds = outline.edges.empty() ? box : united(outline.bounds, box);
             outline.edges.push_back({from, to});
         }

@@ -1,7 +1,6 @@
 #include "text/shape.h"
 
 #include <hb.h>
-#include <unicode/ustring.h>
 
 #include <algorithm>
 #include <cassert>
@@ -29,23 +28,13 @@ PreparedText in_capitals(std::string_view text, std::string_view language) {
             else
                 upper.text += static_cast<char>(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c);
         } else {
-            UErrorCode error = U_ZERO_ERROR;
-            char16_t units[2], mapped[8];
-            int length = 0;
-            if (c > 0xffff) units[length++] = static_cast<char16_t>(0xd7c0 + (c >> 10));
-            units[length++] = static_cast<char16_t>(c > 0xffff ? 0xdc00 | (c & 0x3ff) : c);
-            length = u_strToUpper(mapped, 8, units, length, "", &error);
-            char bytes[32];
-            int size = 0;
-            u_strToUTF8(bytes, sizeof bytes, &size, mapped, length, &error);
-            upper.text += U_SUCCESS(error) ? std::string_view(bytes, size) : text.substr(start, at - start);
+            upper.text += upper_case(text.substr(start, at - start));
         }
         upper.offsets.resize(upper.text.size(), static_cast<std::uint32_t>(start));
     }
     return upper;
 }
 
-bool is_line_end(char32_t c) { return (c >= 0xa && c <= 0xd) || c == 0x85 || c == 0x2028 || c == 0x2029; }
 bool takes_no_room(char32_t c) { return is_line_end(c) || c == 0xad || (c >= 0x200b && c <= 0x200d) || c == 0xfeff; }
 
 hb_buffer_t* scratch_buffer() {

@@ -15,7 +15,7 @@ struct Artwork {
 };
 Path boxes(std::initializer_list<Rect> rects) {
     Path path;
-    for (const Rect& rect : rects) std::ranges::copy(shape_path(RectShape{rect}), std::back_inserter(path));
+    for (const Rect& rect : rects) std::ranges::copy(rect_path(rect), std::back_inserter(path));
     return path;
 }
 Artwork artwork(ReadyPattern kind) {

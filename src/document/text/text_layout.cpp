@@ -68,7 +68,7 @@ public:
     }
 
     void add_decoration(const LineDecoration& line) {
-        static const Path square{move_to({0, 0}), line_to({1, 0}), line_to({1, 1}), line_to({0, 1}), close_path()};
+        static const Path square = rect_path({0, 0, 1, 1});
         double half = std::max<double>(line.thickness, 0.5) / 2, height = 2 * half;
         Transform place{line.x1 - line.x0, 0, 0, height, line.x0, line.y - half};
         // It runs like the letters that it crosses: the other way round, it would cut holes into them.
@@ -165,9 +165,7 @@ LayoutParagraph joined(std::span<const Paragraph> paragraphs, std::vector<TextPo
             for (std::size_t at = start; at < run.end;) {
                 std::size_t before = at;
                 char32_t c = next_character(paragraph.text, at);
-                bool line_end = c == '\n' || c == '\r' || c == 0x2028;
-                words +=
-                    line_end ? std::string_view(" ") : std::string_view(paragraph.text).substr(before, at - before);
+                words += is_line_end(c) ? " " : std::string_view(paragraph.text).substr(before, at - before);
             }
             start = run.end;
             TextPosition source{number, run.style.source_run};

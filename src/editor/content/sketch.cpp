@@ -139,11 +139,6 @@ const Color& Sketch::accent_on_ink() const {
     return light(colors.accent) < light(colors.accent_alt) ? colors.accent_alt : colors.accent;
 }
 
-Color mix(const Color& from, const Color& to, float part) {
-    const auto between = [&](float a, float b) { return a + (b - a) * part; };
-    return {between(from.r, to.r), between(from.g, to.g), between(from.b, to.b), between(from.a, to.a)};
-}
-
 RectShape round_rect(const Rect& rect, double radius) {
     RectShape shape{rect, {}};
     shape.corners.fill({radius, CornerKind::round});

@@ -81,6 +81,5 @@ std::string in_two_lines(std::string_view words);  // of about the same length
 Stroke round_stroke(const Color& color, double width);
 Appearance line(const Color& color, double width);
 Appearance outlined(const Color& fill, const Color& color, double width);
-Color mix(const Color& from, const Color& to, float part);
 RectShape round_rect(const Rect& rect, double radius);
 EllipseShape circle_shape(Point center, double radius);

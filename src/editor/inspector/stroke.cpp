@@ -6,6 +6,7 @@
 #include "editor/commands/looks.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
+#include "geometry/stroke_outline.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/number_field.h"
 #include "ui/custom_color.h"
@@ -35,8 +36,7 @@ std::optional<WidthProfile> profile_of(Thickness thickness) {
 
 // None for a profile that was drawn by hand.
 std::optional<Thickness> thickness_of(const Stroke& stroke) {
-    const auto is_full = [](const std::array<double, 2>& point) { return std::abs(point[1] - 1) <= 1e-9; };
-    if (!stroke.profile || std::ranges::all_of(stroke.profile->points, is_full)) return Thickness::even;
+    if (!changes_width(stroke)) return Thickness::even;
     for (const Thickness preset : {Thickness::thin_start, Thickness::thin_end, Thickness::both_thin})
         if (stroke.profile == profile_of(preset)) return preset;
     return {};

@@ -14,9 +14,6 @@ constexpr std::size_t most_jumps = 50, most_stops = 300;
 float difference(const Color& a, const Color& b) {
     return std::max({std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b)});
 }
-Color mixed(const Color& a, const Color& b, float share) {
-    return {std::lerp(a.r, b.r, share), std::lerp(a.g, b.g, share), std::lerp(a.b, b.b, share), 1};
-}
 
 // The colors along a gradient, from 0 to 1.
 class Colors {
@@ -66,9 +63,9 @@ private:
         const double middle = std::midpoint(start, end);
         const Color real = at(middle);
         const auto is_even = [&](float share) {
-            return difference(at(std::lerp(start, end, share)), mixed(first, last, share)) < unseen;
+            return difference(at(std::lerp(start, end, share)), mix(first, last, share)) < unseen;
         };
-        if (difference(real, mixed(first, last, 0.5f)) < unseen && is_even(0.25f) && is_even(0.75f)) return;
+        if (difference(real, mix(first, last, 0.5f)) < unseen && is_even(0.25f) && is_even(0.75f)) return;
         add_between(start, middle, first, real, depth + 1, stops);
         stops.push_back({static_cast<float>(middle), real});
         add_between(middle, end, real, last, depth + 1, stops);

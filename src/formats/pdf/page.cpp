@@ -365,7 +365,7 @@ void PdfPageReader::draw_form(const Form& form, Run& run) {
     const std::shared_ptr<const PdfDictionary> resources = form.resources ? form.resources : run.resources;
     const bool is_plain = state.fill_opacity == 1 && state.blend == BlendMode::normal && !state.mask;
     State outside = run.state;
-    if (form.box) add_clip(outside, transformed(to_page_ * state.matrix, rectangle(*form.box)), FillRule::non_zero);
+    if (form.box) add_clip(outside, transformed(to_page_ * state.matrix, rect_path(*form.box)), FillRule::non_zero);
     state.clip = outside.clip;
     if (!form.is_group || is_plain) return interpret(*content, resources, std::move(state), run.depth + 1);
     state.fill_opacity = state.stroke_opacity = 1;

@@ -35,10 +35,6 @@ std::optional<Paint> load_shading(PdfFile& file, const PdfObject& shading, const
 
 }  // namespace
 
-Path rectangle(const Rect& r) {
-    return {move_to({r.x0, r.y0}), line_to({r.x1, r.y0}), line_to({r.x1, r.y1}), line_to({r.x0, r.y1}), close_path()};
-}
-
 Paint PdfPageReader::Ink::paint(const Transform& place) const {
     if (!pattern) return Solid{color};
     return placed(*pattern, inverse(place).value_or(Transform()));
@@ -142,9 +138,9 @@ void PdfPageReader::fill_with_gradient(const std::string& name, Run& run) {
     const std::optional<Paint>& paint = known->second;
     if (!paint) return;
     const Transform place = to_page_ * run.state.matrix;
-    Path area = run.state.clip ? *run.state.clip : rectangle(artboard_);
+    Path area = run.state.clip ? *run.state.clip : rect_path(artboard_);
     const auto cut = [&](const Rect& box) {
-        area = combined(CombineOp::intersect, {{std::move(area)}, {transformed(place, rectangle(box))}});
+        area = combined(CombineOp::intersect, {{std::move(area)}, {transformed(place, rect_path(box))}});
     };
     if (const std::vector<double> box = pdf_numbers(file_, *shading.dictionary(), "BBox"); box.size() == 4)
         cut(spanned({box[0], box[1]}, {box[2], box[3]}));

@@ -21,6 +21,5 @@ struct PdfPageReader::Run {
     std::optional<Path> text_clip{};  // the letters that clip what comes behind them
 };
 
-Path rectangle(const Rect& rect);
 // Whether a clip path can't hide anything of what lies there.
 bool covers_all(const Path& clip, const Rect& reach);

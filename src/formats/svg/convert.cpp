@@ -268,7 +268,7 @@ bool SvgConversion::fits(const Node& content, const Rect& room) {
 }
 
 Node SvgConversion::clipped(Node content, const Rect& room) {
-    ClipGroup clip{make_node(PathObject{.path = rectangle_path(room)}), {}};
+    ClipGroup clip{make_node(PathObject{.path = rect_path(room)}), {}};
     clip.children.push_back(std::move(content));
     return make_node(std::move(clip));
 }

@@ -14,7 +14,7 @@ Path rectangle(const Rect& rect, std::optional<double> across, std::optional<dou
     if (!(rect.width() > 0) || !(rect.height() > 0)) return {};
     const double rx = std::clamp(across.value_or(down.value_or(0)), 0.0, rect.width() / 2);
     const double ry = std::clamp(down.value_or(across.value_or(0)), 0.0, rect.height() / 2);
-    if (rx == 0 || ry == 0) return rectangle_path(rect);
+    if (rx == 0 || ry == 0) return rect_path(rect);
     // Round corners, stretched from a rectangle where they are circles.
     const double stretch = ry / rx;
     const Corner corner{rx, CornerKind::round};
@@ -36,10 +36,6 @@ Path polyline(std::string_view points) {
 }
 
 }  // namespace
-
-Path rectangle_path(const Rect& r) {
-    return {move_to({r.x0, r.y0}), line_to({r.x1, r.y0}), line_to({r.x1, r.y1}), line_to({r.x0, r.y1}), close_path()};
-}
 
 Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
     const auto length = [&](std::string_view name, double whole) { return style.length(element[name], whole); };

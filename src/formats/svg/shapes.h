@@ -13,7 +13,6 @@ struct SvgViewport {
 
 // Empty for other elements, and for shapes without room.
 Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
-Path rectangle_path(const Rect& rect);
 Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport);
 Point svg_corner(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
 // Places 0 to 1 in the box when the units are those of it. None: the element has no room that they could refer to.

@@ -120,7 +120,7 @@ SvgConversion::MaybeNode SvgConversion::convert_text(const XmlElement& element, 
         if (const auto own = room_of(block)) room = room ? united(*room, *own) : own;
     Nodes nodes;
     for (SvgTextBlock& block : blocks) {
-        paint_text(block, room ? rectangle_path(*room) : Path(), viewport);
+        paint_text(block, room ? rect_path(*room) : Path(), viewport);
         Node node = make_node(std::move(block.text));
         node.transform = block.place;
         node.visible = block.looks.front().front()->is_visible();
