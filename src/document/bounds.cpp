@@ -1,6 +1,7 @@
 #include "document/bounds.h"
 
 #include "base/overloaded.h"
+#include "base/parallel.h"
 #include "base/utf8.h"
 #include "document/area.h"
 #include "document/text/text_layout.h"
@@ -190,23 +191,33 @@ std::optional<Rect> visible_bounds(const Document& document, Extent extent) {
     return box;
 }
 
-// People take hold of a text by its frame, however much of it the words fill.
-static std::optional<Rect> text_box(const Document& document, Id id) {
-    const auto found = find_node(document, id);
-    const auto* text = found ? std::get_if<TextObject>(&found->node->kind) : nullptr;
-    if (!text) return {};
-    if (const auto* area = std::get_if<AreaFrame>(&text->frame)) return transformed(found->world, upright(area->rect));
-    const auto* shape = std::get_if<ShapeFrame>(&text->frame);
-    return shape ? std::optional(bounds(shape->path, found->world)) : std::nullopt;
+static std::optional<Rect> selected_bounds(const Document& document, std::span<const Finder::Step> way,
+                                           Extent extent) {
+    if (way.empty()) return {};
+    const Node& node = *way.back().node;
+    Transform parent;
+    for (const Finder::Step& step : way.first(way.size() - 1)) parent = parent * step.node->transform;
+    // People take hold of a text by its frame, however much of it the words fill.
+    if (const auto* text = extent == Extent::geometric ? std::get_if<TextObject>(&node.kind) : nullptr) {
+        const Transform world = parent * node.transform;
+        if (const auto* area = std::get_if<AreaFrame>(&text->frame)) return transformed(world, upright(area->rect));
+        if (const auto* shape = std::get_if<ShapeFrame>(&text->frame)) return bounds(shape->path, world);
+    }
+    return node_bounds(document, node, parent, extent);
 }
 
 std::optional<Rect> selection_bounds(const Document& document, std::span<const Id> ids, Extent extent) {
-    std::optional<Rect> box;
-    for (const Id id : ids) {
-        const auto frame = extent == Extent::geometric ? text_box(document, id) : std::nullopt;
-        include(box, frame ? frame : node_world_bounds(document, id, extent));
-    }
-    return box;
+    constexpr std::size_t piece = 1024;
+    const Finder::Ways ways = document.finder.ways_to(document.layers, ids);
+    std::vector<std::optional<Rect>> boxes((ids.size() + piece - 1) / piece);
+    in_parallel(boxes.size(), [&](Turns& turns) {
+        for (std::size_t at; turns.take(at);)
+            for (std::size_t i = at * piece; i != std::min((at + 1) * piece, ids.size()); ++i)
+                include(boxes[at], selected_bounds(document, ways[i], extent));
+    });
+    std::optional<Rect> all;
+    for (const std::optional<Rect>& box : boxes) include(all, box);
+    return all;
 }
 
 Rect text_frame_bounds(const TextObject& text) {
