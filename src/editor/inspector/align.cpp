@@ -87,7 +87,8 @@ El gap_row(Editor& editor, LengthUnit unit) {
         gaps.add(NumField{.id = "distribute-gap-value",
                           .value = *editor.own<Gaps>().fixed / points_in(unit),
                           .unit = sign(unit),
-                          .on_change = on(editor, set_gap)});
+                          .on_change = on(editor, set_gap),
+                          .tooltip = tip.title});
     return gaps;
 }
 

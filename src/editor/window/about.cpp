@@ -13,9 +13,10 @@ namespace {
 struct About final : View {
     El render(Window&) override {
         const std::string version = fill(tr("Version {version}"), {{"version", app_version}});
-        return col().items(Center).pad_y(16).gap(6).add(row().margin({.bottom = 6}).add(BrandLogo{64}),
-                                                        text(app_name).font(17, 22, 600).color(theme().foreground),
-                                                        text(version).font(12, 16).color(theme().muted_foreground));
+        return col().items(Center).pad_y(16).gap(6).add(
+            row().margin({.bottom = 6}).add(BrandLogo{64}),
+            text(app_name).font(17, 22, 600).color(theme().foreground).role(Role::heading, app_name),
+            text(version).font(12, 16).color(theme().muted_foreground));
     }
 };
 

@@ -43,17 +43,22 @@ struct CommandSearch final : Sheet {
             if (is_allowed(EditorAction{commands[i]})) return marked = i, notify();
     }
 
-    El body(Window&) override {
+    El body(Window& window) override {
         constexpr double row_height = 34, gap = 2;
         El rows = col().gap(gap).min_h(most * (row_height + gap));  // so that nothing jumps while one types
         const std::vector<const Action*> commands = found();
         for (std::size_t i = 0; i < commands.size(); ++i) rows.add(row_of(*commands[i], i));
         if (commands.empty())
             rows.add(text(tr("Nothing found")).margin({.top = 8, .left = 10}).color(theme().muted_foreground));
+        // The field keeps the focus, and tells what Enter would run.
+        const Text next = marked < commands.size() ? Text(title_of(*commands[marked])) : Text();
+        const El field = TextField{.input = input, .id = "palette-input"}.render(window).role(Role::text_field,
+                                                                                              input->placeholder, next);
         return col()
             .gap(8)
+            .role(Role::group, tr("Find a command"))
             .on_key(bind(&CommandSearch::press))
-            .add(TextField{.input = input, .id = "palette-input"}, rows);
+            .add(field, rows);
     }
 
     El row_of(const Action& command, std::size_t index) {

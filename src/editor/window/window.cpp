@@ -41,6 +41,7 @@ static void after_key(Editor& editor, const Key& key, Window& window) {
 static El help_column(const Editor& editor) {
     if (!editor.help_open || !editor.help_panel) return {};
     return col()
+        .pane()
         .w(help_width)
         .shrink(0)
         .h(full)

@@ -105,7 +105,7 @@ void Collector::name(AccessiblePart& part) const {
     if (part.role == Role::menu && part.parent >= 0) part.name = parts[std::size_t(part.parent)].name;
 }
 
-// The first heading in a dialog names it.
+// The first heading or group in a dialog names it.
 void Collector::title(std::string_view text, int around) {
     heading = text;
     while (around >= 0 && parts[std::size_t(around)].role != Role::dialog) around = parts[std::size_t(around)].parent;
@@ -126,12 +126,12 @@ void Collector::add(const Element& element, int around) {
             parts.push_back(std::move(part));
             around = static_cast<int>(parts.size()) - 1;
         }
-        if (role == Role::heading) title(element.rare->accessible.name, around);
+        if (role == Role::heading || role == Role::group) title(element.rare->accessible.name, around);
         label = is_text && !is_inside ? std::string_view(element.text) : std::string_view();
     }
     // What a button or a field holds is its name or value already, but for the menu that it has opened.
-    const bool is_whole =
-        role == Role::button || role == Role::text_field || role == Role::drop_down || element.is_text;
+    constexpr Role whole[] = {Role::button, Role::text_field, Role::drop_down, Role::check_box, Role::toggle};
+    const bool is_whole = element.is_text || std::ranges::find(whole, role) != std::end(whole);
     for (const Element* child = element.first; child; child = child->next)
         if (!is_whole || child->late) add(*child, around);
 }

@@ -97,6 +97,9 @@ El Settings::render(Window& window) {
         .key_context("settings")
         .focusable(focus, false)
         .on<EditorAction>(bind(&Settings::act))
+        .on_key([](Key& key, Window& window) {
+            if (key.key == "escape" && key.plain()) window.close();
+        })
         .add(TitleBar{.title = text_in(type::body_medium, tr("Settings"))},
              row().fill().min_h(0).add(
                  sidebar, col().id("settings-body").fill().h(full).items(Center).scroll_y(scrolled).add(page)),
