@@ -36,10 +36,11 @@ QAccessible::Role role_of(Role role) {
         case Role::menu_item: return QAccessible::MenuItem;
         case Role::tab_list: return QAccessible::PageTabList;
         case Role::tab: return QAccessible::PageTab;
-        case Role::list: return QAccessible::List;
-        case Role::list_item: return QAccessible::ListItem;
-        case Role::tree: return QAccessible::Tree;
-        case Role::tree_item: return QAccessible::TreeItem;
+        // Readers expect a table behind a tree, but ours are rows below each other.
+        case Role::list:
+        case Role::tree: return QAccessible::List;
+        case Role::list_item:
+        case Role::tree_item: return QAccessible::ListItem;
         case Role::dialog: return QAccessible::Dialog;
         case Role::heading: return QAccessible::Heading;
         case Role::picture: return QAccessible::Graphic;
