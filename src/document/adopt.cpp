@@ -2,19 +2,24 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 #include <optional>
 #include <unordered_map>
 
 #include "document/assets.h"
 #include "document/references.h"
+#include "document/text/text_styles.h"
 #include "document/tree.h"
 
 namespace {
 
 class Adoption {
 public:
-    Adoption(Document& document, const Document& source)
-        : symbols_(document.symbols, source.symbols), patterns_(document.patterns, source.patterns) {}
+    Adoption(DocumentState& state, const DocumentState& source)
+        : state_(state),
+          symbols_(state.drawing.symbols, source.drawing.symbols),
+          patterns_(state.drawing.patterns, source.drawing.patterns),
+          their_text_styles_(*source.text_styles) {}
 
     void adopt(Nodes& nodes) {
         relink(nodes);
@@ -76,29 +81,55 @@ private:
     };
 
     void relink(Nodes& nodes) {
-        if (symbols_.none() && patterns_.none()) return;
+        if (symbols_.none() && patterns_.none() && their_text_styles_.empty()) return;
         for (auto at = nodes.begin(); at != nodes.end(); ++at)
             if (has_references(**at)) edit_all(nodes.edit(at.place).edit(), [&](Node& inner) { relink(inner); });
     }
     static bool has_references(const Node& node) {
         bool found = false;
-        const auto find = [&](Id) { found = true; };
-        visit_all(node, [&](const Node& inner) { visit_references(inner, find, find); });
+        const auto find = [&](const auto&) { found = true; };
+        visit_all(node, [&](const Node& inner) {
+            visit_references(inner, find, find);
+            visit_text_styles(inner, find);
+        });
         return found;
     }
     void relink(Node& node) {
         visit_references(
             node, [&](Id& symbol) { symbols_.relink(symbol); }, [&](Id& pattern) { patterns_.relink(pattern); });
+        visit_text_styles(node, [&](std::optional<std::string>& named) { relink(named); });
     }
 
+    template <class SomeNode, class OnStyle>
+    static void visit_text_styles(SomeNode& node, OnStyle on_style) {
+        auto* text = std::get_if<TextObject>(&node.kind);
+        if (!text) return;
+        for (auto& paragraph : text->paragraphs) {
+            if (paragraph.style.named) on_style(paragraph.style.named);
+            for (auto& run : paragraph.runs)
+                if (run.style.named) on_style(run.style.named);
+        }
+    }
+    void relink(std::optional<std::string>& text_style) {
+        const auto theirs = std::ranges::find(their_text_styles_, *text_style, &TextStyle::id);
+        if (theirs == their_text_styles_.end()) return;
+        const auto [renamed, is_new] = text_styles_.try_emplace(*text_style);
+        if (is_new) renamed->second = adopt_text_style(state_, *theirs);
+        text_style = renamed->second;
+    }
+
+    DocumentState& state_;
     Definitions<Symbol> symbols_;
     Definitions<PatternDef> patterns_;
+    const std::vector<TextStyle>& their_text_styles_;
+    std::map<std::string, std::optional<std::string>> text_styles_;
 };
 
 }  // namespace
 
-Nodes adopt_nodes(Document& document, const Document& source, Nodes nodes) {
-    Adoption(document, source).adopt(nodes);
-    if (!source.assets->empty()) document.assets.edit().insert(source.assets->begin(), source.assets->end());
+Nodes adopt_nodes(DocumentState& state, const DocumentState& source, Nodes nodes) {
+    Adoption(state, source).adopt(nodes);
+    const Assets& assets = *source.drawing.assets;
+    if (!assets.empty()) state.drawing.assets.edit().insert(assets.begin(), assets.end());
     return nodes;
 }

@@ -1,11 +1,11 @@
-// Copied objects on the clipboard, with the pictures, symbols and patterns that they show.
+// Copied objects on the clipboard, with the pictures, symbols, patterns and text styles that they use.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "document/node.h"
+#include "document/state.h"
 
 struct Clip {
     std::uint32_t format = 1;
@@ -13,6 +13,7 @@ struct Clip {
     Assets assets;
     List<Symbol> symbols;
     List<PatternDef> patterns;
+    std::vector<TextStyle> text_styles;
 
     bool operator==(const Clip&) const = default;
     static const json::Record& record();

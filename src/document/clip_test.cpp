@@ -14,7 +14,7 @@ TEST(Clip, ReadsOnlyWholePayloads) {
         {R"({"assets":{"k":)" + picture + R"(},"more":[1],"nodes":[)" + node + R"(],"vector-suite-clipboard":1})",
          whole},
         {"[1,[" + node + R"(],{"k":)" + picture + "}]", whole},
-        {"[1,[]]", "invalid length 2, expected struct Clip with 5 elements"},
+        {"[1,[]]", "invalid length 2, expected struct Clip with 6 elements"},
         {R"({"vector-suite-clipboard":1,"nodes":[]})", "missing field `assets`"},
         {R"({"nodes":[],"nodes":[]})", "duplicate field `nodes`"},
         {whole + "1", "trailing characters"},

@@ -6,6 +6,7 @@
 #include "document/adopt.h"
 #include "document/assets.h"
 #include "document/bounds.h"
+#include "formats/editing_data.h"
 #include "formats/formats.h"
 #include "pictures/decode.h"
 #include "pictures/exif.h"
@@ -47,11 +48,11 @@ Node place(Document& document, const PlaceablePicture& picture, Point at) {
     return node;
 }
 
-Node place(Document& document, const Document& placed, const std::filesystem::path& path, Point at) {
-    const auto box = visible_bounds(placed, Extent::geometric);
+Node place(DocumentState& state, const DocumentState& placed, const std::filesystem::path& path, Point at) {
+    const auto box = visible_bounds(placed.drawing, Extent::geometric);
     const Point offset = box ? at - box->center() : at;
     Nodes contents;
-    for (const Shared<Node>& layer : placed.layers) {
+    for (const Shared<Node>& layer : placed.drawing.layers) {
         const Nodes* objects = children(*layer);
         if (!objects) continue;
         for (const Shared<Node>& object : *objects) {
@@ -61,10 +62,10 @@ Node place(Document& document, const Document& placed, const std::filesystem::pa
         }
     }
     Group group;
-    for (const Shared<Node>& object : adopt_nodes(document, placed, std::move(contents)))
-        group.children.push_back(copy_with_new_ids(document, *object));
+    for (const Shared<Node>& object : adopt_nodes(state, placed, std::move(contents)))
+        group.children.push_back(copy_with_new_ids(state.drawing, *object));
     Node node;
-    node.id = document.next_id++;
+    node.id = state.drawing.next_id++;
     node.name = mended_utf8(path.stem().string());
     node.kind = std::move(group);
     return node;
@@ -90,14 +91,14 @@ Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, 
     if (format->flags & has_size) return load_picture(*format, *file);
     auto document = import_file(path, {.first_page_only = true, .notices = notices});
     if (!document) return fail(document.error());
-    return std::move(*document);
+    return tab_with_settings(std::move(*document), {}).history.state();
 }
 
-Node place_content_at(Document& document, const PlaceableContent& content, const std::filesystem::path& path,
+Node place_content_at(DocumentState& state, const PlaceableContent& content, const std::filesystem::path& path,
                       Point at) {
     return std::visit(overloaded{
-                          [&](const PlaceablePicture& picture) { return place(document, picture, at); },
-                          [&](const Document& placed) { return place(document, placed, path, at); },
+                          [&](const PlaceablePicture& picture) { return place(state.drawing, picture, at); },
+                          [&](const DocumentState& placed) { return place(state, placed, path, at); },
                       },
                       content);
 }

@@ -42,22 +42,23 @@ TEST(Place, PhotosStandUpright) {
         ASSERT_TRUE(write_file_replacing(path, file));
         const auto content = load_placeable_file(path);
         ASSERT_TRUE(content) << c.name << ": " << content.error().message;
-        Document document = drawing({layer(1, {})});
-        const Node node = place_content_at(document, *content, path, {100, 50});
+        DocumentState state(drawing({layer(1, {})}));
+        const Node node = place_content_at(state, *content, path, {100, 50});
         EXPECT_EQ(node.id, 100u);
-        const auto box = node_bounds(document, node, {}, Extent::visual);
+        const auto box = node_bounds(state.drawing, node, {}, Extent::visual);
         EXPECT_EQ(*box, (Rect{100 - c.width / 2, 50 - c.height / 2, 100 + c.width / 2, 50 + c.height / 2})) << c.name;
         const Rect stored = std::get<ImageObject>(node.kind).rect;
         EXPECT_EQ(node.transform * Point(stored.x0, stored.y0), (Point{100, 50}) + c.first_pixel) << c.name;
-        EXPECT_EQ(*document.assets->begin()->second->data, file) << "the bytes stay";
+        EXPECT_EQ(*state.drawing.assets->begin()->second->data, file) << "the bytes stay";
         EXPECT_EQ(reset_picture_orientation(file), photo(1)) << c.name;
     }
 }
 
 TEST(Place, AnotherPhotoStandsUprightInTheSameRoom) {
     const auto shot = [](char orientation) { return *placeable_picture(photo(orientation), "image/jpeg"); };
-    Document document = drawing({layer(1, {})});
-    Node node = place_content_at(document, shot(1), "photo.jpg", {100, 50});
+    DocumentState state(drawing({layer(1, {})}));
+    Document& document = state.drawing;
+    Node node = place_content_at(state, shot(1), "photo.jpg", {100, 50});
     node.transform = {0, 2, -2, 0, 7, 0};
     const Node before = node;
     const auto room = node_bounds(document, node, {}, Extent::visual);
@@ -69,16 +70,22 @@ TEST(Place, AnotherPhotoStandsUprightInTheSameRoom) {
 }
 
 TEST(Place, DrawingsBringWhatTheyUse) {
-    Document placed = drawing({layer(1, {object(2, Instance{1}), box(3, {0, 0, 10, 10})})});
+    Node text = object(6, TextObject{.paragraphs = {{.style = {.named = "text-1"}}}});
+    text.visible = false;  // takes no room
+    DocumentState other(drawing({layer(1, {object(2, Instance{1}), box(3, {0, 0, 10, 10}), text})}));
+    other.text_styles.edit() = {{.id = "text-1", .name = "theirs"}};
+    Document& placed = other.drawing;
     Node inner = box(4, {0, 0, 1, 1});
     std::get<PathObject>(inner.kind).appearance.items = {Fill{PatternPaint{1, {}}}};
     placed.symbols.push_back(Symbol{1, "theirs", {inner}});
     placed.patterns.push_back(PatternDef{1, "theirs", {0, 0, 5, 5}, {object(5, Instance{1})}});
 
-    Document document = drawing({layer(1, {})});
+    DocumentState state(drawing({layer(1, {})}));
+    state.text_styles.edit() = {{.id = "text-1", .name = "ours"}};
+    Document& document = state.drawing;
     document.symbols.push_back(Symbol{1, "ours", {}});
     document.patterns.push_back(PatternDef{7, "ours", {}, {}});
-    const Node node = place_content_at(document, placed, "a/logo.final.svg", {105, 5});
+    const Node node = place_content_at(state, other, "a/logo.final.svg", {105, 5});
     EXPECT_EQ(node.name, "logo.final");
     EXPECT_GT(node.id, (*children(node))[1]->id);
     EXPECT_EQ((*children(node))[1]->transform, translation({100, 0}));
@@ -89,6 +96,8 @@ TEST(Place, DrawingsBringWhatTheyUse) {
     const auto& fill = std::get<Fill>(appearance(*document.symbols[1]->children[0])->items[0]);
     EXPECT_EQ(std::get<PatternPaint>(fill.paint).pattern, 8u);
     EXPECT_EQ(std::get<Instance>(document.patterns[1]->children[0]->kind).symbol, symbol) << "also in a circle";
+    EXPECT_EQ(std::get<TextObject>((*children(node))[2]->kind).paragraphs[0].style.named, "text-2");
+    EXPECT_EQ(state.text_styles->at(1).name, "theirs");
 }
 
 TEST(Place, RefusesOtherKinds) {

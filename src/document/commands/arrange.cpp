@@ -112,11 +112,13 @@ std::optional<Id> add_to_editable_layer(Document& document, Id layer, Node node)
     return found ? std::optional(add_to_layer(document, *found, std::move(node))) : std::nullopt;
 }
 
-std::vector<Id> paste_nodes(Document& document, const Clip& clip, const PasteTarget& target) {
-    const Document source{.symbols = clip.symbols, .patterns = clip.patterns, .assets = clip.assets};
+std::vector<Id> paste_nodes(DocumentState& state, const Clip& clip, const PasteTarget& target) {
+    DocumentState source({.symbols = clip.symbols, .patterns = clip.patterns, .assets = clip.assets});
+    source.text_styles = clip.text_styles;
+    Document& document = state.drawing;
     Nodes copies;
     std::vector<Id> pasted;
-    for (const Shared<Node>& node : adopt_nodes(document, source, clip.nodes)) {
+    for (const Shared<Node>& node : adopt_nodes(state, source, clip.nodes)) {
         Node copy = copy_with_new_ids(document, *node);
         copy.transform = translation(target.offset) * copy.transform;
         pasted.push_back(copy.id);

@@ -37,4 +37,4 @@ struct PasteTarget {
     Point offset;
 };
 // The transforms of pasted objects lead to the page.
-std::vector<Id> paste_nodes(Document& document, const Clip& clip, const PasteTarget& target);
+std::vector<Id> paste_nodes(DocumentState& state, const Clip& clip, const PasteTarget& target);

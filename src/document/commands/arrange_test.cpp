@@ -117,15 +117,16 @@ TEST(Arrange, PastesBesideTheAnchorOrIntoALayer) {
         {"in a layer", {.layer = 1}, {1, 2, 3, 4, 5, 100, 101, 6, 7, 8, 9, 10}},
     };
     for (const auto& c : cases) {
-        Document document = sample();
-        EXPECT_THAT(paste_nodes(document, clip, c.target), ElementsAre(100, 101)) << c.name;
-        EXPECT_EQ(ids_in(document), c.expected) << c.name;
+        DocumentState state(sample());
+        EXPECT_THAT(paste_nodes(state, clip, c.target), ElementsAre(100, 101)) << c.name;
+        EXPECT_EQ(ids_in(state.drawing), c.expected) << c.name;
     }
-    Document document = sample();
-    paste_nodes(document, clip, {.placement = PastePlacement::behind, .anchor = 9, .offset = {5, 0}});
+    DocumentState state(sample());
+    Document& document = state.drawing;
+    paste_nodes(state, clip, {.placement = PastePlacement::behind, .anchor = 9, .offset = {5, 0}});
     EXPECT_EQ(place_of(document, 100), (Rect{5, 0, 6, 1})) << "where it was on the page";
     for (const Id layer : {1, 6}) find_node_mut(document, layer)->locked = true;
-    EXPECT_THAT(paste_nodes(document, clip, {}), IsEmpty());
+    EXPECT_THAT(paste_nodes(state, clip, {}), IsEmpty());
 }
 
 TEST(Symbols, AreMadePlacedAndBroken) {

@@ -59,6 +59,12 @@ std::vector<TextStyle> character_styles(const DocumentState& state) {
     return styles;
 }
 
+std::string free_style_id(std::span<const TextStyle> own) {
+    for (std::size_t number = own.size() + 1;; ++number)
+        if (std::string id = "text-" + std::to_string(number); std::ranges::find(own, id, &TextStyle::id) == own.end())
+            return id;
+}
+
 bool follows(const TextObject& text, const TextStyle& style) {
     return std::ranges::any_of(text.paragraphs, [&](const Paragraph& paragraph) {
         if (style.is_paragraph) return paragraph.style.named == style.id;
@@ -92,6 +98,20 @@ void add_text_style(DocumentState& state, TextStyle style) {
     const std::vector<TextStyle>& styles = *state.text_styles;
     if (styles.size() >= most_styles || std::ranges::find(styles, style.id, &TextStyle::id) != styles.end()) return;
     state.text_styles.edit().push_back(std::move(style));
+}
+
+std::optional<std::string> adopt_text_style(DocumentState& state, TextStyle style) {
+    const std::vector<TextStyle>& own = *state.text_styles;
+    if (const auto namesake = find_text_style(own, style.id); namesake != style) {
+        for (TextStyle same = style; const TextStyle& each : own) {
+            same.id = each.id;
+            if (same == each) return each.id;
+        }
+        if (own.size() >= most_styles) return {};
+        if (namesake) style.id = free_style_id(own);
+    }
+    add_text_style(state, style);
+    return style.id;
 }
 
 void apply_paragraph_style(std::span<Paragraph> paragraphs, const TextStyle& style,
@@ -142,17 +162,15 @@ void apply_text_style(DocumentState& state, std::span<const Id> selection, const
 std::optional<std::string> new_text_style(DocumentState& state, const Paragraph& like, bool is_paragraph) {
     const std::vector<TextStyle>& own = *state.text_styles;
     if (own.size() >= most_styles) return {};
-    std::size_t number = own.size() + 1;
     std::string name = name_from(like);
-    if (name.empty()) name = fill(tr("Text style {n}"), {{"n", std::to_string(number)}});
-    const auto id = [&] { return "text-" + std::to_string(number); };
-    while (std::ranges::find(own, id(), &TextStyle::id) != own.end()) ++number;
-    state.text_styles.edit().push_back({.id = id(),
+    if (name.empty()) name = fill(tr("Text style {n}"), {{"n", std::to_string(own.size() + 1)}});
+    const std::string id = free_style_id(own);
+    state.text_styles.edit().push_back({.id = id,
                                         .name = std::move(name),
                                         .is_paragraph = is_paragraph,
                                         .chars = characters_of(like, {}),
                                         .paragraph = without_name(like.style)});
-    return id();
+    return id;
 }
 
 void redefine_text_style(DocumentState& state, std::string_view id, const Paragraph& like) {

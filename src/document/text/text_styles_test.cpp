@@ -86,6 +86,32 @@ TEST(TextStyles, are_made_from_a_text) {
     EXPECT_FALSE(new_text_style(state, empty, true));
 }
 
+TEST(TextStyles, come_along_from_other_drawings) {
+    DocumentState state;
+    state.text_styles.edit() = {{.id = "text-1", .name = "Ours"}, {.id = "text-2", .name = "Both"}};
+    const TextStyle heading = *find_text_style({}, "heading");
+    TextStyle larger = heading;
+    larger.chars.size = 50;
+    const struct {
+        TextStyle theirs;
+        const char* id;
+        std::size_t styles;
+    } cases[] = {
+        {{.id = "text-1", .name = "Both"}, "text-2", 2},
+        {{.id = "text-1", .name = "Theirs"}, "text-3", 3},
+        {{.id = "text-1", .name = "Theirs"}, "text-3", 3},
+        {{.id = "free", .name = "New"}, "free", 4},
+        {heading, "heading", 5},
+        {larger, "text-6", 6},
+    };
+    for (const auto& [theirs, id, styles] : cases) {
+        EXPECT_EQ(adopt_text_style(state, theirs), id);
+        EXPECT_EQ(state.text_styles->size(), styles) << id;
+    }
+    state.text_styles.edit().resize(1000);
+    EXPECT_FALSE(adopt_text_style(state, {.id = "text-1", .name = "Others"}));
+}
+
 TEST(TextStyles, change_all_texts_that_follow_them) {
     DocumentState state(new_default_document());
     const Id one = add_text(state.drawing), other = add_text(state.drawing), apart = add_text(state.drawing);

@@ -42,11 +42,17 @@ constexpr std::size_t longest_text = 64 << 20, most_nodes = 2'000'000, most_asse
 constexpr std::size_t longest_typed_text = 10'000;  // characters
 
 // The objects as they stand on the page, whatever held them.
-Clip clip_of(const Document& drawing, std::span<const Id> ids) {
-    Document alone;
-    alone.layers = adopt_nodes(alone, drawing, copy_nodes_into_space(drawing, top_level_selection(drawing, ids), {}));
-    drop_unused_assets(alone);
-    return {.nodes = alone.layers, .assets = *alone.assets, .symbols = alone.symbols, .patterns = alone.patterns};
+Clip clip_of(const DocumentState& state, std::span<const Id> ids) {
+    const Nodes copies = copy_nodes_into_space(state.drawing, top_level_selection(state.drawing, ids), {});
+    DocumentState alone;
+    Document& drawing = alone.drawing;
+    drawing.layers = adopt_nodes(alone, state, copies);
+    drop_unused_assets(drawing);
+    return {.nodes = drawing.layers,
+            .assets = *drawing.assets,
+            .symbols = drawing.symbols,
+            .patterns = drawing.patterns,
+            .text_styles = *alone.text_styles};
 }
 
 std::optional<Rect> bounds_of(const Clip& clip, Extent extent) {
@@ -61,10 +67,10 @@ std::optional<Rect> bounds_of(const Clip& clip, Extent extent) {
 std::optional<Document> page_of(const Clip& clip) {
     const auto bounds = bounds_of(clip, Extent::visual);
     if (!bounds) return {};
-    Document page = new_default_document();
-    paste_nodes(page, clip, {.layer = page.layers[0]->id});
-    page.artboards = {{.name = "", .rect = *bounds, .background = {}}};
-    page = expand_effects(page, {.scale = 2});
+    DocumentState state(new_default_document());
+    paste_nodes(state, clip, {.layer = state.drawing.layers[0]->id});
+    state.drawing.artboards = {{.name = "", .rect = *bounds, .background = {}}};
+    Document page = expand_effects(state.drawing, {.scale = 2});
     store_pictures(page, 2);
     return page;
 }
@@ -78,8 +84,7 @@ Result<std::string> picture_of(const Document& page, double scale) {
 void copy_for_others(Editor& editor, const char* mime, Result<std::string> (*write)(const Document& page)) {
     keep_begun(editor);
     if (editor.selection().empty()) return;
-    const Document& drawing = editor.document()->history.state().drawing;
-    const auto page = page_of(clip_of(drawing, editor.selection()));
+    const auto page = page_of(clip_of(editor.document()->history.state(), editor.selection()));
     if (!page) return;
     auto bytes = write(*page);
     if (bytes && gui::clipboard().write({{mime, std::move(*bytes)}}))
@@ -95,21 +100,21 @@ double copied_scale(const Rect& bounds) {
 // What was copied. Another thread takes it out of its drawing, or whoever needs it sooner.
 class Copied {
 public:
-    Copied(const Document& drawing, std::vector<Id> ids) : drawing_(drawing), ids_(std::move(ids)) {
-        drawing_.finder = Finder();  // else the main thread would wait for its turn
+    Copied(const DocumentState& state, std::vector<Id> ids) : state_(state), ids_(std::move(ids)) {
+        state_.drawing.finder = Finder();  // else the main thread would wait for its turn
     }
 
     const Clip& clip() const {
         std::call_once(taken_out_, [&] {
-            clip_ = clip_of(drawing_, ids_);
-            drawing_ = {};
+            clip_ = clip_of(state_, ids_);
+            state_ = DocumentState();
         });
         return clip_;
     }
 
 private:
     mutable std::once_flag taken_out_;
-    mutable Document drawing_;
+    mutable DocumentState state_;
     const std::vector<Id> ids_;
     mutable Clip clip_;
 };
@@ -153,7 +158,7 @@ void paste_svg(Editor& editor, std::string_view text) {
     edit(editor, tr("Paste"), [&](Edit& e) {
         const Clip clip{
             .nodes = std::move(nodes), .assets = *svg->assets, .symbols = svg->symbols, .patterns = svg->patterns};
-        e.selection = paste_nodes(e.drawing(), clip, {.layer = e.active_layer});
+        e.selection = paste_nodes(e.state, clip, {.layer = e.active_layer});
     });
 }
 
@@ -210,7 +215,7 @@ void paste_picture(Editor& editor) {
                             Editor& editor, const Result<PlaceableContent>& picture) {
         if (!picture) return;
         edit(editor, document, tr("Paste"), [&](Edit& e) -> Result<void> {
-            const auto added = add_object(e, place_content_at(e.drawing(), *picture, {}, middle));
+            const auto added = add_object(e, place_content_at(e.state, *picture, {}, middle));
             if (!added) return fail(added.error());
             e.selection = {*added};
             return {};
@@ -229,8 +234,7 @@ void copy_selection(Editor& editor, bool cut) {
     if (edit_characters(editor, cut ? "x" : "c")) return;
     keep_begun(editor);
     if (editor.selection().empty()) return;
-    const Document& drawing = editor.document()->history.state().drawing;
-    const auto copied = std::make_shared<const Copied>(drawing, editor.selection());
+    const auto copied = std::make_shared<const Copied>(editor.document()->history.state(), editor.selection());
     std::any last = gui::clipboard().own();
     if (!gui::clipboard().write(forms_of(copied), copied)) gui::clipboard().set_text(json::write(copied->clip()));
     // Letting go of many objects takes time too.
@@ -254,7 +258,7 @@ void copy_as_svg(Editor& editor) {
 static void paste_clip(Editor& editor, const Clip& clip, PasteMode mode) {
     const PasteTarget target = target_of(editor, clip, mode);
     if (target.placement == PastePlacement::in_layer && !has_editable_layer(editor)) return;
-    edit(editor, tr("Paste"), [&](Edit& e) { e.selection = paste_nodes(e.drawing(), clip, target); });
+    edit(editor, tr("Paste"), [&](Edit& e) { e.selection = paste_nodes(e.state, clip, target); });
 }
 
 void paste(Editor& editor, PasteMode mode) {
@@ -283,7 +287,7 @@ void paste_all_boards(Editor& editor) {
         std::vector<Id> pasted;
         for (const Artboard& artboard : artboards) {
             const PasteTarget target{.layer = e.active_layer, .offset = corner(artboard.rect) - from};
-            const std::vector<Id> ids = paste_nodes(e.drawing(), *clip, target);
+            const std::vector<Id> ids = paste_nodes(e.state, *clip, target);
             pasted.insert(pasted.end(), ids.begin(), ids.end());
         }
         if (!pasted.empty()) e.selection = std::move(pasted);

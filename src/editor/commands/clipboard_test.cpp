@@ -145,6 +145,24 @@ TEST(Clipboard, PatternsComeAlong) {
     EXPECT_EQ(editor.drawing().patterns[1]->name, "Stripes");
 }
 
+TEST(Clipboard, TextStylesComeAlong) {
+    TestEditor editor({{.kind = TextObject{.paragraphs = {{.style = {.named = "text-1"}}}}}});
+    const auto name_style = [&](const char* name) {
+        edit(*editor, "Style", [&](Edit& e) { e.state.text_styles.edit() = {{.id = "text-1", .name = name}}; });
+    };
+    name_style("Chapter");
+    editor->select({2});
+    copy_selection(*editor, false);
+    const char* form = "application/x-vorm-clip+json";
+    gui::clipboard().write({{form, gui::clipboard().read(form).value()}});
+    for (const auto& [name, pasted] : {std::pair("Chapter", "text-1"), {"Other", "text-2"}}) {
+        name_style(name);
+        paste(*editor, PasteMode::in_place);
+        const auto& text = std::get<TextObject>(editor.node(editor->selection().at(0)).kind);
+        EXPECT_EQ(text.paragraphs[0].style.named, pasted) << name;
+    }
+}
+
 TEST(Clipboard, PastingNeedsALayerThatCanBeEdited) {
     TestEditor editor({square(0)});
     editor->select({2});

@@ -119,7 +119,7 @@ void place_file(Editor& editor, const fs::path& path, Placing how) {
         if (!tab) return;
         const Point middle = tab->view.to_document(tab->view.size() / 2);
         edit(editor, document, tr("Place"), [&](Edit& e) -> Result<void> {
-            Node object = place_content_at(e.drawing(), *content, path, middle);
+            Node object = place_content_at(e.state, *content, path, middle);
             if (how == Placing::linked) link_to(object, path);
             const auto added = add_object(e, std::move(object));
             if (!added) return fail(added.error());
