@@ -70,6 +70,7 @@ std::size_t bytes(std::string_view words, std::size_t units) {
 static void end_without_text(Editor& editor) {
     if (!editor.text_edit || editor.text_edit->object()) return;
     editor.text_edit.reset();
+    if (!editor.selection().empty()) set_tool(editor, &select_tool);  // people go on with what it became
     editor.notify();
 }
 

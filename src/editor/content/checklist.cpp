@@ -30,19 +30,23 @@ bool is_shaped_text(const Node& node, const Group& group) {
     });
 }
 
+bool is_own(std::string_view words) {
+    return !words.empty() && words != tr("Your name").text() && words != tr("Hand made with care").text();
+}
+
 TaskProgress progress_of(const DocumentState& state, const std::vector<Id>&) {
-    const std::string_view first_words[] = {tr("Your name"), tr("Hand made with care")};
     TaskProgress progress;
     std::set<std::uint32_t> colors;  // as screens show them
     walk_nodes(state.drawing.layers, {}, [&](const Node& node, const Transform&) {
-        if (const auto* group = std::get_if<Group>(&node.kind))
-            progress.has_shaped_text |= is_shaped_text(node, *group);
+        if (const auto* group = std::get_if<Group>(&node.kind); group && is_shaped_text(node, *group)) {
+            progress.has_shaped_text = true;
+            progress.has_own_words |= is_own(node.name);
+        }
         const Appearance* look = appearance(node);
         if (!look) return;
         if (const auto* text = std::get_if<TextObject>(&node.kind)) {
             ++progress.texts;
-            const std::string words = plain_text(*text);
-            progress.has_own_words |= !words.empty() && std::ranges::find(first_words, words) == std::end(first_words);
+            progress.has_own_words |= is_own(plain_text(*text));
         } else {
             ++progress.shapes;
         }

@@ -61,6 +61,20 @@ TEST_F(TaskTest, LeadsFromACircleToAnExportedLogo) {
     EXPECT_TRUE(card().starts_with("All done.")) << card();
 }
 
+TEST_F(TaskTest, LeadsFromLettersToShapesInTwoColors) {
+    begin(4);
+    click({500, 380}, 2);
+    stage.type("Tarnvale");
+    EXPECT_NE(card().find("Select it and choose Turn Text into Shapes"), std::string::npos) << card();
+    run(*editor, "vector::CreateOutlines");
+    stage.settle();
+    EXPECT_NE(card().find("Shapes are on the left"), std::string::npos) << card();
+
+    run(*editor, "vector::ToolEllipse");
+    stage.drag(at({420, 640}), at({580, 800}));
+    EXPECT_NE(card().find("Click Export"), std::string::npos) << card();
+}
+
 TEST_F(TaskTest, HasRoomForItsStepsInEveryLanguage) {
     for (std::size_t language = 0; language < names(Language()).size(); ++language) {
         use_preferences({.language = static_cast<Language>(language)});

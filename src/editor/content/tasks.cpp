@@ -61,7 +61,7 @@ constexpr TaskStep lettering_steps[] = {
     {tr("Turn the text into shapes"),
      tr("Select it and choose Turn Text into Shapes, so the print shop needs no font."),
      [](const TaskProgress& p) { return p.texts == 0 || p.has_shaped_text; }},
-    colors,
+    {colors.title, tr("Shapes are on the left. Drag to draw one."), colors.is_done},
     export_it};
 
 constexpr auto pixels = LengthUnit::pixels, millimetres = LengthUnit::millimetres;
