@@ -44,5 +44,7 @@ struct Paint {
     };
     std::variant<Color, Linear, Radial, Pictured> source;
 };
+// Whether it hides all that lies below.
+bool is_opaque(const Paint& paint);
 
 }  // namespace raster

@@ -207,7 +207,8 @@ void ReadyNode::Inks::add_text(const TextObject& text, const TextOutlines& outli
         for (const TextOutline& run : outlines.paragraphs[i]->runs) {
             auto& placed = pieces.emplace_back();
             placed.reserve(run.pieces.size());
-            for (const TextOutline::Piece& piece : run.pieces) placed.push_back({piece.outline, piece.place});
+            for (const TextOutline::Piece& piece : run.pieces)
+                placed.push_back({piece.outline, piece.place, {}, piece.is_line});
             const std::vector<TextRun>& runs = text.paragraphs[i].runs;
             const std::optional<Paint>* own = run.run < runs.size() ? &runs[run.run].style.fill : nullptr;
             if (own && *own)

@@ -88,6 +88,17 @@ TEST(Render, DrawsWhatShows) {
     EXPECT_EQ(row(drawing({{.kind = ClipGroup{Node{.kind = letter}, {square(all, red)}}}})), row(letters));
 }
 
+TEST(Render, LinesThroughSmallLettersLookTheSameInEveryTile) {
+    TextObject text{PointFrame{{0, 10}}, {{{}, {{"", {.family = "Inter", .size = 6}}}}}, false, {{Fill{Solid{black}}}}};
+    TextRun& run = text.paragraphs[0].runs[0];
+    run.style.strikethrough = true;
+    for (int i = 0; i != 20; ++i) run.text += "The quick brown fox ";
+    const Document document = drawing({{.kind = text}});
+    const auto row_of = [&](double from, double to) { return render_region(document, {from, 8, to, 9}, 1, {})->px; };
+    const auto whole = row_of(0, 500), tile = row_of(100, 164);
+    for (int x = 0; x != 64; ++x) EXPECT_NEAR(tile[x] >> 24, whole[100 + x] >> 24, 1) << x;
+}
+
 TEST(Render, LargeTilesAreAsSharpAsTheRest) {
     Document document = drawing({square({0, -5, 10, 5}, white)});
     PatternDef pattern{1, {}, {0, 0, 1e5, 1e5}, {}};

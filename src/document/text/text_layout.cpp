@@ -75,7 +75,7 @@ public:
         const auto letters = places_.find(line.source_run);
         if (letters != places_.end() && signed_area(made->runs[letters->second].pieces[0].outline) < 0)
             place.d = -height, place.f = line.y + half;
-        add(line.source_run, {square, place}, {line.x0, line.y - half, line.x1, line.y + half});
+        add(line.source_run, {square, place, true}, {line.x0, line.y - half, line.x1, line.y + half});
     }
 
     std::shared_ptr<ParagraphOutlines> made = std::make_shared<ParagraphOutlines>();
@@ -468,8 +468,8 @@ double line_width(const Paragraph& paragraph) {
 
 Path outline_path(const TextOutline& outline) {
     Path path;
-    for (const auto& [piece, place] : outline.pieces) {
-        Path placed = transformed(place, Path(piece.begin(), piece.end()));
+    for (const TextOutline::Piece& piece : outline.pieces) {
+        Path placed = transformed(piece.place, Path(piece.outline.begin(), piece.outline.end()));
         path.insert(path.end(), placed.begin(), placed.end());
     }
     return path;

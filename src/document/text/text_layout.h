@@ -21,6 +21,7 @@ struct TextOutline {
     struct Piece {
         std::span<const PathElement> outline;  // lives forever
         Transform place;
+        bool is_line = false;  // under letters or through them
     };
 
     static constexpr std::size_t room_size = 64;
