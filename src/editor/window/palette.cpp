@@ -73,7 +73,7 @@ struct CommandSearch final : Sheet {
                       .radius(6)
                       .role(Role::menu_item, title)
                       .add(text(title).fill().min_w(0).ellipsis());
-        if (*command.find.words && title.text() != command.find.words)
+        if (title.text() != command.find.words)
             line.add(text(command.find.words).min_w(0).font(12, 16).color(t.muted_foreground).ellipsis());
         if (const std::string keys = keys_shown(command); !keys.empty()) line.add(Kbd{keys});
         if (!is_allowed(EditorAction{&command})) return line.opacity(0.45);
@@ -134,10 +134,6 @@ std::vector<const Action*> find_commands(std::string_view typed) {
                                     (command == &example && says(tr("Round corners")))))
             found.push_back(command);
     std::ranges::sort(found, {}, [](const Action* command) { return command->find.place; });
-    // The rare ones, which only the menus offer, come when nothing else does.
-    if (found.empty())
-        std::ranges::copy_if(all_actions(), std::back_inserter(found),
-                             [&](const Action* command) { return *command->label.english && says(command->label); });
     return found;
 }
 

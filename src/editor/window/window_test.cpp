@@ -155,7 +155,6 @@ TEST_F(WindowTest, FindsCommandsByAnyName) {
     EXPECT_EQ(titles(" select all "), "SelectAll SelectAllOnArtboard ");
     EXPECT_EQ(titles("select  all"), "");
     EXPECT_EQ(titles("round corners"), "ToolRoundRect ") << "as the field suggests";
-    EXPECT_EQ(titles("recolour"), "Recolour ") << "only menus offer it";
 
     editor->select({});
     stage.key("ctrl-k");
