@@ -28,6 +28,7 @@
 #include "formats/place.h"
 #include "formats/svg/read.h"
 #include "formats/svg/write.h"
+#include "gui/core/job.h"
 #include "pictures/encode.h"
 #include "render/region.h"
 #include "text/characters.h"
@@ -75,26 +76,10 @@ std::optional<Document> page_of(const Clip& clip) {
     return page;
 }
 
-Result<std::string> picture_of(const Document& page, double scale) {
-    const auto pixels = render_region(page, page.artboards[0].rect, scale, {});
+Result<std::string> picture_of(const Document& page, double scale, std::stop_token stop = {}) {
+    const auto pixels = render_region(page, page.artboards[0].rect, scale, {.stop = std::move(stop)});
     if (!pixels) return fail(pixels.error().text());
     return encode_png(straight_rgba(*pixels), 72 * scale);
-}
-
-void copy_for_others(Editor& editor, const char* mime, Result<std::string> (*write)(const Document& page)) {
-    keep_begun(editor);
-    if (editor.selection().empty()) return;
-    const auto page = page_of(clip_of(editor.document()->history.state(), editor.selection()));
-    if (!page) return;
-    auto bytes = write(*page);
-    if (bytes && gui::clipboard().write({{mime, std::move(*bytes)}}))
-        show_toast({.message = tr("Copied. Paste it into another app."), .symbol = {"circle-check"}});
-}
-
-// Two pixels to the point, but never a picture that other programs choke on.
-double copied_scale(const Rect& bounds) {
-    const double width = 2 * bounds.width(), height = 2 * bounds.height();
-    return 2 * std::min({std::sqrt(8e6 / std::max(width * height, 1.0)), 4096 / std::max({width, height, 1.0}), 1.0});
 }
 
 // What was copied. Another thread takes it out of its drawing, or whoever needs it sooner.
@@ -118,6 +103,34 @@ private:
     const std::vector<Id> ids_;
     mutable Clip clip_;
 };
+
+struct Copies {  // of an editor
+    std::size_t begun = 0;
+};
+
+using Write = Result<std::string> (*)(const Document& page, const Progress& progress);
+void copy_for_others(Editor& editor, const char* mime, Write write) {
+    keep_begun(editor);
+    if (editor.selection().empty()) return;
+    const DocumentState& state = editor.document()->history.state();
+    const auto work = [write, copied = std::make_shared<const Copied>(state, editor.selection())](
+                          const Progress& progress) {
+        const auto page = page_of(copied->clip());
+        return page ? write(*page, progress) : "";
+    };
+    const auto finish = [mime, number = ++editor.own<Copies>().begun](Editor& editor, Result<std::string> bytes) {
+        if (editor.own<Copies>().begun != number) return;  // something else was copied meanwhile
+        if (bytes && !bytes->empty() && gui::clipboard().write({{mime, std::move(*bytes)}}))
+            show_toast({.message = tr("Copied. Paste it into another app."), .symbol = {"circle-check"}});
+    };
+    gui::long_job(tr("Copying…"), work).then(gui::Weak<Editor>(editor), finish);
+}
+
+// Two pixels to the point, but never a picture that other programs choke on.
+double copied_scale(const Rect& bounds) {
+    const double width = 2 * bounds.width(), height = 2 * bounds.height();
+    return 2 * std::min({std::sqrt(8e6 / std::max(width * height, 1.0)), 4096 / std::max({width, height, 1.0}), 1.0});
+}
 
 // Most programs never ask for a form, and this one takes the objects as they are.
 std::vector<gui::Clipboard::Form> forms_of(const std::shared_ptr<const Copied>& copied) {
@@ -235,6 +248,7 @@ void copy_selection(Editor& editor, bool cut) {
     keep_begun(editor);
     if (editor.selection().empty()) return;
     const auto copied = std::make_shared<const Copied>(editor.document()->history.state(), editor.selection());
+    ++editor.own<Copies>().begun;
     std::any last = gui::clipboard().own();
     if (!gui::clipboard().write(forms_of(copied), copied)) gui::clipboard().set_text(json::write(copied->clip()));
     // Letting go of many objects takes time too.
@@ -248,11 +262,13 @@ void copy_selection(Editor& editor, bool cut) {
 }
 
 void copy_as_picture(Editor& editor) {
-    copy_for_others(editor, "image/png", [](const Document& page) { return picture_of(page, 2); });
+    copy_for_others(editor, "image/png", [](const Document& page, const Progress& progress) {
+        return picture_of(page, 2, progress.token());
+    });
 }
 
 void copy_as_svg(Editor& editor) {
-    copy_for_others(editor, svg_form, [](const Document& page) { return write_svg(page, {}); });
+    copy_for_others(editor, svg_form, [](const Document& page, const Progress&) { return write_svg(page, {}); });
 }
 
 static void paste_clip(Editor& editor, const Clip& clip, PasteMode mode) {

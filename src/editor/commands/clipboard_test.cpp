@@ -96,6 +96,7 @@ TEST(Clipboard, OtherProgramsGetTheSelectionAlone) {
     EXPECT_TRUE(gui::clipboard().read("application/pdf")->starts_with("%PDF"));
 
     copy_as_svg(*editor);
+    editor.stage.settle();
     const std::string svg = gui::clipboard().read("image/svg+xml").value();
     EXPECT_THAT(svg, testing::HasSubstr("<path"));                // what the effect made
     EXPECT_THAT(svg, testing::Not(testing::HasSubstr("<rect")));  // the other square
