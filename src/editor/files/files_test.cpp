@@ -298,10 +298,18 @@ TEST_F(Files, SeveralFilesKeepTheirOrder) {
         file << "</svg>";
         return folder.path / name;
     };
-    open_files(*editor, {make("long.svg", 20'000), make("short.svg", 1), make("last.svg", 1)});
+    const std::vector files = {make("long.svg", 20'000), make("short.svg", 1), make("last.svg", 1)};
+    open_files(*editor, files);
     stage.settle();
     EXPECT_THAT(titles(), ElementsAre("long.svg", "short.svg", "last.svg"));
     EXPECT_EQ(editor->document()->title, "last.svg");
+
+    add("A");
+    place_files(*editor, files);
+    stage.settle();
+    std::vector<std::string> names;
+    for (const Shared<Node>& object : *children(*editor.drawing().layers[0])) names.push_back(object->name);
+    EXPECT_THAT(names, ElementsAre("long", "short", "last"));
 }
 
 TEST_F(Files, OpeningSaysWhatADrawingLacks) {

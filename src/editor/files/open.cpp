@@ -1,6 +1,7 @@
 #include "editor/files/open.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/utf8.h"
 #include "editor/actions.h"
@@ -46,6 +47,19 @@ void put_in_turn(Editor& editor, std::uint32_t number) {
     show_active_document(editor);
 }
 
+// What is placed lies in the order in which people chose the files, whichever is read first.
+struct InTurn {
+    explicit InTurn(std::size_t files) : waiting(files) {}
+
+    void take(Editor& editor, std::size_t number, gui::Fn<void(Editor&)> place) {
+        waiting[number] = std::move(place);
+        for (; next != waiting.size() && waiting[next]; ++next) std::exchange(waiting[next], {})(editor);
+    }
+
+    std::vector<gui::Fn<void(Editor&)>> waiting;  // none: its file is still being read
+    std::size_t next = 0;
+};
+
 void show_notices(const std::vector<Tr>& notices) {
     std::string all;
     for (const Tr& notice : notices) all.append(all.empty() ? "" : " ").append(notice.text());
@@ -89,7 +103,7 @@ static void refuse(Editor& editor, std::vector<fs::path> files) {
     });
     const auto place_all = [files](Editor& editor) {
         if (!editor.document()) add_new_document(editor);
-        for (const fs::path& file : files) place_file(editor, file);
+        place_files(editor, files);
     };
     if (!files.empty()) toast.action = {tr("Place"), on(editor, place_all)};
     show_toast(std::move(toast));
@@ -110,40 +124,50 @@ void open_files(Editor& editor, const std::vector<fs::path>& files) {
     });
 }
 
-void place_file(Editor& editor, const fs::path& path, Placing how) {
+static void place_read(Editor& editor, std::uint32_t document, const fs::path& path, Placing how,
+                       const PlacedFile& placed) {
+    const auto& [content, notices] = placed;
+    if (!content) return show_toast({.message = content.error().message, .sticky = true});
+    const OpenDocument* tab = editor.document(document);
+    if (!tab) return;
+    const Point middle = tab->view.to_document(tab->view.size() / 2);
+    edit(editor, document, tr("Place"), [&](Edit& e) -> Result<void> {
+        Node object = place_content_at(e.state, *content, path, middle);
+        if (how == Placing::linked) link_to(object, path);
+        const auto added = add_object(e, std::move(object));
+        if (!added) return fail(added.error());
+        e.selection = {*added};
+        return {};
+    });
+    show_notices(notices);
+}
+
+void place_files(Editor& editor, const std::vector<fs::path>& files, Placing how) {
     if (!editor.document()) return;
-    const auto finish = [path, how, document = editor.document()->number](Editor& editor, const PlacedFile& placed) {
-        const auto& [content, notices] = placed;
-        if (!content) return show_toast({.message = content.error().message, .sticky = true});
-        const OpenDocument* tab = editor.document(document);
-        if (!tab) return;
-        const Point middle = tab->view.to_document(tab->view.size() / 2);
-        edit(editor, document, tr("Place"), [&](Edit& e) -> Result<void> {
-            Node object = place_content_at(e.state, *content, path, middle);
-            if (how == Placing::linked) link_to(object, path);
-            const auto added = add_object(e, std::move(object));
-            if (!added) return fail(added.error());
-            e.selection = {*added};
-            return {};
-        });
-        show_notices(notices);
-    };
-    const auto read = [path, how](Progress&) -> PlacedFile {
-        if (how == Placing::linked) return {load_linkable_file(path), {}};
-        std::vector<Tr> notices;
-        auto content = load_placeable_file(path, &notices);
-        return {std::move(content), std::move(notices)};
-    };
-    gui::long_job(fill(tr("Placing “{name}”…"), {{"name", mended_utf8(path.filename().string())}}), read,
-                  gui::read_in_background)
-        .then(gui::Weak<Editor>(editor), finish);
+    const auto in_turn = std::make_shared<InTurn>(files.size());
+    for (std::size_t i = 0; i != files.size(); ++i) {
+        const fs::path& path = files[i];
+        const auto read = [path, how](Progress&) -> PlacedFile {
+            if (how == Placing::linked) return {load_linkable_file(path), {}};
+            std::vector<Tr> notices;
+            auto content = load_placeable_file(path, &notices);
+            return {std::move(content), std::move(notices)};
+        };
+        const auto finish = [=, document = editor.document()->number](Editor& editor, const PlacedFile& placed) {
+            in_turn->take(editor, i, [=](Editor& editor) { place_read(editor, document, path, how, placed); });
+        };
+        const auto stopped = [=](Editor& editor) { in_turn->take(editor, i, [] {}); };
+        gui::long_job(fill(tr("Placing “{name}”…"), {{"name", mended_utf8(path.filename().string())}}), read,
+                      gui::read_in_background)
+            .then(gui::Weak<Editor>(editor), finish, stopped);
+    }
 }
 
 void open(Editor& editor) { gui::choose_files({.several = true}, on(editor, open_files)); }
 
 void place(Editor& editor, Placing how) {
     const auto place_chosen = [how](Editor& editor, const std::vector<fs::path>& chosen) {
-        for (const fs::path& path : chosen) place_file(editor, path, how);
+        place_files(editor, chosen, how);
     };
     if (editor.document()) gui::choose_files({.several = true}, on(editor, place_chosen));
 }

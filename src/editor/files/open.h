@@ -11,10 +11,10 @@ struct Editor;
 void open_file(Editor& editor, const std::filesystem::path& path);
 void open_files(Editor& editor, const std::vector<std::filesystem::path>& files);  // whatever people chose or dropped
 
-// The same for an object in the middle of the view. Of a linked picture, the drawing keeps a copy that shows while its
-// file is away.
+// The same for objects in the middle of the view, the last file's on top. Of a linked picture, the drawing keeps a copy
+// that shows while its file is away.
 enum class Placing : std::uint8_t { embedded, linked };
-void place_file(Editor& editor, const std::filesystem::path& path, Placing how = Placing::embedded);
+void place_files(Editor& editor, const std::vector<std::filesystem::path>& files, Placing how = Placing::embedded);
 
 void open(Editor& editor);                // asks which files
 void place(Editor& editor, Placing how);  // too

@@ -29,7 +29,7 @@ TEST(Links, FollowFilesThatChangeMoveAndGo) {
     const fs::path photo = folder.path / "photo.png", drawings = folder.path / "drawings";
 
     write(photo, 2);
-    place_file(*editor, photo, Placing::linked);
+    place_files(*editor, {photo}, Placing::linked);
     stage.settle();
     show();
     EXPECT_THAT(stage.text("link#0"), HasSubstr("Up to date"));

@@ -19,15 +19,13 @@ static constexpr Size first_size{1360, 860};
 
 // Pictures go into the shown drawing, all else is opened.
 static void take_files(Editor& editor, const DroppedFiles& files) {
-    std::vector<std::filesystem::path> others;
+    std::vector<std::filesystem::path> pictures, others;
     for (const std::filesystem::path& file : files.paths) {
         const Format* format = format_of(file);
         const bool is_picture = format && format->flags & can_place && !(format->flags & can_open);
-        if (editor.document() && is_picture)
-            place_file(editor, file);
-        else
-            others.push_back(file);
+        (editor.document() && is_picture ? pictures : others).push_back(file);
     }
+    place_files(editor, pictures);
     open_files(editor, others);
 }
 
