@@ -1,6 +1,5 @@
 // Windows bitmaps, and the icons that are made of them.
 #include <algorithm>
-#include <bit>
 #include <cstdlib>
 
 #include "pictures/bytes.h"
@@ -45,8 +44,8 @@ Result<Bitmap> read_header(std::string_view bytes, std::size_t at, std::size_t p
         made.top_first = height < 0;
         made.bits = from.u16(at + 14), made.compression = from.u32(at + 16), used = from.u32(at + 32);
     }
-    if (!std::has_single_bit(made.bits & ~8u) && made.bits != 8 && made.bits != 24)
-        return fail("an unknown kind of bitmap");
+    constexpr std::uint32_t known_bits[] = {1, 2, 4, 8, 16, 24, 32};
+    if (!std::ranges::count(known_bits, made.bits)) return fail("an unknown kind of bitmap");
     made.colors = at + size;
     if (made.bits == 16) made.masks[0] = 0x7c00, made.masks[1] = 0x3e0, made.masks[2] = 0x1f;
     if (made.compression == masked || made.compression == masked_with_alpha) {

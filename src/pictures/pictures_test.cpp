@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 #include "base/base64.h"
@@ -124,6 +125,12 @@ TEST(Pictures, MayBeDamaged) {
     }
     for (const std::string file : {"", "text", "\xff\xd8\xff\xe0"})
         EXPECT_TRUE(decode_image(file).error().message.starts_with("image: ")) << file;
+    const auto bitmap = std::ranges::find(samples, std::string_view("BMP"), &Sample::name);
+    for (const char bits : {0, 9, 40, 64}) {
+        std::string file = *from_base64(bitmap->file);
+        file[28] = bits;
+        EXPECT_FALSE(decode_image(file)) << int(bits) << " bits a pixel";
+    }
 }
 
 TEST(Pictures, AreWritten) {
