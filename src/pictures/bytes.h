@@ -1,9 +1,11 @@
-// Numbers from picture files that we read ourselves. Behind the end, all is zero.
+// Numbers in the picture files that we read and write ourselves.
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
+// Behind the end, all is zero.
 struct LittleEndian {
     std::string_view bytes;
 
@@ -19,3 +21,13 @@ struct BigEndian {
     std::uint32_t u16(std::size_t at) const { return byte(at) << 8 | byte(at + 1); }
     std::uint32_t u32(std::size_t at) const { return u16(at) << 16 | u16(at + 2); }
 };
+
+inline std::string little_endian(std::uint32_t value, int size) {  // in so many bytes
+    std::string bytes;
+    for (int i = 0; i != size; ++i) bytes += static_cast<char>(value >> 8 * i);
+    return bytes;
+}
+inline std::string big_endian(std::uint32_t value) {  // in four
+    return {static_cast<char>(value >> 24), static_cast<char>(value >> 16), static_cast<char>(value >> 8),
+            static_cast<char>(value)};
+}

@@ -11,15 +11,11 @@
 #include "base/export_error.h"
 #include "base/memory.h"
 #include "base/parallel.h"
+#include "pictures/bytes.h"
 
 namespace {
 
 constexpr std::size_t pixel = 4;
-
-std::string big_endian(std::uint32_t value) {
-    return {static_cast<char>(value >> 24), static_cast<char>(value >> 16), static_cast<char>(value >> 8),
-            static_cast<char>(value)};
-}
 
 void add_chunk(std::string& file, std::string_view type, std::string_view data) {
     file += big_endian(static_cast<std::uint32_t>(data.size()));

@@ -3,17 +3,15 @@
 #include <algorithm>
 #include <cstring>
 
+#include "pictures/bytes.h"
 #include "pictures/formats.h"
 
 namespace {
 
 Result<PictureSize> size(std::string_view bytes) {
     if (bytes.size() < 10) return fail("the file ends too early");
-    const auto number = [&](std::size_t at) {
-        return std::uint32_t{static_cast<std::uint8_t>(bytes[at])} |
-               std::uint32_t{static_cast<std::uint8_t>(bytes[at + 1])} << 8;
-    };
-    return PictureSize{number(6), number(8)};
+    const LittleEndian from{bytes};
+    return PictureSize{from.u16(6), from.u16(8)};
 }
 
 struct Gif {

@@ -4,20 +4,7 @@
 #include <string_view>
 #include <utility>
 
-namespace {
-
-std::string big_endian(std::size_t value) {
-    std::string bytes;
-    for (int shift = 24; shift >= 0; shift -= 8) bytes += static_cast<char>(value >> shift);
-    return bytes;
-}
-std::string little_endian(std::size_t value, int size) {
-    std::string bytes;
-    for (int i = 0; i != size; ++i) bytes += static_cast<char>(value >> 8 * i);
-    return bytes;
-}
-
-}  // namespace
+#include "pictures/bytes.h"
 
 std::string write_ico(std::span<const IconImage> images) {
     std::string file =

@@ -4,6 +4,7 @@
 #include <csetjmp>
 #include <cstring>
 
+#include "pictures/bytes.h"
 #include "pictures/formats.h"
 
 namespace {
@@ -29,11 +30,8 @@ void read_bytes(png_structp png, png_bytep to, std::size_t count) {
 
 Result<PictureSize> size(std::string_view bytes) {
     if (bytes.size() < 24 || bytes.substr(12, 4) != "IHDR") return fail("the file ends too early");
-    const auto number = [&](std::size_t at) {
-        const auto byte = [&](std::size_t i) { return std::uint32_t{static_cast<std::uint8_t>(bytes[at + i])}; };
-        return byte(0) << 24 | byte(1) << 16 | byte(2) << 8 | byte(3);
-    };
-    return PictureSize{number(16), number(20)};
+    const BigEndian from{bytes};
+    return PictureSize{from.u32(16), from.u32(20)};
 }
 
 // The block that a profile, a camera or an editor left. The library keeps it until the file is closed.

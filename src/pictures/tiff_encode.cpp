@@ -1,21 +1,9 @@
 #include <algorithm>
 
+#include "pictures/bytes.h"
 #include "pictures/encode.h"
 
 namespace {
-
-// Numbers with their last byte first.
-class LittleEndianWriter {
-public:
-    void u16(std::uint32_t value) { add(value, 2); }
-    void u32(std::uint32_t value) { add(value, 4); }
-    std::string bytes;
-
-private:
-    void add(std::uint32_t value, int size) {
-        for (int i = 0; i != size; ++i) bytes += static_cast<char>(value >> 8 * i);
-    }
-};
 
 enum Type { u16 = 3, u32 = 4, fraction = 5 };
 
@@ -32,17 +20,18 @@ Result<std::string> encode_tiff(const DecodedImage& image) {
     // What does not fit into an entry stands behind the entries.
     constexpr std::uint32_t values = header + 2 + 12 * entries + 4, resolution = values + 2 * 2 * samples;
     const std::uint32_t offsets = resolution + 8, counts = offsets + 4 * strips, pixels = counts + 4 * strips;
-    LittleEndianWriter out;
-    out.bytes.reserve(pixels + size);
-    out.bytes = "II*";
-    out.bytes += '\0';
-    out.u32(header);
-    out.u16(entries);
+    std::string file;
+    file.reserve(pixels + size);
+    const auto put16 = [&](std::uint32_t value) { file += little_endian(value, 2); };
+    const auto put32 = [&](std::uint32_t value) { file += little_endian(value, 4); };
+    file.append("II*\0", 4);
+    put32(header);
+    put16(entries);
     const auto entry = [&](std::uint32_t tag, Type type, std::uint32_t count, std::uint32_t value) {
-        out.u16(tag);
-        out.u16(type);
-        out.u32(count);
-        out.u32(value);
+        put16(tag);
+        put16(type);
+        put32(count);
+        put32(value);
     };
     entry(256, u32, 1, image.width);
     entry(257, u32, 1, image.height);
@@ -58,14 +47,14 @@ Result<std::string> encode_tiff(const DecodedImage& image) {
     entry(296, u16, 1, 1);                           // the resolution has no unit
     entry(338, u16, 1, 2);                           // the fourth sample is alpha, not multiplied into the others
     entry(339, u16, samples, values + 2 * samples);  // whole numbers
-    out.u32(0);
-    for (std::uint32_t i = 0; i != samples; ++i) out.u16(8);
-    for (std::uint32_t i = 0; i != samples; ++i) out.u16(1);
-    out.u32(1);
-    out.u32(1);
-    for (std::uint32_t i = 0; i != strips; ++i) out.u32(static_cast<std::uint32_t>(pixels + i * rows * row));
+    put32(0);
+    for (std::uint32_t i = 0; i != samples; ++i) put16(8);
+    for (std::uint32_t i = 0; i != samples; ++i) put16(1);
+    put32(1);
+    put32(1);
+    for (std::uint32_t i = 0; i != strips; ++i) put32(static_cast<std::uint32_t>(pixels + i * rows * row));
     for (std::uint32_t i = 0; i != strips; ++i)
-        out.u32(static_cast<std::uint32_t>(std::min<std::uint64_t>(rows, image.height - i * rows) * row));
-    out.bytes.append(reinterpret_cast<const char*>(image.rgba.data()), size);
-    return std::move(out.bytes);
+        put32(static_cast<std::uint32_t>(std::min<std::uint64_t>(rows, image.height - i * rows) * row));
+    file.append(reinterpret_cast<const char*>(image.rgba.data()), size);
+    return file;
 }

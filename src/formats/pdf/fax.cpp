@@ -1,5 +1,6 @@
 #include "formats/pdf/fax.h"
 
+#include "pictures/bytes.h"
 #include "pictures/formats.h"
 
 // Such pages are also found in TIFF files, of which we write as much as their reader needs.
@@ -21,9 +22,7 @@ Result<DecodedImage> decode_fax(std::string_view data, std::uint32_t width, std:
         {292, form.k > 0},
     };
     std::string file("II*\0\x08\0\0\0", 8);
-    const auto write = [&](std::uint32_t value, int bytes) {
-        for (int i = 0; i != bytes; ++i) file += static_cast<char>(value >> 8 * i);
-    };
+    const auto write = [&](std::uint32_t value, int bytes) { file += little_endian(value, bytes); };
     write(std::size(entries), 2);
     for (const Entry& entry : entries) {
         write(entry.tag, 2);
