@@ -15,12 +15,12 @@
 template <class Fill>
 Result<std::string> make_bytes(std::uint64_t size, Fill fill) {
     std::string bytes;
-    if (size > bytes.max_size()) return fail("does not fit in memory");
+    if (size > bytes.max_size()) return fail(tr("does not fit in memory"));
     try {
         make_room(bytes, size);
         bytes.resize_and_overwrite(size, [&](char* at, std::size_t) { return fill(at); });
     } catch (const std::bad_alloc&) {
-        return fail("does not fit in memory");
+        return fail(tr("does not fit in memory"));
     }
     return bytes;
 }

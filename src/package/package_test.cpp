@@ -221,7 +221,7 @@ TEST_F(Package, ASaveRefusesWhatWouldNotOpenAgain) {
     for (int i = 0; i != 333; ++i) nest = {.id = 9, .kind = Group{{nest}}};
     EXPECT_EQ(save(DocumentTab(DocumentState(Document{.layers = {nest}}))), "too many groups within one another");
     tab.package_extras.preserved["big"] = std::string((64 << 20) + 1, 'x');
-    EXPECT_EQ(save(tab), "over a limit: big unpacks to 67108865 bytes");
+    EXPECT_EQ(save(tab), "the drawing is too large");
     EXPECT_EQ(*read_file(path), before);
 }
 

@@ -1,5 +1,3 @@
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <span>
 
@@ -39,13 +37,13 @@ struct Entry {
 };
 
 Result<void> check_entries(std::span<const Entry> entries) {
-    if (entries.size() > most_entries) return fail(fmt::format("{} entries", entries.size()));
+    constexpr Tr too_large = tr("the drawing is too large");
+    if (entries.size() > most_entries) return fail(too_large);
     EntryLimits limits;
     for (const Entry& entry : entries) {
         const auto kind = classify_entry_name(entry.name);
         if (!kind) return fail(kind.error());
-        if (const auto fits = limits.add(entry.name, *kind, entry.bytes.size()); !fits)
-            return fail(fits.error().message);
+        if (!limits.add(entry.name, *kind, entry.bytes.size())) return fail(too_large);
     }
     return {};
 }

@@ -121,7 +121,7 @@ private:
 }  // namespace
 
 Result<std::string> encode_png(const PictureRows& picture, double pixels_per_inch) {
-    if (picture.width == 0 || picture.height == 0) return fail(export_error::encoding("the picture is empty"));
+    if (picture.width == 0 || picture.height == 0) return fail(export_error::encoding(tr("the picture is empty")));
     const std::size_t row = picture.width * pixel;
     const std::vector<std::uint32_t> starts = strip_starts(picture.height, row);
     std::vector<Strip> strips(starts.size() - 1);
@@ -142,7 +142,7 @@ Result<std::string> encode_png(const PictureRows& picture, double pixels_per_inc
             add_chunk(strip.chunk, "IDAT", packed);
         }
     });
-    if (failed) return fail(export_error::encoding("there is not enough memory"));
+    if (failed) return fail(export_error::encoding(tr("there is not enough memory")));
 
     std::string file;
     std::size_t size = 0;

@@ -13,7 +13,7 @@ enum Type { u16 = 3, u32 = 4, fraction = 5 };
 Result<std::string> encode_tiff(const DecodedImage& image) {
     constexpr std::uint32_t header = 8, entries = 14, samples = 4, strip_bytes = 1'000'000;
     const std::uint64_t row = std::uint64_t{samples} * image.width, size = row * image.height;
-    if (size > UINT32_MAX - strip_bytes) return fail("the picture is too large for a TIFF file");
+    if (size > UINT32_MAX - strip_bytes) return fail(tr("the picture is too large for a TIFF file"));
     const auto rows = static_cast<std::uint32_t>((strip_bytes + row - 1) / row);
     const std::uint32_t strips = (image.height + rows - 1) / rows;
 

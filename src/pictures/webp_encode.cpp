@@ -23,6 +23,6 @@ Result<std::string> encode_webp(const DecodedImage& image) {
                       WebPPictureImportRGBA(&picture, image.rgba.data(), static_cast<int>(4 * image.width)) &&
                       WebPEncode(&config, &picture);
     WebPPictureFree(&picture);
-    if (!done) return fail(export_error::encoding("WebP pictures have at most 16383 pixels on a side"));
+    if (!done) return fail(export_error::encoding(tr("WebP pictures have at most 16383 pixels on a side")));
     return bytes;
 }

@@ -310,7 +310,7 @@ Result<void> print(const fs::path& pdf) {
     constexpr auto streams = GSubprocessFlags(G_SUBPROCESS_FLAGS_STDOUT_SILENCE | G_SUBPROCESS_FLAGS_STDERR_PIPE);
     const std::unique_ptr<GSubprocess, decltype(&g_object_unref)> lp(
         g_subprocess_new(streams, nullptr, "lp", "--", pdf.c_str(), nullptr), g_object_unref);
-    if (!lp) return fail("no program to print PDF files was found");
+    if (!lp) return fail(tr("no program to print PDF files was found"));
     char* said = nullptr;
     const bool ended = g_subprocess_communicate_utf8(lp.get(), nullptr, nullptr, nullptr, &said, nullptr);
     std::string words = said ? said : "";
@@ -318,7 +318,7 @@ Result<void> print(const fs::path& pdf) {
     if (ended && g_subprocess_get_successful(lp.get())) return {};
     if (words.starts_with("lp: ")) words.erase(0, 4);
     words.erase(words.find_last_not_of(" .\n") + 1);
-    return fail(words.empty() ? "the system refused it" : words);
+    return words.empty() ? fail(tr("the system refused it")) : fail(words);
 }
 
 }  // namespace platform

@@ -5,7 +5,6 @@
 #include <cstring>
 #include <new>
 
-#include "base/export_error.h"
 #include "base/large_pages.h"
 #include "base/parallel.h"
 #include "render/region.h"
@@ -14,6 +13,7 @@ namespace {
 constexpr double most_pixels = 400e6;
 constexpr double longest_side = 1e6;  // other programs open no longer pictures, and one row takes memory too
 constexpr std::uint32_t strip_rows = 64;
+constexpr Tr too_large = tr("the file exceeds a limit: image size");
 }  // namespace
 
 Result<PictureRows> region_rows(const Document& document, const Rect& region, const RegionImageOptions& options) {
@@ -21,9 +21,8 @@ Result<PictureRows> region_rows(const Document& document, const Rect& region, co
     const Rect rect = upright(region);
     const double across = std::ceil(rect.width() * scale), down = std::ceil(rect.height() * scale);
     if (!(across >= 1) || !(down >= 1) || !std::isfinite(across + down) || !(scale > 0) || !std::isfinite(scale))
-        return fail(export_error::geometry("empty export region"));
-    if (across * down > most_pixels || std::max(across, down) > longest_side)
-        return fail(export_error::limit(ExportErrorLimit::image_size));
+        return fail(tr("geometry is not usable: empty export region"));
+    if (across * down > most_pixels || std::max(across, down) > longest_side) return fail(too_large);
 
     const auto width = static_cast<std::uint32_t>(across), height = static_cast<std::uint32_t>(down);
     const RenderOptions render_options{
@@ -52,7 +51,7 @@ Result<DecodedImage> render_region_image(const Document& document, const Rect& r
     try {
         image.rgba = large_vector<std::uint8_t>(std::size_t{4} * width * height);
     } catch (const std::bad_alloc&) {
-        return fail(export_error::limit(ExportErrorLimit::image_size));
+        return fail(too_large);
     }
     in_parallel((height + strip_rows - 1) / strip_rows, [&](Turns& turns) {
         for (std::size_t i; turns.take(i);) {

@@ -51,12 +51,12 @@ Result<fs::path> new_folder(const fs::path& copies) {
             fs::create_directory(folder, error))
             return folder;
     if (error) return system_failure(error.value());
-    return fail("no place for the print copy");
+    return fail(tr("no place for the print copy"));
 }
 
 Result<void> print_copy(const Document& drawing, const std::string& title) {
     const auto folders = platform::folders(std::string(app_id));
-    if (!folders) return fail("no place for the print copy");
+    if (!folders) return fail(tr("no place for the print copy"));
     const fs::path copies = folders->temp / "print-copies";
     std::error_code ignored;
     fs::create_directory(copies, ignored);
