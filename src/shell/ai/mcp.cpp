@@ -164,7 +164,7 @@ private:
     // Calls wait for one another, as the application takes one at a time. The first is the first to run out of time.
     void forward(const std::stop_token& stop) {
         std::unique_lock guard(lock_);
-        while (more_.wait(guard, stop, [this] { return !waiting_.empty(); })) {
+        while (more_.wait(guard, stop, [this] { return !waiting_.empty(); }) && !stop.stop_requested()) {
             const Waiting call = waiting_.front();
             guard.unlock();
             const ToolResult result = app_.call(call.client, call.tool, call.args, call.end, stop);

@@ -78,7 +78,8 @@ void turn_away(platform::Pipe& pipe, std::string why) {
     char ignored[4096];
     std::size_t read = 0;
     for (const auto end = Clock::now() + 2s; Clock::now() < end && read <= ClientMessage::longest;) {
-        const auto got = pipe.read(ignored, std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()));
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now());
+        const auto got = pipe.read(ignored, std::max(1ms, left));
         if (!got || *got == 0) return;
         read += *got;
     }
