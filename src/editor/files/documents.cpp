@@ -7,6 +7,7 @@
 #include "editor/files/autosave.h"
 #include "editor/preferences.h"
 #include "editor/shown_document.h"
+#include "platform/system.h"
 
 namespace {
 struct Numbers {
@@ -19,6 +20,10 @@ std::string name_of(const OpenDocument& tab) {
     std::string name = tab.path ? std::filesystem::path(tab.title).stem().string() : tab.title;
     std::ranges::replace(name, '/', '_');
     return name.empty() ? std::string(tr("Untitled").text()) : name;
+}
+
+std::filesystem::path folder_of(const OpenDocument& tab) {
+    return tab.path ? tab.path->parent_path() : platform::documents();
 }
 
 void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept) {

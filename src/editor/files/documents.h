@@ -10,7 +10,8 @@
 struct Editor;
 struct OpenDocument;
 
-std::string name_of(const OpenDocument& tab);  // for files: the title without its ending
+std::string name_of(const OpenDocument& tab);              // for files: the title without its ending
+std::filesystem::path folder_of(const OpenDocument& tab);  // for files: its own, or where people keep theirs
 
 // Behind the others, and shows it. `kept` is called once a copy of its unsaved work is on the disk.
 void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept = {});

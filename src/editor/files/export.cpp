@@ -12,7 +12,6 @@
 #include "editor/tool.h"
 #include "formats/editing_data.h"
 #include "gui/core/job.h"
-#include "platform/system.h"
 #include "text/characters.h"
 #include "ui/toast.h"
 
@@ -117,11 +116,6 @@ void ask_then_start(Editor& editor, const std::vector<fs::path>& targets, const 
     });
 }
 
-// Beside the drawing, or where people keep their files.
-fs::path folder_for(const OpenDocument& tab) {
-    return tab.path && tab.path->has_parent_path() ? tab.path->parent_path() : platform::documents();
-}
-
 // A file for each kind and region. None has the name of another, nor that of the document itself.
 std::vector<PlannedFile> plan_folder_export(const Editor& editor, const fs::path& folder, const fs::path& real_folder,
                                             const ExportOptions& options, const std::vector<ExportKind>& kinds,
@@ -180,7 +174,7 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
         std::erase(targets, asked);  // the chooser has asked about it
         ask_then_start(editor, targets, {snapshot, {{options, *path}}}, {}, done);
     };
-    gui::choose_save_path(folder_for(*tab), name, on(editor, chosen));
+    gui::choose_save_path(folder_of(*tab), name, on(editor, chosen));
 }
 
 void prompt_folder_export(Editor& editor, const ExportOptions& options, const std::vector<ExportKind>& kinds,
@@ -201,7 +195,7 @@ void prompt_folder_export(Editor& editor, const ExportOptions& options, const st
         gui::reading([folder = folders[0]] { return without_links(folder); }).then(gui::Weak<Editor>(editor), plan);
     };
     gui::choose_files(
-        {.title = std::string(tr("Folder for the exported files").text()), .folders = true, .folder = folder_for(*tab)},
+        {.title = std::string(tr("Folder for the exported files").text()), .folders = true, .folder = folder_of(*tab)},
         on(editor, chosen));
 }
 
