@@ -86,6 +86,6 @@ std::string first_chars(std::string_view text, std::size_t count) {
 
 std::size_t utf16_length(std::string_view text) {
     std::size_t units = 0;
-    for (const char byte : text) units += (byte & 0xc0) == 0x80 ? 0 : static_cast<unsigned char>(byte) < 0xf0 ? 1 : 2;
+    for (const char byte : text) units += continues(byte) ? 0 : static_cast<unsigned char>(byte) < 0xf0 ? 1 : 2;
     return units;
 }

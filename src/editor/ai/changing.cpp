@@ -76,7 +76,7 @@ const json::Record& IdsArgs::record() {
 namespace {
 
 // "bend" can take a style, which files write with hyphens.
-std::optional<WarpStyle> bend_style(std::string word) {
+std::optional<WarpStyle> bend_style(std::string_view word) {
     const auto styles = names(WarpStyle{});
     for (std::size_t i = 0; i != styles.size(); ++i) {
         std::string name(styles[i]);

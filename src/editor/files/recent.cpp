@@ -29,8 +29,6 @@ const RecentFiles& recent_files() {
     return recent ? recent->files : none;
 }
 
-gui::Subscription on_recent_files(gui::Fn<void()> changed) { return gui::observe_global<Recent>(std::move(changed)); }
-
 void use_recent_files(RecentFiles loaded) { gui::set_global(Recent{std::move(loaded)}); }
 
 void note_recent_file(const std::filesystem::path& path) {

@@ -11,6 +11,7 @@
 #include "base/http.h"
 #include "base/version.h"
 #include "json/record.h"
+#include "text/characters.h"
 
 // From the build's settings.
 asm(".section .rodata\nupdate_keys: .incbin \"update_keys.txt\"\n.byte 0\n.text");
@@ -124,12 +125,6 @@ Result<Manifest> read_manifest(std::string_view text) {
     return *manifest;
 }
 
-std::string_view trimmed(std::string_view text) {
-    constexpr std::string_view blanks = " \t\r\n";
-    const std::size_t first = std::min(text.find_first_not_of(blanks), text.size());
-    return text.substr(first, text.find_last_not_of(blanks) + 1 - first);
-}
-
 }  // namespace
 
 std::optional<UpdateSource> update_source() {
@@ -142,16 +137,16 @@ std::map<std::string, std::string> read_update_keys(std::string_view lines) {
     std::map<std::string, std::string> keys;
     while (!lines.empty()) {
         const std::size_t end = std::min(lines.find('\n'), lines.size());
-        const std::string_view line = trimmed(lines.substr(0, end));
+        const std::string_view line = trim_white_space(lines.substr(0, end));
         lines.remove_prefix(std::min(end + 1, lines.size()));
         if (line.empty() || line.starts_with('#')) continue;
         const std::size_t colon = line.find(':');
         if (colon == line.npos) return {};
-        const auto key = from_base64(trimmed(line.substr(colon + 1)));
+        const auto key = from_base64(trim_white_space(line.substr(colon + 1)));
         if (!key || key->size() != crypto_sign_PUBLICKEYBYTES ||
             !crypto_core_ed25519_is_valid_point(reinterpret_cast<const unsigned char*>(key->data())))
             return {};
-        keys.emplace(trimmed(line.substr(0, colon)), *key);
+        keys.emplace(trim_white_space(line.substr(0, colon)), *key);
     }
     return keys;
 }
