@@ -102,7 +102,7 @@ std::string title_of(const std::filesystem::path& path) {
 
 Result<std::string> write_eps(const ExportJob& job) {
     EpsDrawing drawing(job.region);
-    RepeatBudget budget;
+    RepeatBudget budget{RepeatBudget::in_files};
     draw(job.document, job.document.layers, {}, 0, drawing, budget);
     const double width = job.region.width(), height = job.region.height();
     const std::string box = number(width) + " " + number(height);

@@ -26,7 +26,9 @@ struct Drawing {
 
 // Counts what instances and patterns repeat, so that a small file cannot ask for endless work.
 struct RepeatBudget {
-    std::uint64_t left = 100000;
+    static constexpr std::uint64_t in_files = 2'000'000;  // as many objects as a drawing may have
+
+    std::uint64_t left = 100'000;
 
     bool take(std::size_t objects) {
         if (objects > left) return left = 0, false;

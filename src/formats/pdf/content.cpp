@@ -2,15 +2,13 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "formats/path_operators.h"
 
 std::string PdfContent::name_of(PdfResource kind, char prefix, int object) {
-    auto& list = named_[static_cast<std::size_t>(kind)];
-    const auto known = std::ranges::find(list, object, &Named::object);
-    if (known != list.end()) return known->name;
-    return list.emplace_back(fmt::format("{}{}", prefix, list.size()), object).name;
+    auto& names = names_[static_cast<std::size_t>(kind)];
+    const auto [known, is_new] = names.try_emplace(object);
+    if (is_new) known->second = fmt::format("{}{}", prefix, names.size());
+    return known->second;
 }
 
 void PdfContent::use(PdfResource kind, char prefix, int object, std::string_view name) {
@@ -33,10 +31,10 @@ void PdfContent::clip(std::span<const PathElement> outline, FillRule rule) {
 std::string PdfContent::resources() const {
     constexpr const char* kinds[] = {"ExtGState", "XObject", "Shading", "Pattern"};
     std::string out;
-    for (std::size_t i = 0; i != named_.size(); ++i) {
-        if (named_[i].empty()) continue;
+    for (std::size_t i = 0; i != names_.size(); ++i) {
+        if (names_[i].empty()) continue;
         out += fmt::format("/{} <<\n", kinds[i]);
-        for (const Named& each : named_[i]) out += fmt::format("/{} {}\n", each.name, pdf_reference(each.object));
+        for (const auto& [object, name] : names_[i]) out += fmt::format("/{} {}\n", name, pdf_reference(object));
         out += ">>\n";
     }
     return out;

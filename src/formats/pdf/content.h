@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <span>
 #include <string>
 #include <vector>
@@ -31,9 +32,5 @@ struct PdfContent {
     std::string name_of(PdfResource kind, char prefix, int object);
 
 private:
-    struct Named {
-        std::string name;
-        int object;
-    };
-    std::array<std::vector<Named>, 4> named_;
+    std::array<std::map<int, std::string>, 4> names_;  // of each kind's objects
 };

@@ -189,16 +189,10 @@ void PdfDrawing::fill_pattern(const Path& path, FillRule rule, const PatternPain
     if (std::ranges::count(open_patterns_, paint.pattern) || found == document_.patterns.end()) return;
     const PatternDef& pattern = **found;
     const Rect tile = upright(pattern.tile);
-    if (!(tile.width() > 1e-9) || !(tile.height() > 1e-9) || !budget_.take(pattern.children.size())) return;
-
-    PdfContent drawn;
-    open_patterns_.push_back(pattern.id);
-    contents_.push_back(&drawn);
-    const Rect around = std::exchange(everything_, grown(tile, 10));  // tiles may lie far from the pages
-    draw(document_, pattern.children, {}, 1, *this, budget_);
-    everything_ = around;
-    contents_.pop_back();
-    open_patterns_.pop_back();
+    const int drawn = tile.width() > 1e-9 && tile.height() > 1e-9 ? tile_object(pattern) : 0;
+    if (!drawn) return;
+    PdfContent tiles;
+    tiles.use(PdfResource::object, 'X', drawn, "Do");
 
     // Readers disagree about patterns that are see-through or blended, but not about groups.
     const bool apart = opacity < 1 || blend != BlendMode::normal;
@@ -210,8 +204,8 @@ void PdfDrawing::fill_pattern(const Path& path, FillRule rule, const PatternPain
         fmt::format("/Type /Pattern\n/PatternType 1\n/PaintType 1\n/TilingType 1\n/BBox {}\n/XStep {}\n/YStep {}\n"
                     "/Matrix {}\n/Resources <<\n{}>>\n",
                     pdf_array({tile.x0, tile.y0, tile.x1, tile.y1}), tile.width(), tile.height(),
-                    pdf_array(to.to_default * world * paint.transform), drawn.resources()),
-        drawn.ops);
+                    pdf_array(to.to_default * world * paint.transform), tiles.resources()),
+        tiles.ops);
     to.place(world);
     to.ops += "/Pattern cs\n";
     to.use(PdfResource::pattern, 'P', number, "scn");
@@ -220,6 +214,29 @@ void PdfDrawing::fill_pattern(const Path& path, FillRule rule, const PatternPain
     if (!apart) return;
     use_state(opacity, 1, blend);
     content().use(PdfResource::object, 'X', put_group(std::move(group), false), "Do");
+}
+
+// What many objects are filled with is drawn once.
+int PdfDrawing::tile_object(const PatternDef& pattern) {
+    const bool is_whole = open_patterns_.empty();  // within itself, a pattern shows nothing
+    if (const auto known = tiles_.find(pattern.id); is_whole && known != tiles_.end()) return known->second;
+    if (!budget_.take(pattern.children.size())) return 0;
+    PdfContent drawn;
+    open_patterns_.push_back(pattern.id);
+    contents_.push_back(&drawn);
+    const Rect around = std::exchange(everything_, grown(upright(pattern.tile), 10));  // it may lie far from the pages
+    draw(document_, pattern.children, {}, 1, *this, budget_);
+    const Rect& r = everything_;
+    const int number = objects_.take();
+    objects_.put_stream(number,
+                        fmt::format("/Type /XObject\n/Subtype /Form\n/BBox {}\n/Resources <<\n{}>>\n",
+                                    pdf_array({r.x0, r.y0, r.x1, r.y1}), drawn.resources()),
+                        drawn.ops);
+    everything_ = around;
+    contents_.pop_back();
+    open_patterns_.pop_back();
+    if (is_whole) tiles_.emplace(pattern.id, number);
+    return number;
 }
 
 void PdfDrawing::picture(const Node& node, const ImageObject& image, const Transform& world) {

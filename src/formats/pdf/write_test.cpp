@@ -108,6 +108,24 @@ TEST(PdfWriter, SeeThroughPartsOfPatternsShowFarFromTheirTile) {
     EXPECT_TRUE(write_pdf(document, {}).contains("/Subtype /Form\n/BBox [-10 -10 30 30]"));
 }
 
+TEST(PdfWriter, WhatRepeatsIsAllThere) {
+    const ShapeObject bar{RectShape{{0, 0, 1, 9}, {}}, {{Fill{.paint = Solid{{1, 0, 0, 1}}}}}};
+    Nodes parts{Node{.kind = bar}};
+    for (int i = 0; i != 60'000; ++i) parts.push_back(Node{.visible = false, .kind = bar});
+    const Fill tiled{.paint = PatternPaint{1, {}}};
+    for (const NodeKind& kind :
+         {NodeKind(Instance{1}), NodeKind(ShapeObject{RectShape{{0, 0, 3, 9}, {}}, {{tiled}}})}) {
+        Document document = page({0, 0, 9, 9});
+        document.artboards[0].background.reset();
+        document.symbols.push_back(Symbol{1, {}, parts});
+        document.patterns.push_back(PatternDef{1, {}, {0, 0, 3, 9}, parts});
+        for (const double x : {0, 3, 6}) add_to_layer(document, 0, {.transform = translation({x, 0}), .kind = kind});
+        const std::string file = write_pdf(document, {});
+        EXPECT_EQ(first_row(*read_pdf(file, {}), {0, 0, 9, 1}), "r..r..r..");
+        EXPECT_EQ(file.find("/Form"), file.rfind("/Form")) << "a pattern is drawn once";
+    }
+}
+
 TEST(PdfWriter, ClipsWithoutAnAreaHideEverything) {
     Document document = page({0, 0, 100, 100});
     ClipGroup group{Node{.kind = PathObject{}}, {}};

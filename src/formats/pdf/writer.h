@@ -37,6 +37,7 @@ private:
                        BlendMode blend, const Transform& world);
     void fill_pattern(const Path& path, FillRule rule, const PatternPaint& paint, float opacity, BlendMode blend,
                       const Transform& world);
+    int tile_object(const PatternDef& pattern);  // 0: it can't be drawn any more
     int put_shading(const Gradient& gradient, bool alpha);
     int put_pixels(int width, int height, std::span<const std::uint8_t> rgba);
     int picture_object(const std::string& key);
@@ -44,11 +45,12 @@ private:
     const Document& document_;
     PdfObjects& objects_;
     Rect everything_;  // the drawing and its artboards, or for a while the tile of a pattern
-    RepeatBudget budget_;
+    RepeatBudget budget_{RepeatBudget::in_files};
     std::vector<PdfContent*> contents_;
     std::vector<std::unique_ptr<PdfContent>> groups_;  // of the objects that are open and drawn apart
     std::size_t depth_ = 0;
     std::map<std::tuple<int, int, BlendMode>, int> states_;
     std::map<std::string, int> pictures_;  // 0: it cannot be shown
+    std::map<Id, int> tiles_;              // of patterns
     std::vector<Id> open_patterns_;
 };

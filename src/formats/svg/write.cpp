@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
+#include <map>
 #include <unordered_set>
 
 #include "base/base64.h"
@@ -25,14 +27,10 @@ namespace {
 
 constexpr std::string_view everywhere = R"( x="-1e6" y="-1e6" width="2e6" height="2e6")";
 
-std::string_view css_name(BlendMode mode) {
-    constexpr std::string_view css[] = {
-        "normal",     "darken",     "multiply",   "color-burn", "lighten", "screen",     "color-dodge", "overlay",
-        "soft-light", "hard-light", "difference", "exclusion",  "hue",     "saturation", "color",       "luminosity"};
-    return css[static_cast<std::size_t>(mode)];
-}
+// Our names are those of CSS.
 std::string blend_style(BlendMode mode) {
-    return mode == BlendMode::normal ? "" : fmt::format(R"( style="mix-blend-mode:{}")", css_name(mode));
+    const std::string_view name = names(mode)[static_cast<std::size_t>(mode)];
+    return mode == BlendMode::normal ? "" : fmt::format(R"( style="mix-blend-mode:{}")", name);
 }
 
 std::string url_attribute(std::string_view name, std::string_view id) {
@@ -315,7 +313,7 @@ private:
     Geometry geometry_of(const Node& node, std::span<const Ink> inks) {
         if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) {
             if (const auto* rect = std::get_if<RectShape>(&shape->shape); rect && has_even_corners(rect->corners)) {
-                const Rect r = spanned({rect->rect.x0, rect->rect.y0}, {rect->rect.x1, rect->rect.y1});
+                const Rect r = upright(rect->rect);
                 const double radius = std::min({rect->corners[0].radius, r.width() / 2, r.height() / 2});
                 return {"rect", rect_attributes(r) + (radius > 0 ? number("rx", radius) : "")};
             }
@@ -526,15 +524,19 @@ private:
         if (pattern == document_.patterns.end() ||
             std::ranges::find(open_patterns_, paint.pattern) != open_patterns_.end())
             return "";
+        const Transform& t = paint.transform;
+        const double scale = scale_of(t);
+        const PatternKey key{paint.pattern, {t.a, t.b, t.c, t.d, t.e, t.f, scales_.back()}};
+        const bool is_whole = open_patterns_.empty();  // within itself, a pattern shows nothing
+        if (const auto known = patterns_.find(key); is_whole && known != patterns_.end()) return known->second;
         if (!repeats_.take((*pattern)->children.size())) return "";
         open_patterns_.push_back(paint.pattern);
         const std::string id = unique_id("pattern");
-        const double scale = scale_of(paint.transform);
+        if (is_whole) patterns_.emplace(key, id);
         const std::string content =
             drawn_apart([&] { ::draw(document_, (*pattern)->children, {}, 1, *this, repeats_); }, scale);
         open_patterns_.pop_back();
-        const Rect tile =
-            spanned({(*pattern)->tile.x0, (*pattern)->tile.y0}, {(*pattern)->tile.x1, (*pattern)->tile.y1});
+        const Rect tile = upright((*pattern)->tile);
         const SvgNumbers outer = std::exchange(numbers_, numbers_at(scales_.back() * scale));
         // Their coordinates would begin at the tile's corner.
         const std::string box = tile.x0 == 0 && tile.y0 == 0 ? "" : fmt::format(R"( viewBox="{}")", box_numbers(tile));
@@ -554,10 +556,12 @@ private:
     std::size_t depth_ = 1;
     std::string attributes_;  // of the object being written
     std::vector<SymbolName> symbols_;
+    using PatternKey = std::pair<Id, std::array<double, 7>>;  // with its transform and the scale that it is drawn at
+    std::map<PatternKey, std::string> patterns_;              // that have been written, with their ids
     std::vector<Id> open_patterns_;
     std::unordered_set<std::string> ids_;
     std::uint32_t counter_ = 0;
-    RepeatBudget repeats_;
+    RepeatBudget repeats_{RepeatBudget::in_files};
 };
 
 }  // namespace

@@ -101,6 +101,16 @@ TEST(SvgWrite, DefinesWhatIsUsed) {
     EXPECT_THAT(text, HasSubstr("fill=\"none\"")) << "a pattern in itself is nothing";
 }
 
+TEST(SvgWrite, ObjectsShareAPattern) {
+    Node tiled = box(2, {0, 0, 10, 10});
+    std::get<PathObject>(tiled.kind).appearance.items = {Fill{PatternPaint{1, {}}}};
+    const std::string text = written({tiled, tiled}, [](Document& document) {
+        document.patterns.push_back(PatternDef{1, "", {0, 0, 2, 2}, {box(3, {0, 0, 1, 1})}});
+    });
+    EXPECT_EQ(text.find("<pattern "), text.rfind("<pattern "));
+    EXPECT_NE(text.find("url(#pattern1)"), text.rfind("url(#pattern1)"));
+}
+
 // As other programs read them: rounded numbers must not move what is drawn large.
 TEST(SvgWrite, ScaledThingsKeepTheirDigits) {
     Node small = box(2, {0.00012345, 0, 1, 1}), large = box(3, {0, 0, 1e5, 1e5});
