@@ -41,6 +41,11 @@ TEST(Dxf, OutlinesAreWrittenInMillimetres) {
     Document sketch = new_default_document();
     add_to_layer(sketch, 0, {.kind = Layer{.children = {line}, .is_template = true}});
     EXPECT_FALSE(write_dxf({sketch, sketch, {}, {}, {}})->contains("LWPOLYLINE")) << "template layers stay out";
+
+    Document door = new_default_document();
+    door.symbols.push_back(Symbol{.id = 1, .name = "Door", .children = {line}});
+    add_to_layer(door, 0, {.kind = Instance{1}});
+    EXPECT_TRUE(write_dxf({door, door, {}, {}, {}})->contains("LWPOLYLINE")) << "symbols are drawn";
 }
 
 namespace {

@@ -11,10 +11,12 @@
 #include "base/random_name.h"
 #include "base/utf8.h"
 #include "document/bounds.h"
+#include "document/tree.h"
 #include "formats/dxf/colors.h"
 #include "formats/export.h"
 #include "geometry/anchors.h"
 #include "geometry/curve.h"
+#include "render/drawing.h"
 #include "text/characters.h"
 
 namespace {
@@ -63,7 +65,7 @@ private:
 
 class DxfEntities {
 public:
-    explicit DxfEntities(const Document& document) {
+    explicit DxfEntities(const Document& document) : document_(document) {
         if (!document.artboards.empty()) {
             const Rect& page = document.artboards.front().rect;
             height_ = std::max(page.y0, page.y1);
@@ -93,6 +95,10 @@ private:
         if (const auto* words = std::get_if<TextObject>(&node.kind)) write(*words, world);
         if (const Nodes* held = children(node))
             for (const auto& child : *held) write(*child, world, depth + 1);
+        const auto* instance = std::get_if<Instance>(&node.kind);
+        const Symbol* symbol = instance ? find_symbol(document_, instance->symbol) : nullptr;
+        if (symbol && repeats_.take(symbol->children.size()))
+            for (const auto& part : symbol->children) write(*part, world, depth + 1);
     }
 
     // The topmost paint that shows.
@@ -195,6 +201,8 @@ private:
         text.put({{41, "1.0"}, {51, "0.0"}, {7, "STANDARD"}, {100, "AcDbText"}});
     }
 
+    const Document& document_;
+    RepeatBudget repeats_{RepeatBudget::in_files};
     std::string layer_;
     double height_ = 0;
 };
