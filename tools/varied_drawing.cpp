@@ -1,12 +1,11 @@
 #include "varied_drawing.h"
 
-#include <png.h>
-
 #include <map>
 #include <numbers>
 #include <random>
 
 #include "document/assets.h"
+#include "pictures/encode.h"
 
 namespace {
 constexpr double cell = 48;  // each object's share of the page, in points
@@ -272,20 +271,12 @@ private:
     static constexpr std::uint32_t picture_size = 96;
 
     void add_picture() {
-        std::vector<std::uint8_t> pixels;
+        DecodedImage image{picture_size, picture_size, {}};
         for (std::uint32_t y = 0; y != picture_size; ++y)
             for (std::uint32_t x = 0; x != picture_size; ++x)
-                for (const std::uint32_t value : {x * 2, y * 2, (x ^ y) * 2})
-                    pixels.push_back(static_cast<std::uint8_t>(value));
-        png_image image{};
-        image.version = PNG_IMAGE_VERSION;
-        image.width = image.height = picture_size;
-        image.format = PNG_FORMAT_RGB;
-        png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
-        std::string png(size, '\0');
-        png_image_write_to_memory(&image, png.data(), &size, 0, pixels.data(), 0, nullptr);
-        png.resize(size);
-        add_asset(drawing_, "image/png", std::move(png));
+                for (const std::uint32_t value : {x * 2, y * 2, (x ^ y) * 2, 255u})
+                    image.rgba.push_back(static_cast<std::uint8_t>(value));
+        add_asset(drawing_, "image/png", *encode_png(image));
     }
 
     void add_patterns_and_symbols() {

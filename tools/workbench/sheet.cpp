@@ -1,6 +1,7 @@
 #include "sheet.h"
 
 #include "gui/kit/theme.h"
+#include "ui/testing.h"
 
 using namespace gui;
 
@@ -9,7 +10,7 @@ void draw_sheet(const std::string& file, double width, double scale, const Fn<El
     for (const bool measured : {false, true}) {
         Stage stage(size, scale);
         set_appearance(appearance);
-        stage.open<Shows>([&] {
+        stage.open<Described>([&] {
             El all = col().id("all").at({.top = 0, .right = 0, .left = 0}).pad(24).color(theme().foreground);
             return row().bg(theme().background).add(all.add(content()));
         });

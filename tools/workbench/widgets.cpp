@@ -7,6 +7,7 @@
 #include "raster/picture.h"
 #include "sheet.h"
 #include "ui/appearance.h"
+#include "ui/testing.h"
 
 using namespace gui;
 
@@ -25,7 +26,7 @@ template <class Act>
 Image picture_of(Size size, Look look, Fn<El(Window&)> show, Act act) {
     Stage stage(size, look.scale);
     set_appearance(look.dark ? ColorScheme::dark : ColorScheme::light);
-    stage.open<Shows>([&](Window& window) {
+    stage.open<Described>([&](Window& window) {
         return row().items(Center).pad_x(8).bg(theme().background).color(theme().foreground).add(show(window));
     });
     act(stage);
