@@ -2,9 +2,20 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
+#include "base/numbers.h"
 
 static constexpr std::string_view start = "file://";
+
+std::string percent_decoded(std::string_view text) {
+    std::string decoded;
+    for (std::size_t i = 0; i != text.size(); ++i) {
+        const bool is_code =
+            text[i] == '%' && i + 2 < text.size() && hex_digit(text[i + 1]) >= 0 && hex_digit(text[i + 2]) >= 0;
+        decoded += is_code ? static_cast<char>(hex_digit(text[i + 1]) * 16 + hex_digit(text[i + 2])) : text[i];
+        if (is_code) i += 2;
+    }
+    return decoded;
+}
 
 std::string file_url(const std::filesystem::path& file) {
     constexpr std::string_view plain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789/-._~";
@@ -18,17 +29,5 @@ std::string file_url(const std::filesystem::path& file) {
 }
 
 std::optional<std::filesystem::path> file_of_url(std::string_view url) {
-    if (!url.starts_with(start)) return {};
-    std::string name;
-    for (std::size_t i = start.size(); i < url.size(); ++i) {
-        unsigned char byte = 0;
-        const char* digits = url.data() + i + 1;
-        if (url[i] == '%' && i + 2 < url.size() && std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2) {
-            name += static_cast<char>(byte);
-            i += 2;
-        } else {
-            name += url[i];  // a stray percent sign stands for itself
-        }
-    }
-    return name;
+    return url.starts_with(start) ? std::optional(percent_decoded(url.substr(start.size()))) : std::nullopt;
 }

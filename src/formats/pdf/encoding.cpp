@@ -2,6 +2,8 @@
 
 #include <map>
 
+#include "base/numbers.h"
+
 namespace {
 
 constexpr std::u32string_view mac_roman =
@@ -79,13 +81,8 @@ std::string text_of_glyph(std::string_view name) {
     if (name.size() == 7 && name.starts_with("uni")) {
         char32_t value = 0;
         for (const char c : name.substr(3)) {
-            const char lower = static_cast<char>(c | 0x20);
-            if (c >= '0' && c <= '9')
-                value = value * 16 + (c - '0');
-            else if (lower >= 'a' && lower <= 'f')
-                value = value * 16 + (lower - 'a' + 10);
-            else
-                return {};
+            if (hex_digit(c) < 0) return {};
+            value = value * 16 + hex_digit(c);
         }
         return value >= 0xd800 && value < 0xe000 ? std::string() : utf8(value);
     }

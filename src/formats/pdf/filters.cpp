@@ -6,6 +6,8 @@
 #include <cstdlib>
 #include <vector>
 
+#include "base/numbers.h"
+
 namespace {
 
 constexpr std::size_t most_in_a_stream = 64 << 20;
@@ -48,6 +50,7 @@ int paeth(int left, int above, int corner) {
 
 // Every row begins with the way in which it was stored.
 std::string without_png_predictor(std::string_view data, std::size_t pixel, std::size_t row) {
+    row = std::min(row, data.size());  // files may claim any width
     std::string out;
     std::vector<std::uint8_t> above(row), now(row);
     for (std::size_t at = 0; at + 1 < data.size(); at += row + 1) {
@@ -81,8 +84,7 @@ std::string from_hex(std::string_view data) {
     std::string out;
     int high = -1;
     for (const char c : data) {
-        const char lower = static_cast<char>(c | 0x20);
-        const int digit = c >= '0' && c <= '9' ? c - '0' : lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+        const int digit = hex_digit(c);
         if (digit < 0) continue;
         if (high >= 0) out += static_cast<char>(high << 4 | digit);
         high = high < 0 ? digit : -1;
@@ -163,7 +165,7 @@ std::string from_lzw(std::string_view data, std::size_t most, int early) {
             break;
         }
         last = {start, out.size() - start};
-        const std::size_t known = 258 + entries.size() + 1 + early - 1;
+        const std::size_t known = 258 + entries.size() + early;
         width = known >= 2048 ? 12 : known >= 1024 ? 11 : known >= 512 ? 10 : 9;
     }
     return out;

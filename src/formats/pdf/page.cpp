@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "document/commands/appearance.h"
+#include "formats/pdf/blend_names.h"
 #include "formats/pdf/page_run.h"
 #include "geometry/combine.h"
 #include "geometry/path_bounds.h"
@@ -30,11 +31,8 @@ bool is_rectangle(const Path& path, const Rect& box) {
 }
 
 BlendMode blend_mode(std::string_view name) {
-    constexpr std::string_view modes[] = {
-        "Normal",    "Darken",    "Multiply",   "ColorBurn", "Lighten", "Screen",     "ColorDodge", "Overlay",
-        "SoftLight", "HardLight", "Difference", "Exclusion", "Hue",     "Saturation", "Color",      "Luminosity"};
-    const auto* found = std::ranges::find(modes, name);
-    return found == std::end(modes) ? BlendMode::normal : static_cast<BlendMode>(found - modes);
+    const auto* found = std::ranges::find(pdf_blend_names, name);
+    return found == std::end(pdf_blend_names) ? BlendMode::normal : static_cast<BlendMode>(found - pdf_blend_names);
 }
 
 StrokeCap cap_of(double number) { return number >= 1 && number < 3 ? static_cast<StrokeCap>(number) : StrokeCap::butt; }

@@ -11,12 +11,6 @@ namespace {
 constexpr int deepest = 32;
 constexpr std::size_t most_elements = 1'000'000, most_entries = 4096;
 
-int hex_digit(char c) {
-    if (is_digit(c)) return c - '0';
-    const char lower = static_cast<char>(c | 0x20);
-    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
-
 std::optional<double> number_in(std::string_view token) {
     const char first = token.empty() ? '\0' : token.front();
     if (!is_digit(first) && first != '+' && first != '-' && first != '.') return {};

@@ -8,17 +8,14 @@
 #include "document/area.h"
 #include "formats/editing_data.h"
 #include "formats/export.h"
+#include "formats/pdf/blend_names.h"
 #include "formats/pdf/write.h"
 #include "geometry/stroke_outline.h"
 
 namespace {
 
-constexpr const char* blend_names[] = {"Normal",     "Darken",     "Multiply",  "ColorBurn", "Lighten",    "Screen",
-                                       "ColorDodge", "Overlay",    "SoftLight", "HardLight", "Difference", "Exclusion",
-                                       "Hue",        "Saturation", "Color",     "Luminosity"};
-
 std::string blend_entry(BlendMode blend) {
-    return blend == BlendMode::normal ? "" : fmt::format("/BM /{}\n", blend_names[static_cast<std::size_t>(blend)]);
+    return blend == BlendMode::normal ? "" : fmt::format("/BM /{}\n", pdf_blend_names[static_cast<std::size_t>(blend)]);
 }
 
 bool is_apart(const Node& node) { return node.opacity < 1 || node.blend != BlendMode::normal || node.mask; }

@@ -13,14 +13,10 @@ constexpr std::size_t most_references = 256;  // followed at a time
 constexpr double usual_size = 100;
 constexpr std::size_t longest_name = 200;
 
-bool is_finite(const Transform& t) { return std::isfinite(t.a + t.b + t.c + t.d + t.e + t.f); }
-
 BlendMode blend_mode(std::string_view name) {
-    constexpr std::string_view modes[] = {
-        "normal",     "darken",     "multiply",   "color-burn", "lighten", "screen",     "color-dodge", "overlay",
-        "soft-light", "hard-light", "difference", "exclusion",  "hue",     "saturation", "color",       "luminosity"};
-    const auto* found = std::ranges::find(modes, name);
-    return found == std::end(modes) ? BlendMode::normal : static_cast<BlendMode>(found - modes);
+    const auto modes = names(BlendMode());  // those of CSS
+    const auto found = std::ranges::find(modes, name);
+    return found == modes.end() ? BlendMode::normal : static_cast<BlendMode>(found - modes.begin());
 }
 
 // Whether the file offers this content to people who read English.

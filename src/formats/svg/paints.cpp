@@ -28,8 +28,6 @@ Paint solid(Color color, float& opacity) {
     return Solid{color};
 }
 
-bool is_finite(const Transform& t) { return std::isfinite(t.a + t.b + t.c + t.d + t.e + t.f); }
-
 }  // namespace
 
 std::string_view SvgConversion::inherited_attribute(const XmlElement& element, std::string_view name) const {

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/base64.h"
+#include "base/file_url.h"
 #include "document/assets.h"
 #include "formats/svg/convert.h"
 #include "formats/svg/read.h"
@@ -16,19 +17,6 @@ constexpr double most_pixels = 268'435'456;
 struct DataUrl {
     std::string type, bytes;
 };
-
-std::string percent_decoded(std::string_view text) {
-    const auto digit = [](char c) { return c <= '9' ? c - '0' : (c | 32) - 'a' + 10; };
-    std::string bytes;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const bool coded = text[i] == '%' && i + 2 < text.size() &&
-                           std::isxdigit(static_cast<unsigned char>(text[i + 1])) &&
-                           std::isxdigit(static_cast<unsigned char>(text[i + 2]));
-        bytes += coded ? static_cast<char>(digit(text[i + 1]) * 16 + digit(text[i + 2])) : text[i];
-        if (coded) i += 2;
-    }
-    return bytes;
-}
 
 std::optional<DataUrl> read_data_url(std::string_view url) {
     url = trimmed(url);

@@ -110,7 +110,7 @@ private:
     };
     struct Rule {
         std::vector<Compound> selector;
-        int weight = 0;
+        std::uint64_t weight = 0;
         std::size_t declarations = 0;
     };
     using RuleNumbers = std::vector<std::uint32_t>;

@@ -29,9 +29,8 @@ std::optional<Color> hex_color(std::string_view digits) {
     for (std::size_t i = 0; i * each < digits.size(); ++i) {
         int value = 0;
         for (const char c : digits.substr(i * each, each)) {
-            const char small = c >= 'A' && c <= 'F' ? static_cast<char>(c + 'a' - 'A') : c;
-            if (!is_digit(small) && !(small >= 'a' && small <= 'f')) return {};
-            value = value * 16 + (is_digit(small) ? small - '0' : small - 'a' + 10);
+            if (hex_digit(c) < 0) return {};
+            value = value * 16 + hex_digit(c);
         }
         channels[i] = static_cast<float>(value) / (each == 2 ? 255 : 15);
     }
@@ -179,6 +178,8 @@ Transform read_svg_transform(std::string_view text) {
     }
     return all;
 }
+
+bool is_finite(const Transform& t) { return std::isfinite(t.a + t.b + t.c + t.d + t.e + t.f); }
 
 std::optional<Transform> fit_view_box(std::string_view view_box, std::string_view preserve_aspect_ratio, double width,
                                       double height) {

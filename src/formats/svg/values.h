@@ -34,6 +34,7 @@ std::optional<double> read_length(std::string_view text, const LengthContext& co
 
 std::optional<Color> read_css_color(std::string_view text);
 Transform read_svg_transform(std::string_view text);  // the identity when it makes no sense
+bool is_finite(const Transform& transform);           // else its numbers were too large
 
 // Where a view box comes to lie in a box of this size. None: nothing of it shows.
 std::optional<Transform> fit_view_box(std::string_view view_box, std::string_view preserve_aspect_ratio, double width,

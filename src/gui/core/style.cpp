@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
+
 namespace gui {
 
 Hsla hsla(Color color) {
@@ -40,10 +42,8 @@ Hsla hex(std::string_view text) {
     for (std::size_t i = 0; i < text.size(); i += 2) {
         int value = 0;
         for (const char c : text.substr(i, 2)) {
-            const char lower = static_cast<char>(c | 0x20);
-            const int digit = c >= '0' && c <= '9' ? c - '0' : lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-            if (digit < 0) return black;
-            value = value * 16 + digit;
+            if (hex_digit(c) < 0) return black;
+            value = value * 16 + hex_digit(c);
         }
         channels[i / 2] = static_cast<float>(value) / 255;
     }
