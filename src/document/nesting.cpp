@@ -78,7 +78,8 @@ int deepest_changed_level(const Nodes& before, const Nodes& after, int level, De
 bool is_plain_group(const Node& node) {
     const Group* group = std::get_if<Group>(&node.kind);
     return group && !group->isolated && !group->knockout && node.visible && !node.locked && node.opacity == 1 &&
-           node.blend == BlendMode::normal && !node.mask && node.extra.empty();
+           node.blend == BlendMode::normal && !node.mask && node.effects.empty() && !node.code && !node.live_paint &&
+           node.extra.empty();
 }
 
 void merge_deep_groups(Node& node, int level, Depths& depths);

@@ -233,6 +233,7 @@ TEST(Normalize, PlainGroupsPutNothingTooDeep) {
         deep = group(id, {deep});
         deep.transform = translation({1, 0});
         if (id == 50) deep.opacity = 0.5f;
+        if (id == 60) deep.effects = {ShadowEffect()};
     }
     Document document = drawing({layer(1, {deep, group(100, {box(101, {0, 0, 1, 1})})})}, 102);
     const Rect place = place_of(document, 2);
@@ -240,6 +241,7 @@ TEST(Normalize, PlainGroupsPutNothingTooDeep) {
     EXPECT_FALSE(nests_too_deep({}, document));
     EXPECT_EQ(place_of(document, 2), place);
     EXPECT_TRUE(find_node(document, 50)) << "its opacity counts";
+    EXPECT_TRUE(find_node(document, 60)) << "it casts a shadow";
     EXPECT_EQ(find_parent(document, 101)->node->id, 100) << "other groups stay";
 }
 
