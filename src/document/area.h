@@ -2,9 +2,10 @@
 #pragma once
 
 #include "document/bounds.h"
+#include "geometry/combine_work.h"
 
 // `parent` leads from the coordinates that the object stands in to those of the result.
-std::optional<FilledPath> node_area(const Node& node, const Transform& parent);
+std::optional<FilledPath> node_area(const Node& node, const Transform& parent, CombineWork& work);
 // Where the objects of a clip group show, in the own coordinates of its clip: letters and groups work like shapes.
 // None: everywhere.
 std::optional<FilledPath> clip_outline(const Node& clip);

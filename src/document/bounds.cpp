@@ -144,29 +144,32 @@ std::optional<FilledPath> node_world_path(const Document& document, Id id) {
 
 std::optional<FilledPath> node_world_area(const Document& document, Id id) {
     const auto found = find_node(document, id);
-    return found ? node_area(*found->node, found->parent) : std::nullopt;
+    CombineWork work;
+    return found ? node_area(*found->node, found->parent, work) : std::nullopt;
 }
 
-static std::optional<FilledPath> area_of(const Node& node, const Transform& world) {
+static std::optional<FilledPath> area_of(const Node& node, const Transform& world, CombineWork& work) {
     if (!std::holds_alternative<Group>(node.kind) && !std::holds_alternative<ClipGroup>(node.kind))
         return outline_of(node, world);
     std::vector<FilledPath> areas;
+    const auto unite = [&] { areas = {{try_boolean_paths(CombineOp::unite, areas, work).value_or(Path())}}; };
     for (const Shared<Node>& child : *children(node))
-        if (auto area = area_of(*child, world * child->transform)) {
+        if (auto area = area_of(*child, world * child->transform, work)) {
             areas.push_back(std::move(*area));
-            if (areas.size() == most_combined_shapes) areas = {{boolean_paths(CombineOp::unite, areas)}};
+            if (areas.size() == most_combined_shapes) unite();
         }
-    if (areas.size() > 1) areas = {{boolean_paths(CombineOp::unite, areas)}};
+    if (areas.size() > 1) unite();
     return areas.empty() || areas[0].path.empty() ? std::nullopt : std::optional(std::move(areas[0]));
 }
 
-std::optional<FilledPath> node_area(const Node& node, const Transform& parent) {
-    return area_of(node, parent * node.transform);
+std::optional<FilledPath> node_area(const Node& node, const Transform& parent, CombineWork& work) {
+    return area_of(node, parent * node.transform, work);
 }
 
 std::optional<FilledPath> clip_outline(const Node& clip) {
     auto own = node_local_path(clip);
-    return own ? own : area_of(clip, {});
+    CombineWork work;
+    return own ? own : area_of(clip, {}, work);
 }
 
 std::optional<Rect> node_bounds(const Document& document, const Node& node, const Transform& parent, Extent extent) {

@@ -42,9 +42,12 @@ std::optional<Node> apply_effects(const Node& node, ExpandContext& context) {
     EffectWork work{node, {}, {}};
     work.object.effects.clear();
     for (const Effect& effect : node.effects | std::views::take(most_effects))
-        if (effect.on())
+        if (effect.on()) {
             std::visit([&](const auto& each) { apply(each, work, context); },
                        static_cast<const Effect::variant&>(effect));
+            context.outlines.left = std::max<std::int64_t>(context.outlines.left, 0);
+            context.drawing_time_left = std::max<std::int64_t>(context.drawing_time_left, 0);
+        }
     return assembled(std::move(work), node);
 }
 

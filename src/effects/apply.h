@@ -6,6 +6,9 @@
 
 #include "effects/expand.h"
 #include "effects/outlines.h"
+#include "geometry/combine_work.h"
+
+inline constexpr std::int64_t point_work = 1000;
 
 // Shared by everything that is expanded in one pass.
 struct ExpandContext {
@@ -13,9 +16,11 @@ struct ExpandContext {
     ExpandOptions options;
     Id last_id;                         // new objects take the following ones
     std::uint64_t copies_left = 50000;  // so that a small drawing cannot ask for endless ones
-    // Of outlines that effects changed, so that one effect after the other cannot ask for endless ones either.
-    std::uint64_t points_left = 2'000'000;
+    // For outlines that effects change or combine, so that one effect after the other cannot ask for endless ones
+    // either. Each point costs `point_work`.
+    CombineWork outlines{2'000'000 * point_work};
     double pixels_left = most_effect_pixels;
+    std::int64_t drawing_time_left = 10'000'000'000;  // in nanoseconds: for what effects draw, and for copies
     std::vector<Id> cut;
 
     double scale = 1;  // pixels to the point, in the coordinates of the object that is at work
@@ -63,12 +68,14 @@ void apply(const BlendEffect& effect, EffectWork& work, ExpandContext& context);
 // brush.cpp
 void apply(const BrushEffect& effect, EffectWork& work, ExpandContext& context);
 
-// As many copies as there is room for; an object that holds others counts for all of them.
-std::uint64_t take_copies(std::uint64_t wanted, const Node& object, ExpandContext& context);
+// As many copies as there is room and time for; an object that holds others counts for all of them. The owner is told
+// when some are left out.
+std::uint64_t take_copies(std::uint64_t wanted, const Node& object, Id owner, ExpandContext& context);
+std::uint64_t copies_in_time(std::uint64_t wanted, Node object, ExpandContext& context);
 
 // Like the function in outlines.h, as far as there is room: each outline costs the points that it has afterwards, some
 // times over where they take long.
-void change_outlines(EffectWork& work, ExpandContext& context, const OutlineChange& change, std::uint64_t cost = 1);
+void change_outlines(EffectWork& work, ExpandContext& context, const OutlineChange& change, std::int64_t cost = 1);
 
 // The outlines of an object and of all that it holds, where its parent sees them.
 Path collect_outlines(const Node& node);

@@ -201,16 +201,15 @@ void apply(const BlendEffect& effect, EffectWork& work, ExpandContext& context) 
         pairs.emplace_back(ends[i - 1], ends[i]);
         wanted += pairs.back().wanted_steps(effect);
     }
-    const std::uint64_t given = std::min(wanted, context.copies_left);
-    if (given < wanted && std::ranges::find(context.cut, work.object.id) == context.cut.end())
-        context.cut.push_back(work.object.id);
+    const auto outlined = std::ranges::find_if(pairs, [](const Pair& pair) { return pair.outlines.has_value(); });
+    if (outlined == pairs.end()) return;
+    const std::uint64_t given = take_copies(wanted, outlined->step(0.5, 0), work.object.id, context);
 
     Nodes blended;
     for (std::size_t i = 0; i != pairs.size(); ++i) {
         blended.push_back(objects[i]);
         if (!pairs[i].outlines) continue;
         const std::uint64_t steps = given * pairs[i].wanted_steps(effect) / wanted;
-        context.copies_left -= steps;
         for (std::uint64_t step = 1; step <= steps; ++step)
             blended.push_back(pairs[i].step(double(step) / double(steps + 1), ++context.last_id));
     }

@@ -101,9 +101,9 @@ Path nib_band(const BrushEffect& effect, const Path& spine, double size, ExpandC
         add_ring(left);
         if (track.closed) add_ring(right);
     }
-    constexpr std::uint64_t cost = 40;  // of a point
-    if (context.points_left < cost * band.size()) return spine;
-    context.points_left -= cost * band.size();
+    const std::int64_t cost = 40 * point_work * std::ssize(band);
+    if (context.outlines.left < cost) return spine;
+    context.outlines.left -= cost;
     Path simple = simplify_path(band, least, false);
     return simple.empty() ? band : simple;
 }

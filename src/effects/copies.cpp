@@ -5,7 +5,7 @@
 
 #include "document/bounds.h"
 #include "effects/apply.h"
-#include "geometry/combine.h"
+#include "effects/drawing_time.h"
 #include "geometry/curve.h"
 #include "geometry/path_bounds.h"
 #include "geometry/stroke_outline.h"
@@ -38,7 +38,7 @@ bool can_be_drawn(const Transform& place) {
 
 // The first place is the object's own.
 void show_at(const std::vector<Transform>& places, EffectWork& work, ExpandContext& context) {
-    const std::uint64_t copies = take_copies(places.size() - 1, work.object, context);
+    const std::uint64_t copies = take_copies(places.size() - 1, work.object, work.object.id, context);
     const Node copy = copy_of(work.object, places[0]);
     Nodes shown{copy};
     for (std::uint64_t i = 1; i <= copies; ++i) {
@@ -99,12 +99,22 @@ Path swept(const Path& area, Point by) {
 
 }  // namespace
 
-std::uint64_t take_copies(std::uint64_t wanted, const Node& object, ExpandContext& context) {
+std::uint64_t copies_in_time(std::uint64_t wanted, Node object, ExpandContext& context) {
+    object.transform = {};
+    const double on_page = context.scale / context.options.scale;  // where zooming changes nothing
+    std::int64_t left = context.drawing_time_left;
+    take_drawing_time(context.source, std::move(object), on_page, left);
+    const std::int64_t time = context.drawing_time_left - left;
+    const auto given = std::min(wanted, static_cast<std::uint64_t>(context.drawing_time_left / time));
+    context.drawing_time_left -= static_cast<std::int64_t>(given) * time;
+    return given;
+}
+
+std::uint64_t take_copies(std::uint64_t wanted, const Node& object, Id owner, ExpandContext& context) {
     const std::uint64_t cost = count_nodes(object);
-    const std::uint64_t given = std::min(wanted, context.copies_left / cost);
+    const std::uint64_t given = copies_in_time(std::min(wanted, context.copies_left / cost), object, context);
     context.copies_left -= given * cost;
-    if (given < wanted && std::ranges::find(context.cut, object.id) == context.cut.end())
-        context.cut.push_back(object.id);
+    if (given < wanted && std::ranges::find(context.cut, owner) == context.cut.end()) context.cut.push_back(owner);
     return given;
 }
 
@@ -134,15 +144,16 @@ static void add_sides(const ExtrudeEffect& effect, Point back, EffectWork& work,
         const auto* stroke = std::get_if<Stroke>(&item);
         const auto* fill = std::get_if<Fill>(&item);
         if (!(stroke ? stroke->visible : fill->visible)) continue;
-        constexpr std::uint64_t cost = 20;  // of a point
-        if (context.points_left < cost * outline->path.size()) return;
-        const Path area = stroke ? outline_stroke(outline->path, outline->rule, *stroke)
-                                 : resolve_path_fill(outline->path, outline->rule);
+        constexpr std::int64_t cost = 20 * point_work;
+        if (context.outlines.left < cost * std::ssize(outline->path)) return;
+        const auto area = stroke ? try_outline_stroke(outline->path, outline->rule, *stroke, context.outlines)
+                                 : try_boolean_paths(CombineOp::unite, {&*outline, 1}, context.outlines);
+        if (!area) return;
         Fill side{.paint = Solid{shaded((stroke ? stroke->paint : fill->paint).sample_color(), effect.shade)}};
         side.opacity = stroke ? stroke->opacity : fill->opacity;
         Node sides{.id = ++context.last_id, .transform = work.object.transform};
-        Path way = swept(area, own_back);
-        context.points_left -= std::min<std::uint64_t>(context.points_left, cost * area.size() + way.size());
+        Path way = swept(*area, own_back);
+        context.outlines.left -= cost * std::ssize(*area) + point_work * std::ssize(way);
         sides.kind = PathObject{std::move(way), FillRule::non_zero, {{std::move(side)}}};
         work.below.push_back(std::move(sides));
     }
@@ -155,7 +166,7 @@ void apply(const ExtrudeEffect& effect, EffectWork& work, ExpandContext& context
         return add_sides(effect, back, work, context);
 
     const auto wanted = static_cast<std::uint64_t>(std::clamp(std::ceil(effect.depth), 2.0, 80.0));
-    const std::uint64_t layers = take_copies(wanted, work.object, context);
+    const std::uint64_t layers = take_copies(wanted, work.object, work.object.id, context);
     Node side = copy_of(work.object, work.object.transform);
     if (Appearance* look = appearance(side))
         for (PaintItem& item : look->items)

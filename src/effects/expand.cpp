@@ -72,11 +72,13 @@ private:
         const Made& made = found->second;
         const bool as_many_copies = made.cut.empty() ? made.copies <= context_.copies_left  //
                                                      : made.copies_left == context_.copies_left;
-        if (!as_many_copies || made.points > context_.points_left || context_.scale > made.scale ||
+        if (!as_many_copies || made.outlines > context_.outlines.left ||
+            made.drawing_time > context_.drawing_time_left || context_.scale > made.scale ||
             context_.options.most_pixels > made.most_pixels)
             return {};
         context_.copies_left -= made.copies;
-        context_.points_left -= made.points;
+        context_.outlines.left -= made.outlines;
+        context_.drawing_time_left -= made.drawing_time;
         context_.cut.insert(context_.cut.end(), made.cut.begin(), made.cut.end());
         context_.good_to = {made.scale, made.most_pixels};
         use(*node);
@@ -95,7 +97,9 @@ private:
 
     // What an object holds comes first, so that a group's effects see its objects with theirs.
     std::optional<Shared<Node>> make(const Shared<Node>& node) {
-        const std::uint64_t copies_left = context_.copies_left, points_left = context_.points_left;
+        const std::uint64_t copies_left = context_.copies_left;
+        const std::int64_t outlines_left = context_.outlines.left;
+        const std::int64_t drawing_time_left = context_.drawing_time_left;
         const std::size_t cut = context_.cut.size();
         std::optional<Node> expanded;
         const auto changed = [&]() -> Node& { return expanded ? *expanded : expanded.emplace(*node); };
@@ -128,7 +132,8 @@ private:
                              context_.good_to.most_pixels,
                              copies_left - context_.copies_left,
                              copies_left,
-                             points_left - context_.points_left,
+                             outlines_left - context_.outlines.left,
+                             drawing_time_left - context_.drawing_time_left,
                              {context_.cut.begin() + static_cast<std::ptrdiff_t>(cut), context_.cut.end()},
                              pixels,
                              memory_.pass_});

@@ -34,9 +34,9 @@ private:
     class Pass;
     struct Made {
         Shared<Node> from, to;
-        double scale, most_pixels;          // up to these, nothing would look better
-        std::uint64_t copies, copies_left;  // that were made, and could have been
-        std::uint64_t points;
+        double scale, most_pixels;            // up to these, nothing would look better
+        std::uint64_t copies, copies_left;    // that were made, and could have been
+        std::int64_t outlines, drawing_time;  // that were spent
         std::vector<Id> cut;
         double pixels;       // of its pictures
         std::uint64_t pass;  // that used it last

@@ -211,3 +211,16 @@ TEST(Expansion, TellsWhereCopiesAreLeftOut) {
         EXPECT_EQ(children(*child(result.drawing, 0))->size(), 10u);
     }
 }
+
+// A file of a few lines would keep the computer busy for minutes.
+TEST(Expansion, HasFewerCopiesOfWhatTakesLongToDraw) {
+    Stroke dashed;
+    dashed.dashes = {0.5};
+    Node line{.id = 2, .kind = PathObject{{move_to({0, 0}), line_to({20'000, 0})}, {}, {{dashed}}}};
+    line.effects = {TransformEffect{.copies = 50}, TransformEffect{.copies = 50}};
+    const auto result = Expansion().of(with(line), {});
+    EXPECT_EQ(result.cut, std::vector<Id>{2});
+    line.effects.pop_back();
+    std::get<Stroke>(std::get<PathObject>(line.kind).appearance.items[0]).dashes = {50};
+    EXPECT_TRUE(Expansion().of(with(line), {}).cut.empty());
+}

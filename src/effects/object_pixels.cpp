@@ -4,6 +4,7 @@
 
 #include "document/bounds.h"
 #include "document/create.h"
+#include "effects/drawing_time.h"
 
 namespace {
 
@@ -19,6 +20,8 @@ std::optional<ObjectPixels> render_node_alone(const Node& node, double margin, c
     const double affordable = std::sqrt(request.most_pixels / std::max(rect.width() * rect.height(), 1e-9));
     const double fitting = longest_side / std::max(rect.width(), rect.height());
     const double scale = std::fmin(std::fmin(request.scale, affordable), fitting);
+    if (request.drawing_time_left && !take_drawing_time(alone, alone.layers.front(), scale, *request.drawing_time_left))
+        return {};
 
     // On whole pixels, so that they need not be mixed again where they are shown as large.
     rect.x0 = std::floor(rect.x0 * scale) / scale;

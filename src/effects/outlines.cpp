@@ -7,7 +7,6 @@
 #include "effects/apply.h"
 #include "effects/sampling.h"
 #include "geometry/anchors.h"
-#include "geometry/combine.h"
 #include "geometry/path_bounds.h"
 #include "geometry/smooth_path.h"
 #include "geometry/stroke_outline.h"
@@ -189,14 +188,17 @@ void change_outlines(Node& node, const OutlineChange& change) {
     if (auto kind = with_changed_outlines(node, {}, change)) node.kind = std::move(*kind);
 }
 
-void change_outlines(EffectWork& work, ExpandContext& context, const OutlineChange& change, std::uint64_t cost) {
-    change_outlines(work.object, [&](const Path& path) -> std::optional<Path> {
+void change_outlines(EffectWork& work, ExpandContext& context, const OutlineChange& change, std::int64_t cost) {
+    const auto cost_of = [&](std::size_t points) {
         constexpr std::size_t few = 10;  // the least that any outline counts for
-        if (context.points_left < cost * (path.size() + few)) return {};
+        return cost * point_work * static_cast<std::int64_t>(points + few);
+    };
+    change_outlines(work.object, [&](const Path& path) -> std::optional<Path> {
+        if (context.outlines.left < cost_of(path.size())) return {};
         auto changed = change(path);
         if (!changed) return {};
         changed->shrink_to_fit();
-        context.points_left -= std::min(context.points_left, cost * (std::max(path.size(), changed->size()) + few));
+        context.outlines.left -= cost_of(std::max(path.size(), changed->size()));
         return changed;
     });
 }
@@ -245,13 +247,14 @@ void apply(const OffsetEffect& effect, EffectWork& work, ExpandContext& context)
     change_outlines(
         work, context,
         [&](const Path& path) {
-            return offset_path(path, FillRule::non_zero, effect.distance, join(effect.corners), 4);
+            return try_offset_path(path, FillRule::non_zero, effect.distance, join(effect.corners), 4,
+                                   context.outlines);
         },
         20);
 }
 
 // A group becomes one outline.
-void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext&) {
+void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& context) {
     const auto* group = std::get_if<Group>(&work.object.kind);
     if (!group) return;
     std::vector<FilledPath> outlines;
@@ -259,11 +262,12 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext&) {
     for (const auto& child : group->children) {
         if (!child->visible) continue;
         if (!style || effect.op != CompoundOp::minus_front) style = &*child;
-        if (auto area = node_area(*child, {})) outlines.push_back(std::move(*area));
+        if (auto area = node_area(*child, {}, context.outlines)) outlines.push_back(std::move(*area));
     }
-    if (outlines.empty() || outlines.size() > most_combined_shapes) return;
+    if (outlines.empty() || outlines.size() > most_combined_shapes || context.outlines.left < 0) return;
     if (outlines.size() > 1) {
-        auto combined = try_boolean_paths(combine_op(effect.op), outlines);
+        for (const FilledPath& outline : outlines) context.outlines.left -= 2 * point_work * std::ssize(outline.path);
+        auto combined = try_boolean_paths(combine_op(effect.op), outlines, context.outlines);
         if (!combined) return;
         outlines = {{std::move(*combined)}};
     }

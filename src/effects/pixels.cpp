@@ -23,7 +23,11 @@ constexpr double enlarging_blurs = 0.25;  // the variance, in pixels, that smoot
 std::optional<ObjectPixels> draw(const Node& object, double margin, double scale, ExpandContext& context) {
     const double most = std::min(context.options.most_pixels, context.pixels_left / 4);
     if (most < least_pixels) return {};
-    auto drawn = render_node_alone(object, margin, {.source = context.source, .scale = scale, .most_pixels = most});
+    auto drawn = render_node_alone(object, margin,
+                                   {.source = context.source,
+                                    .scale = scale,
+                                    .most_pixels = most,
+                                    .drawing_time_left = &context.drawing_time_left});
     if (!drawn) return {};
     context.pixels_left -= static_cast<double>(drawn->pixels.px.size());
     // With another limit or another zoom, there would be more to see.
@@ -145,6 +149,7 @@ std::uint32_t faded(std::uint32_t px, std::uint32_t part, std::uint32_t whole) {
 void apply(const ShadowEffect& effect, EffectWork& work, ExpandContext& context) {
     const Transform place = translation({effect.x, effect.y}) * work.object.transform;
     if (!(effect.blur > 0) && !has_own_pixels(work.object)) {
+        if (copies_in_time(1, work.object, context) == 0) return;
         work.below.push_back(piece(in_color(work.object, effect.color).kind, place, effect.opacity, context));
         return;
     }

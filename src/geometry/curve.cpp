@@ -163,6 +163,14 @@ double arc_length(std::span<const PathElement> path, double accuracy) {
     return sum;
 }
 
+double control_length(std::span<const PathElement> path) {
+    double length = 0;
+    for_each_segment(path, [&](const Segment& segment) {
+        for (int i = 0; i != segment.degree; ++i) length += distance(segment.points[i], segment.points[i + 1]);
+    });
+    return length;
+}
+
 double parameter_at_length(const Segment& segment, double distance, double accuracy, double from) {
     if (!(distance > 0)) return from;
     const double whole = length_between(segment, from, 1, accuracy);

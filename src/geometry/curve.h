@@ -61,6 +61,7 @@ Rect control_box(const Segment& segment);  // found at once, often larger
 
 double arc_length(const Segment& segment, double accuracy);
 double arc_length(std::span<const PathElement> path, double accuracy);
+double control_length(std::span<const PathElement> path);  // found at once, often longer
 // The parameter that lies this far along the curve from another one.
 double parameter_at_length(const Segment& segment, double length, double accuracy, double from = 0);
 

@@ -5,12 +5,21 @@
 
 #include "geometry/arc.h"
 #include "geometry/band.h"
-#include "geometry/combine.h"
 #include "geometry/curve.h"
 #include "geometry/dashes.h"
 #include "geometry/path_bounds.h"
 
 // ---- Plain strokes
+
+std::optional<double> dash_count(const StrokeShape& stroke, double length) {
+    const bool usable =
+        std::ranges::all_of(stroke.dashes, [](double dash) { return dash >= 0 && std::isfinite(dash); });
+    const double pattern = std::accumulate(stroke.dashes.begin(), stroke.dashes.end(), 0.0);
+    if (!usable || !(pattern > 0.001 * std::max(stroke.width, 0.001))) return {};
+    // Millions of dashes would take minutes to draw and look like a solid line.
+    const double count = length / pattern * static_cast<double>(stroke.dashes.size());
+    return count <= 100'000 ? std::optional(count) : std::nullopt;
+}
 
 StrokeStyle stroke_style(const StrokeShape& stroke, std::span<const PathElement> path) {
     StrokeStyle style{std::max(stroke.width, 0.0),
@@ -20,21 +29,10 @@ StrokeStyle stroke_style(const StrokeShape& stroke, std::span<const PathElement>
                       stroke.cap,
                       {},
                       stroke.dash_offset};
-    const bool usable =
-        std::ranges::all_of(stroke.dashes, [](double dash) { return dash >= 0 && std::isfinite(dash); });
-    const double sum = std::accumulate(stroke.dashes.begin(), stroke.dashes.end(), 0.0);
-    if (!usable || !(sum > 0.001 * std::max(style.width, 0.001))) return style;
-
-    // Millions of dashes would take minutes to draw and look like a solid line.
-    double length = 0;
-    for_each_segment(path, [&](const Segment& segment) {
-        for (int i = 0; i != segment.degree; ++i) length += distance(segment.points[i], segment.points[i + 1]);
-    });
+    if (stroke.dashes.empty() || !dash_count(stroke, control_length(path))) return style;
     style.dashes = stroke.dashes;
     if (style.dashes.size() % 2 != 0)
         style.dashes.insert(style.dashes.end(), stroke.dashes.begin(), stroke.dashes.end());
-    const double pattern = std::accumulate(style.dashes.begin(), style.dashes.end(), 0.0);
-    if (!(length / pattern * static_cast<double>(style.dashes.size()) <= 100000)) style.dashes.clear();
     return style;
 }
 
@@ -226,25 +224,37 @@ StrokeParts stroke_parts(const Path& path, const StrokeShape& stroke, double tol
 }
 
 Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke) {
+    CombineWork work;
+    return try_outline_stroke(path, rule, stroke, work).value_or(Path());
+}
+
+std::optional<Path> try_outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke, CombineWork& work) {
     const std::optional<Path> source = sanitize_path(path);
-    if (!source || source->empty() || !(stroke.width > 0) || !std::isfinite(stroke.width)) return {};
+    if (!source || source->empty() || !(stroke.width > 0) || !std::isfinite(stroke.width)) return Path();
     StrokeParts parts = stroke_parts(*source, stroke, outline_tolerance(*source, stroke.width));
     if (parts.aligned) {
         const CombineOp op = stroke.align == StrokeAlign::inside ? CombineOp::intersect : CombineOp::minus_front;
-        parts.band = boolean_paths(op, std::vector<FilledPath>{{parts.band}, {parts.area, rule}});
-        if (parts.start_arrows.empty() && parts.end_arrows.empty()) return parts.band;
+        auto shown = try_boolean_paths(op, std::vector<FilledPath>{{parts.band}, {parts.area, rule}}, work);
+        if (!shown || (parts.start_arrows.empty() && parts.end_arrows.empty())) return shown;
+        parts.band = std::move(*shown);
     }
-    return boolean_paths(CombineOp::unite,
-                         std::vector<FilledPath>{{parts.band}, {parts.start_arrows}, {parts.end_arrows}});
+    return try_boolean_paths(CombineOp::unite,
+                             std::vector<FilledPath>{{parts.band}, {parts.start_arrows}, {parts.end_arrows}}, work);
 }
 
 Path offset_path(const Path& path, FillRule rule, double distance, StrokeJoin join, double miter_limit) {
-    const std::optional<Path> source = sanitize_path(path);
-    if (!source) return {};
-    if (!std::isfinite(distance) || std::abs(distance) < 1e-12) return *source;
+    CombineWork work;
+    return try_offset_path(path, rule, distance, join, miter_limit, work).value_or(Path());
+}
+
+std::optional<Path> try_offset_path(const Path& path, FillRule rule, double distance, StrokeJoin join,
+                                    double miter_limit, CombineWork& work) {
+    std::optional<Path> source = sanitize_path(path);
+    if (!source) return Path();
+    if (!std::isfinite(distance) || std::abs(distance) < 1e-12) return source;
     const double width = std::abs(distance);
     const StrokeStyle style{.width = 2 * width, .join = join, .miter_limit = std::clamp(miter_limit, 1.0, 500.0)};
     const Path band = stroke_path(*source, style, outline_tolerance(*source, width));
     const CombineOp op = distance > 0 ? CombineOp::unite : CombineOp::minus_front;
-    return boolean_paths(op, std::vector{FilledPath{*source, rule}, FilledPath{band, FillRule::non_zero}});
+    return try_boolean_paths(op, std::vector{FilledPath{*source, rule}, FilledPath{band, FillRule::non_zero}}, work);
 }

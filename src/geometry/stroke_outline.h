@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "geometry/path.h"
+#include "geometry/combine_work.h"
 #include "geometry/stroke_shape.h"
 
 // A plain stroke, made ready for one path: all its numbers can be used as they stand.
@@ -16,7 +16,9 @@ struct StrokeStyle {
     std::vector<double> dashes;  // an even number of them; empty: solid
     double dash_offset = 0;
 };
-// Drops dashes that would be too small to see or too many to draw.
+// How many dashes and gaps there are on a path of this length. None where the stroke is solid, as when they would be
+// too small to see or too many to draw.
+std::optional<double> dash_count(const StrokeShape& stroke, double length);
 StrokeStyle stroke_style(const StrokeShape& stroke, std::span<const PathElement> path);
 
 // Whether its profile makes the stroke thinner or thicker anywhere.
@@ -38,9 +40,12 @@ StrokeParts stroke_parts(const Path& path, const StrokeShape& stroke, double tol
 // Everything that a stroke shows, with alignment, width profile and arrowheads, as one clean outline. The fill rule is
 // that of the path, which tells inside from outside.
 Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke);
+std::optional<Path> try_outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke, CombineWork& work);
 
 // Its base stands on the path's end, its tip points along the direction.
 Path arrowhead_outline(Point end, Point direction, const Arrowhead& head, double stroke_width);
 
 // A filled path grown by a distance on every side, or shrunk by a negative one.
 Path offset_path(const Path& path, FillRule rule, double distance, StrokeJoin join, double miter_limit);
+std::optional<Path> try_offset_path(const Path& path, FillRule rule, double distance, StrokeJoin join,
+                                    double miter_limit, CombineWork& work);
