@@ -133,6 +133,9 @@ std::optional<PixelData> read_samples(PdfFile& file, const PdfStream& stream, st
     if (bits != 1 && bits != 2 && bits != 4 && bits != 8 && bits != 16) return {};
     PixelData samples{size->width, size->height, channels, static_cast<std::size_t>(bits), std::move(*data)};
     if (is_jpeg(file, about)) {
+        // Its own header may claim far more than the page does.
+        const auto claimed = picture_size(samples.bytes);
+        if (!claimed || double(claimed->width) * claimed->height > most_pixels) return {};
         auto picture = jpeg_format.decode(samples.bytes, Samples::stored);
         if (!picture) return {};
         const RasterImage& image = picture->image;

@@ -13,6 +13,7 @@
 #include "formats/pdf/write.h"
 #include "formats/pixels_testing.h"
 #include "geometry/path_bounds.h"
+#include "pictures/encode.h"
 
 namespace {
 
@@ -318,6 +319,8 @@ TEST(PdfReader, SaysWhenTextIsMissing) {
 TEST(PdfReader, SaysWhenPicturesOrPagesAreMissing) {
     std::string pages = "2 0 obj<</Type/Pages/Kids[";
     for (int i = 0; i != 101; ++i) pages += "3 0 R ";
+    std::string huge = *encode_jpeg({8, 8, std::vector<std::uint8_t>(256)}, 90);
+    huge.replace(huge.find("\xff\xc0") + 5, 4, "\xff\xdc\xff\xdc");  // 65500 pixels on a side
     const struct {
         const char* name;
         std::string more;
@@ -328,6 +331,9 @@ TEST(PdfReader, SaysWhenPicturesOrPagesAreMissing) {
         {"a cut-out",
          "9 0 obj<</Subtype/Image/Width 2/Height 1/ColorSpace/DeviceGray/Mask 10 0 R>>stream\n..\nendstream endobj "
          "10 0 obj<</Subtype/Image/Width 2/Height 1/ImageMask true/Filter/JBIG2Decode>>stream\n.\nendstream endobj"},
+        {"a photo that claims to be huge",
+         "9 0 obj<</Subtype/Image/Width 2/Height 1/Decode[1 0]/Filter/DCTDecode>>stream\n" + huge +
+             "\nendstream endobj"},
         {"too many pages", pages + "]>>endobj"},
     };
     for (const auto& c : cases) {
