@@ -1,6 +1,5 @@
 #include "geometry/stroke_outline.h"
 
-#include <numbers>
 #include <numeric>
 
 #include "geometry/arc.h"

@@ -1,7 +1,6 @@
 #include "text/line_builder.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/utf8.h"
 #include "text/characters.h"
