@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "gui/element/window_parts.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/number_field.h"
 #include "gui/test/stage.h"
@@ -123,4 +124,25 @@ TEST(Dialog, AQuestionHasOneAnswer) {
     t.key("escape");
     EXPECT_EQ(answers, "102");
     EXPECT_FALSE(t.window().dialog_open());
+}
+
+// As when the first click keeps the program busy, and the next ones wait for it.
+TEST(Dialog, NothingIsPressedOrTypedThatAFrameWouldHaveChanged) {
+    Stage t({500, 400});
+    t.open<Room>();
+    const auto log = make<Log>();
+    Window::Parts& input = t.window().parts();
+    t.window().prompt("Save?", "", {"Save", "Cancel"}, log->hears("saved"));
+    t.settle();
+    const Point save = t.reach("answer#0");
+    for (const auto kind : {Mouse::down, Mouse::up, Mouse::down, Mouse::up}) {
+        Mouse mouse{.kind = kind, .at = save, .button = MouseButton::left};
+        input.mouse(mouse);
+    }
+    t.window().open_dialog(make<Sheet>(log), 300);
+    for (const char* name : {"7", "enter"}) {
+        Key key{.key = name, .typed = name == std::string("7") ? "7" : ""};
+        input.key(key);
+    }
+    EXPECT_EQ(log->heard, "saved apply7 ");
 }
