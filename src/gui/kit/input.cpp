@@ -95,6 +95,7 @@ void TextInput::step(std::vector<Step>& from, std::vector<Step>& to) {
     text_ = step.text;
     anchor_ = step.anchor, caret_ = step.caret;
     last_edit_ = Edit::none;
+    marked_ = {};
     changed();
 }
 void TextInput::undo() { step(undo_, redo_); }

@@ -126,6 +126,11 @@ TEST(TextInput, AnInputMethodComposes) {
     EXPECT_EQ(adjusted, (TextClient::Range{0, 3}));
     input->undo();
     EXPECT_EQ(input->text(), "😀!");
+
+    input->replace_and_mark_text({}, "に", {});
+    input->undo();
+    input->replace_text({}, "x");
+    EXPECT_EQ(input->text(), "😀x!") << "what was undone is composed no more";
 }
 
 TEST(NumField, ReadsSums) {
