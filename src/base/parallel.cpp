@@ -1,13 +1,18 @@
 #include "base/parallel.h"
 
 #include <algorithm>
+#include <system_error>
 #include <thread>
 #include <vector>
 
 void in_parallel(std::size_t pieces, const std::function<void(Turns&)>& work) {
     Turns turns(pieces);
     std::vector<std::jthread> helpers;
-    for (std::size_t i = 1; i < std::min<std::size_t>(pieces, std::thread::hardware_concurrency()); ++i)
-        helpers.emplace_back([&] { work(turns); });
+    try {
+        for (std::size_t i = 1; i < std::min<std::size_t>(pieces, std::thread::hardware_concurrency()); ++i)
+            helpers.emplace_back([&] { work(turns); });
+    } catch (const std::system_error&) {
+        // The system gives no more threads. Those that are there do it all.
+    }
     work(turns);
 }

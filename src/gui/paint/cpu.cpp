@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "base/overloaded.h"
+#include "base/parallel.h"
 #include "geometry/stroke_outline.h"
 #include "gui/paint/round_rect.h"
 
@@ -66,27 +67,24 @@ std::span<const PixelRect> Surface::draw(const Scene& scene, Size window, double
     if (changed_.empty()) return changed_;
     prepare(scene);
 
-    // Large areas are cut into bands, one for each core.
+    int pixels = 0;
+    for (const PixelRect& area : changed_) pixels += area.width() * area.height();
+    if (pixels <= worth_threads) {
+        for (const PixelRect& area : changed_) rasterize(scene, area);
+        return changed_;
+    }
+    // Large areas are cut into bands, for all cores to share.
+    const int cores = std::clamp(static_cast<int>(std::thread::hardware_concurrency()), 1, 8);
     std::vector<PixelRect> bands;
-    int most = 0;
-    for (const PixelRect& area : changed_) most += area.width() * area.height();
-    const int cores =
-        most > worth_threads ? std::clamp(static_cast<int>(std::thread::hardware_concurrency()), 1, 8) : 1;
     for (const PixelRect& area : changed_) {
-        const int pieces = std::clamp(2 * cores * area.height() * area.width() / std::max(1, most), 1, area.height());
+        const int pieces = std::clamp(2 * cores * area.height() * area.width() / pixels, 1, area.height());
         for (int i = 0; i < pieces; ++i)
             bands.push_back(
                 {area.x0, area.y0 + area.height() * i / pieces, area.x1, area.y0 + area.height() * (i + 1) / pieces});
     }
-    std::atomic<std::size_t> next = 0;
-    const auto work = [&] {
-        for (std::size_t i; (i = next++) < bands.size();) rasterize(scene, bands[i]);
-    };
-    {
-        std::vector<std::jthread> helpers;
-        for (int i = 1; i < cores; ++i) helpers.emplace_back(work);
-        work();
-    }
+    in_parallel(bands.size(), [&](Turns& turns) {
+        for (std::size_t band; turns.take(band);) rasterize(scene, bands[band]);
+    });
     return changed_;
 }
 
