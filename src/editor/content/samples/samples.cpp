@@ -5,8 +5,10 @@
 
 #include "base/system_failure.h"
 #include "base/version.h"
+#include "editor/editor.h"
 #include "editor/files/open.h"
 #include "editor/files/thumbnail.h"
+#include "gui/core/job.h"
 #include "package/package.h"
 #include "platform/system.h"
 #include "ui/toast.h"
@@ -117,8 +119,11 @@ gui::Image picture_of(const Sample& sample, double longest_side) {
 void open_sample(Editor& editor, const Sample& sample) {
     const auto folders = platform::folders(std::string(app_id));
     if (!folders) return;
-    if (const auto copy = copy_sample(sample, folders->data / "samples"))
-        open_file(editor, *copy);
-    else
+    const auto copy = [&sample, folder = folders->data / "samples"] { return copy_sample(sample, folder); };
+    const auto open = [](Editor& editor, const Result<fs::path>& copy) {
+        if (copy) return open_file(editor, *copy);
         show_toast({.message = fill(tr("The sample could not be copied: {error}"), {{"error", copy.error().message}})});
+    };
+    gui::long_job(fill(tr("Opening “{name}”…"), {{"name", sample.title}}), copy, gui::write_in_background)
+        .then(gui::Weak<Editor>(editor), open);
 }
