@@ -9,6 +9,7 @@
 #include "base/numbers.h"
 #include "gui/element/window.h"
 #include "gui/platform/platform.h"
+#include "gui/platform/qt_text.h"
 
 namespace gui {
 
@@ -73,8 +74,6 @@ double number_in(const AccessiblePart& part) {
     const std::string digits = part.value.substr(0, part.value.find_first_not_of("-0123456789."));
     return parse_number(digits);
 }
-
-QString qt(const std::string& text) { return QString::fromStdString(text); }
 
 // Both kinds of interface: the window (key 0) and its parts.
 template <class Base>
