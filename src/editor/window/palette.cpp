@@ -28,6 +28,7 @@ struct CommandSearch final : Sheet {
     Subscription typing = subscribe<InputEvent>(input, bind(&CommandSearch::heard));
     std::size_t marked = 0;  // the row that Enter runs
     static constexpr std::size_t most = 12;
+    static constexpr double row_height = 34;
 
     CommandSearch() : Sheet({}) { mark(0, 1); }
 
@@ -44,7 +45,7 @@ struct CommandSearch final : Sheet {
     }
 
     El body(Window& window) override {
-        constexpr double row_height = 34, gap = 2;
+        constexpr double gap = 2;
         El rows = col().gap(gap).min_h(most * (row_height + gap));  // so that nothing jumps while one types
         const std::vector<const Action*> commands = found();
         for (std::size_t i = 0; i < commands.size(); ++i) rows.add(row_of(*commands[i], i));
@@ -66,7 +67,7 @@ struct CommandSearch final : Sheet {
         const Tr title = title_of(command);
         El line = row()
                       .id({"palette-row", index})
-                      .h(34)
+                      .h(row_height)
                       .pad_x(10)
                       .gap(8)
                       .items(Center)

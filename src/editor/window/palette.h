@@ -1,7 +1,6 @@
 // Finding a command by its name, or by the name that it has elsewhere; and the list of all keys.
 #pragma once
 
-#include <string>
 #include <string_view>
 #include <vector>
 

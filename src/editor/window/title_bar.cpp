@@ -75,7 +75,7 @@ std::optional<OverflowChild> ai_connect_chip() {
     const UiColors& c = colors();
     const Tooltip tip{words, tr("AI Connect is on for this session. Click to see who is connected or to turn it off.")};
     const El dot = row().size(6).radius(3).shrink(0).bg(is_connected ? c.success : c.text_faint);
-    const El chip = on_press(row().id("ai-connect-chip"), [settings](Window& window) { window.dispatch(settings); })
+    const El chip = on_press(row().id("ai-connect-chip"), dispatch(settings))
                         .h(24)
                         .shrink(0)
                         .items(Center)
@@ -99,7 +99,6 @@ void toggle_help(Editor& editor) {
 }  // namespace
 
 TitleBar title_bar(Editor& editor) {
-    using Entry = MenuEntry;
     const bool advanced = preferences().advanced;
     const OpenDocument* document = editor.document();
 
@@ -113,17 +112,17 @@ TitleBar title_bar(Editor& editor) {
 
     bar.trailing = {
         {mode_switch(),
-         Entry{
+         MenuEntry{
              .label = tr("Advanced"), .run = [advanced] { set_mode(!advanced); }, .symbol = {advanced ? "check" : ""}}},
         {icon_command("search", "search", tr("Find a command"), "vector::CommandPalette"),
-         Entry{.label = tr("Find a command"), .action = action("vector::CommandPalette"), .symbol = {"search"}}},
+         MenuEntry{.label = tr("Find a command"), .action = action("vector::CommandPalette"), .symbol = {"search"}}},
         {row().add(IconButton{.id = "help",
                               .icon = {"circle-question-mark"},
                               .tip = {tr("Help")},
                               .on_click = on(editor, toggle_help),
                               .selected = editor.help_open,
                               .disabled = !editor.help_panel}),
-         Entry{.label = tr("Help"), .run = on(editor, toggle_help), .symbol = {"circle-question-mark"}}},
+         MenuEntry{.label = tr("Help"), .run = on(editor, toggle_help), .symbol = {"circle-question-mark"}}},
     };
     if (auto chip = ai_connect_chip()) bar.trailing.insert(bar.trailing.begin(), std::move(*chip));
     if (document)

@@ -80,7 +80,6 @@ void App::end_turn() {
         }
     }
     --depth_;
-    if (!deferred_.empty() || !notified_.empty()) end_turn();
 }
 
 void App::post(std::move_only_function<void()> f) {
@@ -187,6 +186,10 @@ static void run_on(Workers& workers, std::move_only_function<void()> work) {
 void run_in_background(std::move_only_function<void()> work) { run_on(app().jobs, std::move(work)); }
 void read_in_background(std::move_only_function<void()> work) { run_on(app().reading, std::move(work)); }
 void write_in_background(std::move_only_function<void()> work) { run_on(app().writing, std::move(work)); }
+void draw_in_background(std::move_only_function<void()> work) { run_on(app().drawing, std::move(work)); }
+std::size_t drawing_threads() { return app().drawing.most; }
+std::stop_token quitting() { return app().ending.get_token(); }
+
 const std::vector<std::shared_ptr<RunningJob>>& running_jobs() { return app().running; }
 void add_job(std::shared_ptr<RunningJob> job) {
     job->since = now();
@@ -197,9 +200,6 @@ void remove_job(const std::shared_ptr<RunningJob>& job) {
     refresh_windows();
     std::erase(app().running, job);
 }
-void draw_in_background(std::move_only_function<void()> work) { run_on(app().drawing, std::move(work)); }
-std::stop_token quitting() { return app().ending.get_token(); }
-std::size_t drawing_threads() { return app().drawing.most; }
 
 Window& open_window(WindowOptions options, Entity<View> view) {
     return app().open_window(std::move(options), std::move(view));
