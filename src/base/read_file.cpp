@@ -19,13 +19,13 @@ Result<InputFile> InputFile::open(const fs::path& path) {
     struct stat found {};
     if (fstat(opened, &found) != 0) return system_failure();
     if (S_ISDIR(found.st_mode)) return system_failure(EISDIR);
-    if (!S_ISREG(found.st_mode)) return fail("this is not a file");
+    if (!S_ISREG(found.st_mode)) return fail(tr("this is not a file"));
     return InputFile(std::move(file), static_cast<std::uint64_t>(found.st_size));
 }
 
 // Reads anew each time: a mapped file that somebody cuts short would end the program.
 Result<std::string> InputFile::read(std::uint64_t at, std::uint64_t size) const {
-    if (at > size_ || size > size_ - at) return fail("the file is cut short");
+    if (at > size_ || size > size_ - at) return fail(tr("the file is cut short"));
     int error = 0;
     auto bytes = make_bytes(size, [&](char* into) {
         std::size_t done = 0;
@@ -39,7 +39,7 @@ Result<std::string> InputFile::read(std::uint64_t at, std::uint64_t size) const 
         return done;
     });
     if (error != 0) return system_failure(error);
-    if (bytes && bytes->size() != size) return fail("the file is cut short");
+    if (bytes && bytes->size() != size) return fail(tr("the file is cut short"));
     return bytes;
 }
 

@@ -97,7 +97,7 @@ Result<FileReplacement> FileReplacement::begin(const fs::path& target) {
     made.replaces_ = stat(made.target_.c_str(), &old) == 0;
     if (made.replaces_) {
         if (S_ISDIR(old.st_mode)) return fail(tr("the target is a folder"));
-        if (!S_ISREG(old.st_mode)) return fail("the target is not a file");  // root could replace even /dev/null
+        if (!S_ISREG(old.st_mode)) return fail(tr("the target is not a file"));  // root could replace even /dev/null
         // Root may write everywhere, but not where its owner forbids it to everybody.
         if ((old.st_mode & 0222) == 0 || faccessat(AT_FDCWD, made.target_.c_str(), W_OK, AT_EACCESS) != 0)
             return fail(tr("the file is read-only"));
