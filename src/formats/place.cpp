@@ -58,6 +58,7 @@ Node place(DocumentState& state, const DocumentState& placed, const std::filesys
         for (const Shared<Node>& object : *objects) {
             Node moved = *object;
             moved.transform = translation(offset) * layer->transform * object->transform;
+            moved.visible &= layer->visible;
             contents.push_back(std::move(moved));
         }
     }

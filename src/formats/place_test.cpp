@@ -100,6 +100,16 @@ TEST(Place, DrawingsBringWhatTheyUse) {
     EXPECT_EQ(state.text_styles->at(1).name, "theirs");
 }
 
+TEST(Place, HiddenLayersStayHidden) {
+    Node hidden = layer(1, {box(2, {0, 0, 10, 10})});
+    hidden.visible = false;
+    const DocumentState placed(drawing({hidden, layer(3, {box(4, {0, 0, 10, 10})})}));
+    DocumentState state(drawing({layer(1, {})}));
+    const Node node = place_content_at(state, placed, "a.svg", {});
+    EXPECT_FALSE((*children(node))[0]->visible);
+    EXPECT_TRUE((*children(node))[1]->visible);
+}
+
 TEST(Place, RefusesOtherKinds) {
     for (const char* name : {"a.eps", "a.qvec", "a.gif", ".jpg", "a"})
         EXPECT_TRUE(load_placeable_file(name).error().message.starts_with("This kind of file can’t be opened")) << name;
