@@ -17,9 +17,3 @@ void add_swatch_group(DocumentState& state, const std::string& group, std::span<
 
 // A drawing of one object alone, as it looks in its own coordinates without its effects.
 Document document_for_node(const Document& source, const Node& node);
-
-// The colors that templates are drawn with.
-struct Palette {
-    Color ink, paper, accent, accent_alt, tint;
-};
-Palette accent_palette(std::size_t scheme);  // 0 to 5

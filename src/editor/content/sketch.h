@@ -19,6 +19,12 @@ struct Page {
     double bleed = 0, safe = 0;
 };
 
+// The colors that templates are drawn with.
+struct Palette {
+    Color ink, paper, accent, accent_alt, tint;
+};
+Palette accent_palette(std::size_t scheme);  // 0 to 5
+
 enum class Weight : std::uint8_t { regular, bold };
 using enum Weight;
 
