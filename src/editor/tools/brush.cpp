@@ -29,11 +29,13 @@ struct ChosenBrush {
     std::optional<BrushEffect> effect;
     std::uint32_t document = 0;  // whose symbol it paints with
 };
-// Symbols of other drawings don't count.
+// Without its symbol, which may be gone or belong to another drawing, a brush paints plain strokes.
 std::optional<BrushEffect> brush_effect(const Editor& editor) {
-    const ChosenBrush& chosen = editor.own<ChosenBrush>();
-    const bool is_of_another = chosen.effect && chosen.effect->symbol && chosen.document != editor.document()->number;
-    return is_of_another ? std::nullopt : chosen.effect;
+    const auto& [effect, document] = editor.own<ChosenBrush>();
+    if (!effect || !effect->symbol) return effect;
+    const bool is_there =
+        document == editor.document()->number && find_symbol(editor.shown()->drawing, *effect->symbol);
+    return is_there ? effect : std::nullopt;
 }
 
 BrushEffect symbol_brush(BrushStyle style, Id symbol) {
@@ -47,8 +49,7 @@ Text brush_name(const Editor& editor) {
     const std::optional<BrushEffect> effect = brush_effect(editor);
     const auto known = std::ranges::find(brushes, effect, &Brush::effect);
     if (known != std::end(brushes)) return known->name;
-    const Symbol* symbol = find_symbol(editor.shown()->drawing, *effect->symbol);
-    return symbol_brush_name(effect->style, symbol ? symbol->name : "");
+    return symbol_brush_name(effect->style, find_symbol(editor.shown()->drawing, *effect->symbol)->name);
 }
 
 void fill_brush_menu(Editor& editor, gui::Menu& menu) {
