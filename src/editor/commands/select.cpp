@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "document/commands/appearance.h"
 #include "document/selection.h"
@@ -83,10 +84,9 @@ void select_same(Editor& editor, SameAttribute attribute) {
         for (const auto& node : *objects)
             if (node->visible && !node->locked && key && key_of(*node, attribute) == key) alike.push_back(node->id);
     }
-    const auto is_selected = [&](Id id) {
-        return std::ranges::find(editor.selection(), id) != editor.selection().end();
-    };
-    if (std::ranges::all_of(alike, is_selected)) show_toast({.message = tr("No other object is like this one.")});
+    const std::unordered_set<Id> selected(editor.selection().begin(), editor.selection().end());
+    if (std::ranges::all_of(alike, [&](Id id) { return selected.contains(id); }))
+        show_toast({.message = tr("No other object is like this one.")});
     if (!alike.empty()) editor.select(std::move(alike));
 }
 

@@ -20,7 +20,7 @@ TextTarget text_target(const Editor& editor) {
     const DocumentState* state = editor.shown();
     for (const Id id : editor.selection()) {
         const auto found = find_node(state->drawing, id);
-        const bool is_new = std::ranges::find(target.texts, id) == target.texts.end();
+        const bool is_new = !target.typed || target.typed->text != id;
         if (found && is_new && std::holds_alternative<TextObject>(found->node->kind)) target.texts.push_back(id);
     }
     return target;

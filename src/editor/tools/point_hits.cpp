@@ -1,6 +1,7 @@
 #include "editor/tools/point_hits.h"
 
 #include <algorithm>
+#include <tuple>
 #include <unordered_set>
 
 #include "document/hits.h"
@@ -21,9 +22,21 @@ bool any_point(const Editor& editor, Id id, F f) {
     return false;
 }
 
-bool is_selected(const Editor& editor, const PointRef& point) {
-    return std::ranges::find(editor.document()->selected_points, point) != editor.document()->selected_points.end();
-}
+// Knows the selected points by their places, as there may be tens of thousands.
+class SelectedPoints {
+public:
+    explicit SelectedPoints(const Editor& editor) {
+        for (const auto& [node, subpath, point] : editor.document()->selected_points)
+            points_.emplace_back(node, subpath, point);
+        std::ranges::sort(points_);
+    }
+    bool has(const PointRef& point) const {
+        return std::ranges::binary_search(points_, std::tuple(point.node, point.subpath, point.point));
+    }
+
+private:
+    std::vector<std::tuple<Id, std::size_t, std::size_t>> points_;
+};
 
 }  // namespace
 
@@ -58,10 +71,11 @@ std::vector<Id> paths_in(const Editor& editor, const Rect& rect) {
 }
 
 std::optional<PointHit> hit_point_or_handle(const Editor& editor, const Pointer& p) {
+    const SelectedPoints selected(editor);
     std::optional<PointHit> hit;
     const auto near = [&](const std::optional<Point>& at) { return at && p.pixels(*at, p.at) <= point_reach; };
     const auto test = [&](const PointRef& point, const Anchor& anchor) {
-        const bool shows_handles = is_selected(editor, point);
+        const bool shows_handles = selected.has(point);
         if (shows_handles && near(anchor.in))
             hit = {point, PointPart::in};
         else if (shows_handles && near(anchor.out))
@@ -101,9 +115,10 @@ bool shows_points(const Editor& editor) {
 
 void show_points(const Editor& editor, CanvasOverlay& overlay) {
     if (!shows_points(editor)) return;
+    const SelectedPoints selected(editor);
     for (const Id id : editor.selection())
         any_point(editor, id, [&](const PointRef& point, const Anchor& anchor) {
-            CanvasOverlay::AnchorMark& mark = overlay.anchors.emplace_back(anchor.point, is_selected(editor, point));
+            CanvasOverlay::AnchorMark& mark = overlay.anchors.emplace_back(anchor.point, selected.has(point));
             if (mark.selected)
                 for (const auto& handle : {anchor.in, anchor.out})
                     if (handle) mark.handles.push_back(*handle);
