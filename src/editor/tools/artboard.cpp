@@ -20,7 +20,6 @@ struct Grip {
 
 // Handles come first: those of one artboard may lie on another.
 std::optional<Grip> grip_at(const Editor& editor, const Pointer& p) {
-    if (!editor.document()) return {};
     const std::vector<Artboard>& all = editor.document()->history.state().drawing.artboards;
     for (std::size_t i = all.size(); i-- > 0;)
         if (const auto handle = handle_at(upright(all[i].rect), p.at, 7 / p.zoom))
@@ -70,10 +69,7 @@ struct DrawArtboard final : CanvasDrag {
 
     explicit DrawArtboard(Point start) : start(start), end(start) {}
 
-    void move(Editor& editor, const Pointer& p) override {
-        end = snap_point(editor, p.at);
-        editor.notify();
-    }
+    void move(Editor& editor, const Pointer& p) override { end = snap_point(editor, p.at); }
     void release(Editor& editor, const Pointer& p) override {
         if (p.pixels(start, end) >= 3) add_artboard(editor, spanned(start, end));
     }
@@ -88,7 +84,6 @@ struct ArtboardTool final : CanvasTool {
     void enter(Editor& editor) override { editor.side_tab = SideTab::artboards; }
 
     Drag press(Editor& editor, const Pointer& p) override {
-        if (!editor.document()) return {};
         const auto grip = grip_at(editor, p);
         if (!grip) return std::make_unique<DrawArtboard>(snap_point(editor, p.at));
         choose_artboard(editor, grip->index);

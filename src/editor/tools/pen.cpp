@@ -79,7 +79,6 @@ struct Pen final : CanvasTool {
     std::optional<Point> next;         // where a press sets a point
 
     Drag press(Editor& editor, const Pointer& pointer) override {
-        if (!editor.document()) return {};
         if (pointer.ctrl) {  // adjusts points meanwhile
             finish(editor);
             return editor.canvas_tool(&direct_tool).press(editor, pointer);

@@ -12,16 +12,12 @@ struct ZoomBox final : CanvasDrag {
 
     explicit ZoomBox(const Pointer& press) : start(press.at), screen(press.screen), end(press.at) {}
 
-    void move(Editor& editor, const Pointer& p) override {
-        end = p.at;
-        editor.notify();
-    }
+    void move(Editor&, const Pointer& p) override { end = p.at; }
     void release(Editor& editor, const Pointer& p) override {
         if (p.pixels(start, end) < 3)
             editor.view().zoom_step(1, screen, motion_start());
         else
             editor.view().fit(spanned(start, end), 16, motion_start());
-        editor.notify();
     }
     void overlay(const Editor&, CanvasOverlay& o) const override { o.marquee = spanned(start, end); }
 };
