@@ -40,8 +40,10 @@ Tr kind_name(const NodeKind& kind) {
 }
 
 std::string caption(const Node& node) {
-    if (!node.name.empty()) return first_chars(node.name, 100);  // files may hold names of any length
+    if (!node.name.empty()) return shown_name(node.name);
     if (const auto* text = std::get_if<TextObject>(&node.kind))
         if (std::string words = first_chars(plain_text(*text), 32); !words.empty()) return words;
     return std::string(kind_name(node.kind).text());
 }
+
+std::string shown_name(std::string_view name) { return first_chars(name, 200); }

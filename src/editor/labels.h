@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "base/texts.h"
 #include "base/units.h"
@@ -16,3 +17,5 @@ std::string format_angle(Point from, Point to);                         // count
 
 Tr kind_name(const NodeKind& kind);
 std::string caption(const Node& node);  // its name or its words, else what it is
+// As much of a name as can show anywhere: files may hold names of any length.
+std::string shown_name(std::string_view name);

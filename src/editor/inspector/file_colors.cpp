@@ -3,7 +3,6 @@
 #include <map>
 #include <set>
 
-#include "base/utf8.h"
 #include "document/commands/appearance.h"
 #include "document/commands/swatches.h"
 #include "document/create.h"
@@ -12,6 +11,7 @@
 #include "editor/controls/sheet.h"
 #include "editor/edit.h"
 #include "editor/inspector/mixer.h"
+#include "editor/labels.h"
 #include "gui/kit/input.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/theme.h"
@@ -24,8 +24,6 @@
 using namespace gui;
 
 namespace {
-
-constexpr std::size_t most_shown = 200;  // characters of a name: files may hold any
 
 // ---- One color
 
@@ -43,9 +41,7 @@ struct SwatchSheet final : Sheet {
     El body(Window&) override {
         return col().gap(12).add(
             labelled_row(tr("Name"), TextField{.input = name, .id = "swatch-name", .name = tr("Name")}),
-            labelled_row(
-                tr("Colour"),
-                CustomColor{.id = "swatch-colour", .color = color, .on_change = sets(color)}),
+            labelled_row(tr("Colour"), CustomColor{.id = "swatch-colour", .color = color, .on_change = sets(color)}),
             CheckBox{.id = "swatch-global",
                      .label = tr("Change every shape that uses it"),
                      .checked = global,
@@ -78,7 +74,7 @@ void press_swatch(Editor& editor, std::size_t at, const Color& color, const Clic
 }
 
 El file_color(Editor& editor, const Swatch& kept, std::size_t at, const std::optional<Color>& fill) {
-    const std::string name = kept.name.empty() ? color_code(kept.color) : first_chars(kept.name, most_shown);
+    const std::string name = kept.name.empty() ? color_code(kept.color) : shown_name(kept.name);
     return on_press(swatch({"file-colour", at}, kept.color, 28, fill && same_color(*fill, kept.color))
                         .role(Role::button, name)
                         .focus_ring(keyboard_ring())
@@ -147,19 +143,17 @@ El file_colors_section(Editor& editor, const Inspected& inspected) {
     std::optional<Color> fill = inspected.selection.empty() ? editor.fill : std::nullopt;
     if (shown) fill = shown->paint.sample_color();
     std::map<std::string_view, El> groups{{"", row().wrap().gap(6)}};
-    if (inspected.shown) {
-        const std::vector<Swatch>& swatches = *inspected.shown->swatches;
-        for (std::size_t at = 0; at != swatches.size(); ++at)
-            groups.try_emplace(swatches[at].group, row().wrap().gap(6))
-                .first->second.add(file_color(editor, swatches[at], at, fill));
-    }
+    const std::vector<Swatch>& swatches = *inspected.shown->swatches;
+    for (std::size_t at = 0; at != swatches.size(); ++at)
+        groups.try_emplace(swatches[at].group, row().wrap().gap(6))
+            .first->second.add(file_color(editor, swatches[at], at, fill));
     groups[""].add(add_tile(editor, fill));
 
     HelpSection section{.id = "file-colours",
                         .title = tr("Colours in this file"),
                         .body = tr("Click to use. Alt-click to change a colour: every shape using it changes too.")};
     for (const auto& [name, row] : groups) {
-        if (!name.empty()) section.children.push_back(text(first_chars(name, most_shown)).font(12, 16).ellipsis());
+        if (!name.empty()) section.children.push_back(text(shown_name(name)).font(12, 16).ellipsis());
         section.children.push_back(row);
     }
     section.children.push_back(row().wrap().gap(4).add(

@@ -2,10 +2,10 @@
 
 #include <fmt/format.h>
 
-#include "base/utf8.h"
 #include "document/commands/patterns.h"
 #include "editor/edit.h"
 #include "editor/inspector/mixer.h"
+#include "editor/labels.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
 #include "ui/fit_label.h"
@@ -68,9 +68,7 @@ El pattern_row(ElementId id, const Text& name, Press fill) {
 }
 
 El saved_row(Editor& editor, std::size_t at, const PatternDef& pattern, bool is_shown) {
-    constexpr std::size_t most_shown = 200;  // characters: files may hold names of any length
-    const std::string name =
-        pattern.name.empty() ? numbered(at + 1) : std::string(first_chars(pattern.name, most_shown));
+    const std::string name = pattern.name.empty() ? numbered(at + 1) : shown_name(pattern.name);
     El all = pattern_row({"pattern-saved", at}, name, on_edit(editor, tr("Pattern"), fill_with, pattern.id));
     return is_shown ? all.bg(theme().foreground.alpha(0.1f)).checked(true) : all;
 }

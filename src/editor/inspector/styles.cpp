@@ -1,10 +1,10 @@
 #include "editor/inspector/styles.h"
 
-#include "base/utf8.h"
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
+#include "editor/labels.h"
 #include "gui/kit/theme.h"
 #include "ui/hsb.h"
 #include "ui/looks.h"
@@ -103,8 +103,7 @@ El tile(ElementId id, const Text& name, const Text& help, Press press) {
 }
 
 El style_tile(Editor& editor, const GraphicStyle& style, std::size_t number, bool in_force) {
-    constexpr std::size_t most_shown = 200;  // characters: files may hold names of any length
-    El all = tile({"style", number}, first_chars(style.name, most_shown),
+    El all = tile({"style", number}, shown_name(style.name),
                   tr("Click to give the selected objects this look. Also called: Graphic Style."),
                   on_edit(editor, tr("Style"), use_style, number))
                  .group("style-tile")

@@ -2,11 +2,11 @@
 
 #include <fmt/format.h>
 
-#include "base/utf8.h"
 #include "document/commands/symbols.h"
 #include "editor/actions.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
+#include "editor/labels.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
 #include "ui/icon_button.h"
@@ -43,11 +43,9 @@ Copies find_copies(const DocumentState& state, const std::vector<Id>& selection)
 }
 
 El symbol_row(Editor& editor, const Symbol& symbol, std::size_t copies, bool can_replace) {
-    constexpr std::size_t most_shown = 200;  // characters: files may hold names of any length
     const auto id = [&](const char* part) { return fmt::format("symbol-{}{}", part, symbol.id); };
     El all = row().id(id("")).h(32).gap(4).items(Center).add(
-        icon("component", 14).shrink(0),
-        text(first_chars(symbol.name, most_shown)).font(13, 18).fill().min_w(0).ellipsis(),
+        icon("component", 14).shrink(0), text(shown_name(symbol.name)).font(13, 18).fill().min_w(0).ellipsis(),
         text(tr_count("{n} copy", "{n} copies", copies)).font(12, 16).shrink(0).color(theme().muted_foreground),
         IconButton{.id = id("place-"),
                    .icon = {"plus"},
@@ -71,7 +69,6 @@ El symbol_row(Editor& editor, const Symbol& symbol, std::size_t copies, bool can
 }  // namespace
 
 El symbols_section(Editor& editor, const Inspected& inspected) {
-    if (!inspected.shown) return col();
     const Copies& copies = editor.found<find_copies>();
     const bool selected = !inspected.selection.empty();
     El section = panel_section(tr("Symbols"));

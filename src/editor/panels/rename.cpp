@@ -1,7 +1,7 @@
 #include "editor/panels/rename.h"
 
-#include "base/utf8.h"
 #include "editor/editor.h"
+#include "editor/labels.h"
 #include "gui/kit/input.h"
 #include "text/characters.h"
 
@@ -36,10 +36,9 @@ void start_rename(Editor& editor, ElementId row, std::string_view name, Fn<void(
 }
 
 El name_in(Editor& editor, const ElementId& row, std::string_view name) {
-    constexpr std::size_t most_shown = 200;  // characters: more never fit, and files may hold names of any length
     const Rename& rename = editor.own<Rename>();
     if (!rename.input || rename.row != row || rename.document != editor.document()->number)
-        return text(first_chars(name, most_shown)).font(13, 18).fill().min_w(0).ellipsis();
+        return text(shown_name(name)).font(13, 18).fill().min_w(0).ellipsis();
 
     // What happens in the field is for no one around it.
     const auto keep = [](Key& key) {
