@@ -29,10 +29,9 @@ struct GuideDrag final : CanvasDrag {
 
     GuideDrag(std::optional<std::size_t> index, const Guide& guide) : index(index), guide(guide) {}
 
-    void move(Editor& editor, const Pointer& p) override {
+    void move(Editor&, const Pointer& p) override {
         guide.at = guide.axis == GuideAxis::vertical ? p.at.x : p.at.y;
         removes = on_ruler(p);
-        editor.notify();
     }
     void release(Editor& editor, const Pointer& p) override {
         if (!index) removes = on_ruler(p);  // also when it was never moved
@@ -43,8 +42,8 @@ struct GuideDrag final : CanvasDrag {
                 if (index) guides.erase(guides.begin() + static_cast<std::ptrdiff_t>(*index));
             } else if (index) {
                 guides[*index] = guide;
-            } else if (guides.size() < most_guides) {
-                guides.push_back(guide);
+            } else {
+                add_guide(guides, guide.axis, guide.at);
             }
         });
     }

@@ -37,15 +37,6 @@ Result<void> bend_into_top_shape(Edit& e) {
     return {};
 }
 
-static Id layer_of(const Document& drawing, Id id) {
-    for (const Shared<Node>& layer : drawing.layers) {
-        bool holds = false;
-        visit_all(*layer, [&](const Node& node) { holds |= node.id == id; });
-        if (holds) return layer->id;
-    }
-    return 0;
-}
-
 static bool is_bend(const Effect& effect) { return std::holds_alternative<EnvelopeEffect>(effect); }
 static bool is_bent(const Node& node) { return std::ranges::any_of(node.effects, is_bend); }
 
@@ -60,8 +51,9 @@ void release_bent_shape(Edit& e) {
         EnvelopeEffect placed = seen_from(found->world, {shape}, look);
         Node path{.id = e.drawing().next_id};
         path.kind = PathObject{std::move(placed.shape), FillRule::non_zero, std::move(placed.look)};
+        const Id layer = e.drawing().finder.way_to(e.drawing().layers, id).front().node->id;
         // Without a layer that takes the shape, it would be lost.
-        const auto added = add_to_editable_layer(e.drawing(), layer_of(e.drawing(), id), std::move(path));
+        const auto added = add_to_editable_layer(e.drawing(), layer, std::move(path));
         if (!added) continue;
         e.drawing().next_id = std::max(e.drawing().next_id, *added + 1);
         std::erase_if(find_node_mut(e.drawing(), id)->effects, is_bend);

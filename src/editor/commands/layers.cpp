@@ -6,6 +6,7 @@
 #include "document/selection.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
+#include "raster/color_code.h"
 
 namespace {
 
@@ -26,13 +27,6 @@ Node new_layer(Document& drawing, Tr name, std::size_t number) {
 Id put_on_top(Document& drawing) {
     drawing.layers.push_back(new_layer(drawing, tr("Layer {n}"), drawing.layers.size() + 1));
     return drawing.layers.back()->id;
-}
-
-bool looks_like(const Color& a, const Color& b) {
-    const auto same = [](float x, float y) {
-        return std::lround(std::clamp(x, 0.f, 1.f) * 255) == std::lround(y * 255);
-    };
-    return same(a.r, b.r) && same(a.g, b.g) && same(a.b, b.b) && same(a.a, b.a);
 }
 
 }  // namespace
@@ -143,7 +137,7 @@ void take_next_color(Edit& e, Id id) {
     Layer* layer = node ? std::get_if<Layer>(&node->kind) : nullptr;
     if (!layer) return;
     const auto now =
-        std::ranges::find_if(color_cycle, [&](const Color& each) { return looks_like(layer->color, each); });
+        std::ranges::find_if(color_cycle, [&](const Color& each) { return same_color(layer->color, each); });
     const bool goes_on = now != std::end(color_cycle) && std::next(now) != std::end(color_cycle);
     layer->color = goes_on ? *std::next(now) : color_cycle[0];
 }

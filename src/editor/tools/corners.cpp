@@ -1,15 +1,13 @@
 #include "editor/tools/corners.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "document/tree.h"
 #include "editor/canvas/geometry.h"
 #include "editor/canvas/overlay.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
+#include "editor/labels.h"
 
 namespace {
 
@@ -49,9 +47,7 @@ struct CornerRadius final : CanvasDrag {
         preview(editor, [this](Edit& e) { change(e); });
     }
     void overlay(const Editor& editor, CanvasOverlay& o) const override {
-        const LengthUnit unit = editor.units();
-        if (radius && editor.pointer)
-            o.label(fmt::format("{} {}", format_decimal(*radius / points_in(unit), 2), sign(unit)), *editor.pointer);
+        if (radius && editor.pointer) o.label(format_length(*radius, editor.units()), *editor.pointer);
     }
     void release(Editor& editor, const Pointer&) override {
         if (radius) edit(editor, tr("Corners"), [this](Edit& e) { change(e); });

@@ -275,9 +275,8 @@ std::optional<Point> chosen_pivot(const Editor& editor) {
 }
 
 std::optional<Point> pivot_of(const Editor& editor) {
-    if (const auto chosen = chosen_pivot(editor)) return chosen;
     const auto box = editor.selection_bounds();
-    return box ? std::optional(box->center()) : std::nullopt;
+    return box ? std::optional(chosen_pivot(editor).value_or(box->center())) : std::nullopt;
 }
 
 Drag resize_drag(Editor& editor, const Pointer& press) {

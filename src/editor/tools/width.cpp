@@ -31,14 +31,6 @@ void set_width_factor(Stroke& stroke, double position, double factor) {
     if (points.size() > most) points.resize(most);
 }
 
-// The one that `first_visible_stroke` gives, free to change.
-Stroke* visible_stroke(Node& node) {
-    if (Appearance* look = appearance(node))
-        for (PaintItem& item : look->items)
-            if (Stroke* stroke = std::get_if<Stroke>(&item); stroke && stroke->visible) return stroke;
-    return nullptr;
-}
-
 // Each part of a compound path has the whole profile. Empty when the path has no length.
 MeasuredPath nearest_part(std::span<const PathElement> path, Point at) {
     MeasuredPath nearest;
@@ -100,7 +92,8 @@ struct WidthDrag final : CanvasDrag {
 
     void change(Edit& e) const {
         Node* node = find_node_mut(e.drawing(), grip.node);
-        Stroke* stroke = node ? visible_stroke(*node) : nullptr;
+        Appearance* look = node ? appearance(*node) : nullptr;
+        Stroke* stroke = look ? stroke_to_change(*look) : nullptr;
         if (!stroke) return;
         if (!stroke->profile) {
             stroke->profile = WidthProfile{{{0, 1}, {1, 1}}};
