@@ -5,10 +5,12 @@
 #include <QElapsedTimer>
 #include <QFileDialog>
 #include <QIcon>
+#include <QLibraryInfo>
 #include <QMimeData>
 #include <QPalette>
 #include <QThread>
 #include <QTimer>
+#include <QTranslator>
 #include <QUrl>
 #include <QWindow>
 #include <cmath>
@@ -162,6 +164,7 @@ private:
         if (const auto next = app().next_timer())
             timer_.start(static_cast<int>(std::max(0.0, std::ceil(*next - now()))));
     }
+    void translate_choosers();
     void when_it_answers(std::filesystem::path folder, Fn<void(const QString& folder)> show);
     void open_dialog(std::unique_ptr<QFileDialog> dialog, Fn<void(std::vector<std::filesystem::path>)> f);
 
@@ -172,10 +175,24 @@ private:
     std::atomic<bool> woken_ = false;
     DesktopClipboard clipboard_;
     std::filesystem::path last_folder_;  // where people chose a file
+    QTranslator chooser_texts_;
+    Language chooser_language_ = Language::en;
 };
+
+// Qt's choosers bring their own texts, which come with its translations.
+void DesktopPlatform::translate_choosers() {
+    if (std::exchange(chooser_language_, language()) == language()) return;
+    static constexpr const char* files[] = {"",          "qtbase_de", "qtbase_fr", "qtbase_es",
+                                            "qtbase_hu", "qtbase_sk", "qtbase_ro"};
+    QCoreApplication::removeTranslator(&chooser_texts_);
+    if (chooser_texts_.load(files[static_cast<std::size_t>(language())],
+                            QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QCoreApplication::installTranslator(&chooser_texts_);
+}
 
 // Qt's choosers look into their folder before they show, and would hold up all windows when its drive is gone.
 void DesktopPlatform::when_it_answers(std::filesystem::path folder, Fn<void(const QString& folder)> show) {
+    translate_choosers();
     constexpr double patience = 1000;
     struct Chooser : Object {
         Fn<void(const QString&)> show;
