@@ -16,6 +16,11 @@ template <gui::Component C>
 gui::El labelled_row(const Text& label, C control, double width = label_width) {
     return labelled_row(label, gui::row().fill().items(gui::Center).add(std::move(control)), width);
 }
+// For menus, which take all the room that the label leaves.
+template <gui::Component C>
+gui::El wide_row(const Text& label, C menu, double width = label_width) {
+    return labelled_row(label, gui::col().fill().add(std::move(menu)), width);
+}
 
 // One of a few values, side by side. None is chosen while the value is none of them. A click on the chosen one counts
 // as well: other selected objects may differ.

@@ -51,7 +51,7 @@ El blend_section(Editor& editor, const Inspected& inspected) {
                                                      {tr("Distance"), BlendSpacing::distance}},
                                          .value = blend.spacing,
                                          .on_change = on(editor, set_blend_spacing)};
-    El section = panel_section(tr("Blend")).add(labelled_row(tr("Steps by"), col().fill().add(spacing)));
+    El section = panel_section(tr("Blend")).add(wide_row(tr("Steps by"), spacing));
     if (blend.spacing == BlendSpacing::steps)
         section.add(labelled_row(
             tr("Steps"),

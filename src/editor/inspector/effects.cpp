@@ -112,7 +112,7 @@ El menu(Editor& editor, std::size_t at, const Effect& effect, const EffectParame
                             .label = parameter.options[static_cast<std::size_t>(get(effect, parameter))],
                             .trailing_icon = {"chevrons-up-down"},
                             .menu = on(editor, fill_option_menu, at, &parameter)};
-    return labelled_row(parameter.label, col().fill().add(button), short_label);
+    return wide_row(parameter.label, button, short_label);
 }
 
 void add_controls(El block, Editor& editor, std::size_t at, const Effect& effect) {

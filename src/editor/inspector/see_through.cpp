@@ -23,7 +23,7 @@ El blending(Editor& editor, BlendMode now) {
     DropDown<BlendMode> modes{.id = "blend-mode", .value = now, .on_change = on(editor, set_blend_mode)};
     for (std::size_t i = 0; i != std::size(blend_modes); ++i)
         modes.choices.emplace_back(blend_modes[i], static_cast<BlendMode>(i));
-    return labelled_row(tr("Blending"), col().fill().add(std::move(modes)));
+    return wide_row(tr("Blending"), std::move(modes));
 }
 
 El make_button(Editor& editor) {

@@ -165,7 +165,7 @@ El menu(Tr label, const char* id, std::vector<std::pair<Text, std::optional<T>>>
     const auto choose = [change](Editor& editor, std::optional<T> chosen) { change(editor, *chosen); };
     const DropDown<std::optional<T>> all{
         .id = id, .choices = std::move(choices), .value = value, .on_change = on(editor, choose)};
-    return labelled_row(label, col().fill().add(all));
+    return wide_row(label, all);
 }
 
 El dash_fields(Editor& editor, const Stroke& stroke) {

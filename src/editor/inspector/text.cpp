@@ -162,8 +162,6 @@ void set_vertical(Editor& editor, bool vertical) {
     change_each(editor, tr("Direction"), [=](TextObject& text) { text.vertical = vertical; });
 }
 
-El wide_row(Tr label, auto control) { return labelled_row(label, col().fill().add(std::move(control))); }
-
 void add_details(El section, Editor& editor, const TextObject& text, const ShownText& shown) {
     const CharStyle& characters = shown.characters;
     const LetterLine line = characters.underline       ? LetterLine::under
