@@ -53,12 +53,7 @@ void select_all(Editor& editor) {
 void select_all_on_artboard(Editor& editor) {
     const Document* drawing = drawing_of(editor);
     if (!drawing) return editor.select({});
-    Rect on{0, 0, 612, 792};
-    if (const auto& artboards = drawing->artboards; !artboards.empty()) {
-        const std::size_t active = editor.document()->history.active_artboard;
-        on = upright(artboards[active < artboards.size() ? active : 0].rect);
-    }
-    editor.select(selectable_ids_in_rect(*drawing, on));
+    editor.select(selectable_ids_in_rect(*drawing, editor.document()->active_artboard()));
 }
 
 void deselect(Editor& editor) { editor.select({}); }

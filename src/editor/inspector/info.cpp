@@ -112,16 +112,15 @@ void add_measurement(El section, const Measurement& measured, LengthUnit unit) {
 }  // namespace
 
 El info_section(Editor& editor, const Inspected& inspected) {
-    const OpenDocument* document = editor.document();
-    if (!document) return col();
+    const OpenDocument& document = *editor.document();
     const LengthUnit unit = editor.units();
-    const std::vector<Id>& selection = document->history.selection;
-    const Amounts& amounts = editor.found<find_amounts>(&document->history.state(), selection);
+    const std::vector<Id>& selection = document.history.selection;
+    const Amounts& amounts = editor.found<find_amounts>(&document.history.state(), selection);
     const auto opaque_code = [](const Color& color) { return color_code({color.r, color.g, color.b, 1}); };
 
     El section = panel_section(tr("Info")).add(info_row(tr("Objects in the file"), std::to_string(amounts.objects)));
     if (!selection.empty()) section.add(info_row(tr("Selected", "objects"), std::to_string(selection.size())));
-    if (const auto& box = selected_box(editor, *document, inspected.bounds))
+    if (const auto& box = selected_box(editor, document, inspected.bounds))
         section.add(info_row(tr("Size"), fmt::format("{} x {}", format_decimal(box->width() / points_in(unit), 2),
                                                      format_length(box->height(), unit))));
     if (amounts.selected.points != 0)
@@ -129,6 +128,6 @@ El info_section(Editor& editor, const Inspected& inspected) {
                     info_row(tr("Path length"), format_length(amounts.selected.length, unit)));
     if (amounts.fill) section.add(info_row(tr("Fill"), opaque_code(*amounts.fill)));
     if (amounts.outline) section.add(info_row(tr("Outline", "of a shape"), opaque_code(*amounts.outline)));
-    if (const auto& measured = document->own<LastMeasurement>()) add_measurement(section, *measured, unit);
+    if (const auto& measured = document.own<LastMeasurement>()) add_measurement(section, *measured, unit);
     return section;
 }

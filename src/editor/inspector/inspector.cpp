@@ -88,7 +88,7 @@ Inspected inspect(const Editor& editor) {
                         .bounds = editor.selection_bounds(),
                         .unit = editor.units(),
                         .advanced = preferences().advanced};
-    if (inspected.shown && !inspected.selection.empty())
+    if (!inspected.selection.empty())
         if (const auto found = find_node(inspected.shown->drawing, inspected.selection.front()))
             inspected.node = found->node;
     if (inspected.node) inspected.look = appearance(*inspected.node);
