@@ -122,6 +122,10 @@ void append_outlines(const Node& node, const Transform& world, Path& path) {
 
 }  // namespace
 
+bool has_points(const Node& node) {
+    return std::holds_alternative<PathObject>(node.kind) || std::holds_alternative<ShapeObject>(node.kind);
+}
+
 std::optional<FilledPath> node_local_path(const Node& node) {
     if (const PathObject* object = std::get_if<PathObject>(&node.kind))
         return FilledPath{object->path, object->fill_rule};
@@ -194,8 +198,7 @@ std::optional<Rect> visible_bounds(const Document& document, Extent extent) {
     return box;
 }
 
-static std::optional<Rect> selected_bounds(const Document& document, std::span<const Finder::Step> way,
-                                           Extent extent) {
+static std::optional<Rect> selected_bounds(const Document& document, std::span<const Finder::Step> way, Extent extent) {
     if (way.empty()) return {};
     const Node& node = *way.back().node;
     Transform parent;

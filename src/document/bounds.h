@@ -7,6 +7,7 @@
 // Without strokes, or with them.
 enum class Extent : bool { geometric, visual };
 
+bool has_points(const Node& node);  // a path or a shape
 // The outline of a path, shape or picture in its own coordinates; none for other objects.
 std::optional<FilledPath> node_local_path(const Node& node);
 // The outline on the page, also of text and of all that a group holds.

@@ -225,8 +225,7 @@ struct SpatialIndex::Content {
     void measure(Target& target) const {
         const Node& node = *target.node;
         const Transform& parent = target.parent->world;
-        const bool is_drawn =
-            std::holds_alternative<PathObject>(node.kind) || std::holds_alternative<ShapeObject>(node.kind);
+        const bool is_drawn = has_points(node);
         target.reach = is_drawn ? reach_of_strokes(node, parent * node.transform) : 0;
         target.box = node_bounds(document, node, parent, is_drawn ? Extent::geometric : Extent::visual);
         if (target.box) target.box = grown(*target.box, target.reach);

@@ -1,7 +1,6 @@
 // The commands of the editor. Menus, keys, buttons, the command search and the AI tools all read one table.
 #pragma once
 
-#include <initializer_list>
 #include <span>
 #include <string_view>
 

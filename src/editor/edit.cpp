@@ -9,6 +9,12 @@
 
 std::vector<Node*> Edit::nodes() { return edit_nodes(state.drawing, top_level_selection(state.drawing, selection)); }
 
+Rect active_artboard(const Document& drawing, std::size_t active) {
+    const std::vector<Artboard>& all = drawing.artboards;
+    if (all.empty()) return {0, 0, 612, 792};
+    return upright(all[active < all.size() ? active : 0].rect);
+}
+
 static Edit edit_of(const History& history, DocumentState& copy) {
     return {copy, history.selection, history.active_layer, history.active_artboard};
 }

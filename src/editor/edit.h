@@ -27,6 +27,9 @@ struct Edit {
     Document& drawing() { return state.drawing; }
 };
 
+// Where new objects and most commands work; a page of its own where there is no artboard.
+Rect active_artboard(const Document& drawing, std::size_t active);
+
 // What an edit does. Functions that can't fail may return nothing.
 class Change {
 public:

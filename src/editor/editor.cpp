@@ -42,12 +42,6 @@ struct Objects {
 
 }  // namespace
 
-Rect OpenDocument::active_artboard() const {
-    const std::vector<Artboard>& all = history.state().drawing.artboards;
-    if (all.empty()) return {0, 0, 612, 792};
-    return upright(all[history.active_artboard < all.size() ? history.active_artboard : 0].rect);
-}
-
 Editor::Editor() : tool(&select_tool) {}
 Editor::~Editor() = default;
 

@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "editor/edit.h"
@@ -29,7 +30,7 @@ struct PointRef {
     Id node = 0;
     std::size_t subpath = 0, point = 0;
 
-    bool operator==(const PointRef&) const = default;
+    auto operator<=>(const PointRef&) const = default;
 };
 
 // A document that is open in a window. Results of background work find it again by its number, never by its place.
@@ -38,15 +39,14 @@ struct OpenDocument : DocumentTab, Owner {
 
     CanvasView view;
     std::optional<DocumentState> preview;  // shown instead of the current step
-    std::vector<PointRef> selected_points;
+    std::set<PointRef> selected_points;
     std::optional<Id> isolated_group;  // whose objects are selected one by one
 
     bool autosaving = false;  // its journal is being written
     bool exported = false;    // at least once
     std::shared_ptr<std::mutex> saving = std::make_shared<std::mutex>();
 
-    // Where new objects and most commands work; a page of its own where there is none.
-    Rect active_artboard() const;
+    Rect active_artboard() const { return ::active_artboard(history.state().drawing, history.active_artboard); }
 
     // Has changes that the person would miss.
     bool is_modified() const { return !is_clean() && !is_declined(); }

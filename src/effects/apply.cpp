@@ -56,8 +56,8 @@ Path collect_outlines(const Node& node) {
     const auto add = [&](const Path& more) { all.insert(all.end(), more.begin(), more.end()); };
     if (const auto* text = std::get_if<TextObject>(&node.kind)) {
         add(outline_path(*text));
-    } else if (std::holds_alternative<PathObject>(node.kind) || std::holds_alternative<ShapeObject>(node.kind)) {
-        if (const auto outline = node_local_path(node)) add(outline->path);
+    } else if (has_points(node)) {
+        add(node_local_path(node)->path);
     } else if (!std::holds_alternative<Layer>(node.kind)) {
         if (const Nodes* held = children(node))
             for (const auto& child : *held) add(collect_outlines(*child));

@@ -162,8 +162,7 @@ static void add_sides(const ExtrudeEffect& effect, Point back, EffectWork& work,
 void apply(const ExtrudeEffect& effect, EffectWork& work, ExpandContext& context) {
     if (!(effect.depth > 0)) return;
     const Point back = rotation(effect.angle * std::numbers::pi / 180) * Point{effect.depth, 0};
-    if (std::holds_alternative<PathObject>(work.object.kind) || std::holds_alternative<ShapeObject>(work.object.kind))
-        return add_sides(effect, back, work, context);
+    if (has_points(work.object)) return add_sides(effect, back, work, context);
 
     const auto wanted = static_cast<std::uint64_t>(std::clamp(std::ceil(effect.depth), 2.0, 80.0));
     const std::uint64_t layers = take_copies(wanted, work.object, work.object.id, context);

@@ -113,9 +113,7 @@ std::vector<Polyline> object_outline(const Document& drawing, Id id, double tole
     const auto add = [&](const Path& path) {
         std::ranges::move(flatten(transformed(found->world, path), tolerance), std::back_inserter(lines));
     };
-    const bool has_path =
-        std::holds_alternative<PathObject>(node.kind) || std::holds_alternative<ShapeObject>(node.kind);
-    if (has_path) {
+    if (has_points(node)) {
         add(node_local_path(node)->path);
         return lines;
     }

@@ -46,9 +46,7 @@ void add_points(const Nodes& nodes, const Transform& parent, const Rect& near, s
         if (std::ranges::find(without, node->id) != without.end()) continue;
         const Transform world = parent * node->transform;
         if (const Nodes* inside = children(*node)) add_points(*inside, world, near, without, nearest);
-        const bool has_points =
-            std::holds_alternative<PathObject>(node->kind) || std::holds_alternative<ShapeObject>(node->kind);
-        if (!has_points || !node->visible) continue;
+        if (!has_points(*node) || !node->visible) continue;
         const Path path = node_local_path(*node)->path;
         if (path.empty()) continue;
         for (const PathElement& element : path)

@@ -90,9 +90,7 @@ static Result<void> cut_shapes_below(Edit& e) {
     std::vector<Id> below;
     for (std::size_t i = 0; i != *parent.child_index; ++i) {
         const Node& node = *(*children(*parent.node))[i];
-        const bool has_outline =
-            std::holds_alternative<PathObject>(node.kind) || std::holds_alternative<ShapeObject>(node.kind);
-        if (node.visible && !node.locked && has_outline) below.push_back(node.id);
+        if (node.visible && !node.locked && has_points(node)) below.push_back(node.id);
     }
     std::vector<Id> parts;
     for (const Id id : below) {

@@ -68,10 +68,7 @@ void unlink_from_symbol(Edit& e) { e.selection = break_symbol_instances(e.drawin
 
 static bool is_shape(const Node& node) { return std::holds_alternative<ShapeObject>(node.kind); }
 static bool is_symbol(const Node& node) { return std::holds_alternative<Instance>(node.kind); }
-static bool has_outline(const Node& node) {
-    return is_shape(node) || std::holds_alternative<PathObject>(node.kind) ||
-           std::holds_alternative<ImageObject>(node.kind);
-}
+static bool has_outline(const Node& node) { return has_points(node) || std::holds_alternative<ImageObject>(node.kind); }
 
 static bool can_be_rectangle(const Node& node) {
     const ShapeObject* object = std::get_if<ShapeObject>(&node.kind);

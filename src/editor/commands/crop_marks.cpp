@@ -5,16 +5,10 @@
 #include "editor/edit.h"
 #include "editor/new_object.h"
 
-static Rect marked_area(const Edit& e) {
-    const Document& drawing = e.state.drawing;
-    if (const auto selected = selection_bounds(drawing, e.selection, Extent::visual)) return *selected;
-    if (drawing.artboards.empty()) return {0, 0, 612, 792};
-    return upright(drawing.artboards[e.active_artboard < drawing.artboards.size() ? e.active_artboard : 0].rect);
-}
-
 Result<void> add_crop_marks(Edit& e) {
     constexpr double gap = 9, length = 18, width = 0.3;
-    const Rect area = marked_area(e);
+    const Rect area = selection_bounds(e.drawing(), e.selection, Extent::visual)
+                          .value_or(active_artboard(e.drawing(), e.active_artboard));
     Appearance look = plain_stroke({0, 0, 0, 1});
     std::get<Stroke>(look.items[0]).width = width;
     Group marks;

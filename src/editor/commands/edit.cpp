@@ -34,7 +34,7 @@ void move_in_history(Editor& editor, bool (History::*step)(Time)) {
 }
 
 void delete_points(Editor& editor) {
-    const std::vector<PointRef> points = std::exchange(editor.document()->selected_points, {});
+    const std::set<PointRef> points = std::exchange(editor.document()->selected_points, {});
     edit(editor, tr("Delete points"), [&](Edit& e) {
         for (Node* node : edit_nodes(e.drawing(), editable_selection(e.drawing(), e.selection))) {
             std::vector<AnchorRef> own;

@@ -16,9 +16,6 @@
 
 namespace {
 
-bool has_points(const Node& node) {
-    return std::holds_alternative<PathObject>(node.kind) || std::holds_alternative<ShapeObject>(node.kind);
-}
 bool is_painted(const Node& node) {  // by a brush
     return std::ranges::any_of(node.effects,
                                [](const Effect& each) { return std::holds_alternative<BrushEffect>(each); });

@@ -5,7 +5,7 @@
 
 // What the sections show, found once for all of them.
 struct Inspected {
-    const DocumentState* shown = nullptr;  // none without a document
+    const DocumentState* shown = nullptr;
     const std::vector<Id>& selection;
     const Node* node = nullptr;        // the first of the selected objects, if it is there
     const Appearance* look = nullptr;  // its fills and strokes, if it can have any

@@ -64,7 +64,7 @@ struct Amounts {
     }
 };
 
-void transform_points(Edit& e, std::span<const PointRef> points, const Transform& by) {
+void transform_points(Edit& e, const std::set<PointRef>& points, const Transform& by) {
     std::set<Id> ids;
     for (const PointRef& point : points) ids.insert(point.node);
     for (const Id id : ids) {

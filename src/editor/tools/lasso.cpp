@@ -7,27 +7,21 @@
 #include "editor/canvas/picked.h"
 #include "editor/editor.h"
 #include "editor/tools/freehand.h"
-#include "editor/tools/select.h"
+#include "editor/tools/point_hits.h"
 #include "geometry/path_bounds.h"
 
 namespace {
 
 void find_in_loop(const Editor& editor, std::span<const Point> points, std::vector<Id>& ids,
-                  std::vector<PointRef>& inside) {
+                  std::set<PointRef>& inside) {
     Path loop{move_to(points[0])};
     for (const Point& point : points) loop.push_back(line_to(point));
     loop.push_back(close_path());
     const auto holds = [&](Point point) { return contains(loop, FillRule::non_zero, point); };
     const Document& drawing = editor.shown()->drawing;
-    const std::vector<PointRef> before = inside;
     std::unordered_set<Id> known(ids.begin(), ids.end());
     for (const Hit& hit : editor.objects().query_rect(bounds(loop))) {
-        bool reached = false;
-        for_each_anchor(drawing, hit.node, [&](const PointRef& point, Point at) {
-            if (!holds(at)) return;
-            if (std::ranges::find(before, point) == before.end()) inside.push_back(point);
-            reached = true;
-        });
+        bool reached = add_points_in(drawing, hit.node, holds, inside);
         if (!reached) {
             const auto box = node_world_bounds(drawing, hit.node, Extent::geometric);
             reached = box && holds(box->center());
@@ -39,7 +33,7 @@ void find_in_loop(const Editor& editor, std::span<const Point> points, std::vect
 
 void select_in_loop(Editor& editor, const Scribble& drawn) {
     std::vector<Id> ids;
-    std::vector<PointRef> inside;
+    std::set<PointRef> inside;
     if (drawn.press.shift) ids = editor.selection(), inside = editor.document()->selected_points;
     if (drawn.points.size() >= 3) find_in_loop(editor, drawn.points, ids, inside);
     editor.select(std::move(ids));

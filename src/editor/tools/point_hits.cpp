@@ -1,9 +1,9 @@
 #include "editor/tools/point_hits.h"
 
 #include <algorithm>
-#include <tuple>
 #include <unordered_set>
 
+#include "document/bounds.h"
 #include "document/hits.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/picked.h"
@@ -14,29 +14,13 @@ constexpr double point_reach = 7, segment_reach = 5;  // pixels
 
 // f(PointRef, const Anchor&) for each point on the page, until it gives true.
 template <class F>
-bool any_point(const Editor& editor, Id id, F f) {
-    const Outline outline = page_outline(editor.shown()->drawing, id);
+bool any_point(const Document& drawing, Id id, F f) {
+    const Outline outline = page_outline(drawing, id);
     for (std::size_t subpath = 0; subpath != outline.size(); ++subpath)
         for (std::size_t point = 0; point != outline[subpath].anchors.size(); ++point)
             if (f(PointRef{id, subpath, point}, outline[subpath].anchors[point])) return true;
     return false;
 }
-
-// Knows the selected points by their places, as there may be tens of thousands.
-class SelectedPoints {
-public:
-    explicit SelectedPoints(const Editor& editor) {
-        for (const auto& [node, subpath, point] : editor.document()->selected_points)
-            points_.emplace_back(node, subpath, point);
-        std::ranges::sort(points_);
-    }
-    bool has(const PointRef& point) const {
-        return std::ranges::binary_search(points_, std::tuple(point.node, point.subpath, point.point));
-    }
-
-private:
-    std::vector<std::tuple<Id, std::size_t, std::size_t>> points_;
-};
 
 }  // namespace
 
@@ -63,19 +47,16 @@ std::vector<Id> paths_in(const Editor& editor, const Rect& rect) {
         const bool is_wanted = selected.empty() || std::ranges::any_of(way, [&](const Finder::Step& step) {
                                    return selected.contains(step.node->id);
                                });
-        const NodeKind& kind = way.back().node->kind;
-        const bool has_points = std::holds_alternative<PathObject>(kind) || std::holds_alternative<ShapeObject>(kind);
-        if (is_wanted && has_points) paths.push_back(hit.node);
+        if (is_wanted && has_points(*way.back().node)) paths.push_back(hit.node);
     }
     return paths;
 }
 
 std::optional<PointHit> hit_point_or_handle(const Editor& editor, const Pointer& p) {
-    const SelectedPoints selected(editor);
     std::optional<PointHit> hit;
     const auto near = [&](const std::optional<Point>& at) { return at && p.pixels(*at, p.at) <= point_reach; };
     const auto test = [&](const PointRef& point, const Anchor& anchor) {
-        const bool shows_handles = selected.has(point);
+        const bool shows_handles = editor.document()->selected_points.contains(point);
         if (shows_handles && near(anchor.in))
             hit = {point, PointPart::in};
         else if (shows_handles && near(anchor.out))
@@ -85,7 +66,8 @@ std::optional<PointHit> hit_point_or_handle(const Editor& editor, const Pointer&
         return hit.has_value();
     };
     const std::vector<Id>& selection = editor.selection();
-    std::find_if(selection.rbegin(), selection.rend(), [&](Id id) { return any_point(editor, id, test); });
+    const Document& drawing = editor.shown()->drawing;
+    std::find_if(selection.rbegin(), selection.rend(), [&](Id id) { return any_point(drawing, id, test); });
     return hit;
 }
 
@@ -95,8 +77,18 @@ std::optional<PointRef> hit_anchor(const Editor& editor, const Pointer& p, std::
         if (p.pixels(anchor.point, p.at) <= point_reach) hit = point;
         return hit.has_value();
     };
-    std::find_if(ids.rbegin(), ids.rend(), [&](Id id) { return any_point(editor, id, test); });
+    const Document& drawing = editor.shown()->drawing;
+    std::find_if(ids.rbegin(), ids.rend(), [&](Id id) { return any_point(drawing, id, test); });
     return hit;
+}
+
+bool add_points_in(const Document& drawing, Id id, const std::function<bool(Point)>& area, std::set<PointRef>& points) {
+    bool any = false;
+    any_point(drawing, id, [&](const PointRef& point, const Anchor& anchor) {
+        if (area(anchor.point)) points.insert(point), any = true;
+        return false;
+    });
+    return any;
 }
 
 std::optional<SegmentHit> hit_segment(const Editor& editor, const Pointer& p, std::span<const Id> ids) {
@@ -115,10 +107,10 @@ bool shows_points(const Editor& editor) {
 
 void show_points(const Editor& editor, CanvasOverlay& overlay) {
     if (!shows_points(editor)) return;
-    const SelectedPoints selected(editor);
     for (const Id id : editor.selection())
-        any_point(editor, id, [&](const PointRef& point, const Anchor& anchor) {
-            CanvasOverlay::AnchorMark& mark = overlay.anchors.emplace_back(anchor.point, selected.has(point));
+        any_point(editor.shown()->drawing, id, [&](const PointRef& point, const Anchor& anchor) {
+            const bool selected = editor.document()->selected_points.contains(point);
+            CanvasOverlay::AnchorMark& mark = overlay.anchors.emplace_back(anchor.point, selected);
             if (mark.selected)
                 for (const auto& handle : {anchor.in, anchor.out})
                     if (handle) mark.handles.push_back(*handle);

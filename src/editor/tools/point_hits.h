@@ -1,6 +1,8 @@
 // Points, handles and segments of paths under the pointer, and how they show.
 #pragma once
 
+#include <functional>
+
 #include "document/commands/path_commands.h"
 #include "editor/editor.h"
 #include "editor/tool.h"
@@ -25,6 +27,9 @@ struct PointHit {
 std::optional<PointHit> hit_point_or_handle(const Editor& editor, const Pointer& p);
 // These look through the last objects first.
 std::optional<PointRef> hit_anchor(const Editor& editor, const Pointer& p, std::span<const Id> ids);
+
+// Takes up the points of an object that lie in an area of the page. False where none does.
+bool add_points_in(const Document& drawing, Id id, const std::function<bool(Point)>& area, std::set<PointRef>& points);
 
 struct SegmentHit {
     Id node = 0;

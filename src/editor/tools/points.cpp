@@ -106,7 +106,7 @@ struct ConvertPoint final : PointTool {
 };
 
 // Selected points move to the average of their places, across the lines of their objects, along them, or both.
-Result<void> line_up(Edit& e, std::span<const PointRef> points, bool sideways, bool upright) {
+Result<void> line_up(Edit& e, const std::set<PointRef>& points, bool sideways, bool upright) {
     if (points.size() < 2) return fail(tr("Select two or more points with the Points tool first. Pro term: Average."));
     std::set<Id> ids;
     for (const PointRef& point : points) ids.insert(point.node);
@@ -137,7 +137,7 @@ Result<void> line_up(Edit& e, std::span<const PointRef> points, bool sideways, b
 
 template <bool sideways, bool upright>
 void line_up_points(Editor& editor, const Action&, std::size_t) {
-    const std::vector<PointRef> points = editor.document()->selected_points;
+    const std::set<PointRef> points = editor.document()->selected_points;
     edit(editor, tr("Line Up Points"), [&](Edit& e) { return line_up(e, points, sideways, upright); });
 }
 

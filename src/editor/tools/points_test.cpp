@@ -40,7 +40,7 @@ TEST(Points, AreAdded) {
     editor.click({150, 102});
     EXPECT_EQ(editor.path(), "M100,100 L150,100 L200,100 L200,200 L100,200 Z");
     EXPECT_EQ(appearance(editor.node(2))->items.size(), 1u);
-    EXPECT_EQ(editor->document()->selected_points, (std::vector<PointRef>{{2, 0, 1}}));
+    EXPECT_EQ(editor->document()->selected_points, (std::set<PointRef>{{2, 0, 1}}));
     EXPECT_EQ(editor.step(), "Add point");
     editor.click({400, 400});
     EXPECT_EQ(editor.steps(), 2u);

@@ -1,20 +1,12 @@
 // The tools that select and move objects, and what they share with other tools.
 #pragma once
 
-#include <functional>
-
-#include "document/paint.h"
 #include "editor/tool.h"
 
-struct Document;
-struct PointRef;
 enum class Handle : std::uint8_t;
 
 // Selects what lies under the pointer, enters groups, starts to move objects or to drag a box around them.
 Drag pick(Editor& editor, const Pointer& press);
-
-// The anchors of a path or shape, on the page. Other objects have none.
-void for_each_anchor(const Document& drawing, Id id, const std::function<void(const PointRef&, Point)>& visit);
 
 // Moves the selected objects, or copies of them when Alt is held at the press.
 Drag move_drag(Editor& editor, const Pointer& press);
