@@ -85,8 +85,9 @@ gui::Entity<Editor> launch(Launch& start) {
         first = nullptr;
         editor->own<Session>().lock = nullptr;
         if (files) files->save(window_state(window, last));
-        // Its drawings go with the process, at once. Freeing one object after the other would take a while.
-        [[maybe_unused]] static const auto* const kept = new gui::Entity<Editor>(editor);
+        // Its drawings go with the process, at once. Freeing one object after the other would take a while. Volatile, so
+        // that the pointer stays, and nobody takes them for lost.
+        [[maybe_unused]] static auto* volatile kept = new gui::Entity<Editor>(editor);
     });
     return editor;
 }
