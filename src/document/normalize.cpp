@@ -56,7 +56,7 @@ void hold_in_range(LiveShape& shape) {
                        hold(spiral.radius);
                    },
                },
-               static_cast<LiveShape::variant&>(shape));
+               shape);
 }
 
 void mend(Node& node) {

@@ -36,7 +36,7 @@ Tr kind_name(const NodeKind& kind) {
                           [](const ClipGroup&) { return tr("Masked group"); },
                           [](const Instance&) { return tr("Symbol"); },
                       },
-                      static_cast<const NodeKind::variant&>(kind));
+                      kind);
 }
 
 std::string caption(const Node& node) {

@@ -164,5 +164,5 @@ Path shape_path(const LiveShape& shape) {
                           [](const ArcShape& arc) { return arc_path(arc); },
                           [](const SpiralShape& spiral) { return spiral_path(spiral); },
                       },
-                      static_cast<const LiveShape::variant&>(shape));
+                      shape);
 }

@@ -41,6 +41,6 @@ void draw(const Document& document, const Shared<Node>& shared, const Transform&
                            draw(document, symbol->children, world, level + 1, drawing, budget);
                    },
                },
-               static_cast<const NodeKind::variant&>(node.kind));
+               node.kind);
     drawing.close(node, world);
 }

@@ -166,7 +166,7 @@ ReadyNode::ReadyNode(const Node& node) : node_(node) {
                           },
                           [](const Instance&) { return Room::unlimited(); },  // a matter of the drawing's symbols
                       },
-                      static_cast<const NodeKind::variant&>(node.kind))
+                      node.kind)
                .transformed(node.transform);
 }
 ReadyNode::~ReadyNode() = default;

@@ -39,21 +39,18 @@ struct ShadowEffect {
     bool on = true;
 
     bool operator==(const ShadowEffect&) const = default;
-    static const json::Record& record();
 };
 struct RoundCornersEffect {
     double radius = 10;
     bool on = true;
 
     bool operator==(const RoundCornersEffect&) const = default;
-    static const json::Record& record();
 };
 struct BlurEffect {
     double radius = 4;
     bool on = true;
 
     bool operator==(const BlurEffect&) const = default;
-    static const json::Record& record();
 };
 struct OuterGlowEffect {
     double radius = 8;
@@ -62,7 +59,6 @@ struct OuterGlowEffect {
     bool on = true;
 
     bool operator==(const OuterGlowEffect&) const = default;
-    static const json::Record& record();
 };
 struct InnerGlowEffect {
     double radius = 6;
@@ -71,21 +67,18 @@ struct InnerGlowEffect {
     bool on = true;
 
     bool operator==(const InnerGlowEffect&) const = default;
-    static const json::Record& record();
 };
 struct FeatherEffect {
     double radius = 6;
     bool on = true;
 
     bool operator==(const FeatherEffect&) const = default;
-    static const json::Record& record();
 };
 struct PixelateEffect {
     double cell = 6;
     bool on = true;
 
     bool operator==(const PixelateEffect&) const = default;
-    static const json::Record& record();
 };
 struct RoughenEffect {
     double size = 4, detail = 10;
@@ -94,7 +87,6 @@ struct RoughenEffect {
     bool on = true;
 
     bool operator==(const RoughenEffect&) const = default;
-    static const json::Record& record();
 };
 struct ZigZagEffect {
     double size = 5, ridges = 4;
@@ -102,14 +94,12 @@ struct ZigZagEffect {
     bool on = true;
 
     bool operator==(const ZigZagEffect&) const = default;
-    static const json::Record& record();
 };
 struct PuckerBloatEffect {
     double amount = 30;  // percent
     bool on = true;
 
     bool operator==(const PuckerBloatEffect&) const = default;
-    static const json::Record& record();
 };
 struct OffsetEffect {
     double distance = 6;
@@ -117,7 +107,6 @@ struct OffsetEffect {
     bool on = true;
 
     bool operator==(const OffsetEffect&) const = default;
-    static const json::Record& record();
 };
 // Each copy moves, grows and turns by as much again.
 struct TransformEffect {
@@ -128,7 +117,6 @@ struct TransformEffect {
     bool on = true;
 
     bool operator==(const TransformEffect&) const = default;
-    static const json::Record& record();
 };
 struct WarpEffect {
     WarpStyle style = WarpStyle::arc;
@@ -137,7 +125,6 @@ struct WarpEffect {
     bool on = true;
 
     bool operator==(const WarpEffect&) const = default;
-    static const json::Record& record();
 };
 // Combines the objects of a group.
 struct CompoundEffect {
@@ -145,7 +132,6 @@ struct CompoundEffect {
     bool on = true;
 
     bool operator==(const CompoundEffect&) const = default;
-    static const json::Record& record();
 };
 struct BrushEffect {
     BrushStyle style = BrushStyle::nib;
@@ -156,7 +142,6 @@ struct BrushEffect {
     bool on = true;
 
     bool operator==(const BrushEffect&) const = default;
-    static const json::Record& record();
 };
 struct RepeatEffect {
     RepeatMode mode = RepeatMode::radial;
@@ -165,7 +150,6 @@ struct RepeatEffect {
     bool on = true;
 
     bool operator==(const RepeatEffect&) const = default;
-    static const json::Record& record();
 };
 // Draws steps between the objects of a group.
 struct BlendEffect {
@@ -175,14 +159,12 @@ struct BlendEffect {
     bool on = true;
 
     bool operator==(const BlendEffect&) const = default;
-    static const json::Record& record();
 };
 struct ExtrudeEffect {
     double depth = 20, angle = 45, shade = 40;
     bool on = true;
 
     bool operator==(const ExtrudeEffect&) const = default;
-    static const json::Record& record();
 };
 // Fits the objects of a group into an outline.
 struct EnvelopeEffect {
@@ -191,7 +173,6 @@ struct EnvelopeEffect {
     bool on = true;
 
     bool operator==(const EnvelopeEffect&) const = default;
-    static const json::Record& record();
 };
 struct Turn3dEffect {
     double x = 0, y = 35, z = 0;
@@ -199,7 +180,6 @@ struct Turn3dEffect {
     bool on = true;
 
     bool operator==(const Turn3dEffect&) const = default;
-    static const json::Record& record();
 };
 
 inline constexpr std::size_t most_effects = 16;  // of one object

@@ -75,11 +75,6 @@ Effect new_effect(std::size_t kind) {
     return make(kind, std::make_index_sequence<std::variant_size_v<Effect::variant>>());
 }
 
-std::span<const std::size_t> offered_effects() {
-    static constexpr std::size_t offered[] = {0, 2, 3, 4, 5, 6, 1, 7, 8, 9, 10, 11, 12, 14, 15, 17, 19};
-    return offered;
-}
-
 double get(const Effect& effect, const EffectParameter& parameter) { return parameter.get(record_of(effect)); }
 
 bool is_shown(const Effect& effect, const EffectParameter& parameter) {

@@ -31,7 +31,7 @@ const char* icon_of(const NodeKind& kind) {
                           [](const ClipGroup&) { return "square-dashed"; },
                           [](const Instance&) { return "component"; },
                       },
-                      static_cast<const NodeKind::variant&>(kind));
+                      kind);
 }
 
 struct DraggedRow {

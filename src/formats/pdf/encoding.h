@@ -24,6 +24,7 @@ enum class PdfEncoding : std::uint8_t {
     tex_italic,
     tex_symbols,
     greek,
+    signs,
     none
 };
 std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encoding);

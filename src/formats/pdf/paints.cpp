@@ -102,7 +102,7 @@ void PdfDrawing::fill(const Path& path, FillRule rule, const Paint& paint, float
             [&](const FreeformGradient& gradient) { fill_freeform(path, rule, gradient, opacity, blend, world); },
             [&](const PatternPaint& pattern) { fill_pattern(path, rule, pattern, opacity, blend, world); },
         },
-        static_cast<const Paint::variant&>(paint));
+        paint);
     content().ops += "Q\n";
 }
 

@@ -12,6 +12,7 @@
 struct SvgDrawing {
     Rect page;
     Nodes nodes;
+    std::optional<Color> background;
 };
 
 class SvgConversion {

@@ -44,6 +44,7 @@ enum class SvgProperty : std::uint8_t {
     writing_mode,
     // Those from here on are not inherited.
     alignment_baseline,
+    background_color,
     baseline_shift,
     clip_path,
     display,
