@@ -241,8 +241,8 @@ BENCHMARK(copy_all)->Apply(all);
 void quit_while_painting(benchmark::State& state) {
     for (auto _ : state) {
         state.PauseTiming();
-        std::optional<Opened> opened(std::in_place, varied_drawing(static_cast<std::uint32_t>(state.range()), 1),
-                                     false);
+        std::optional<Opened> opened(
+            std::in_place, varied_drawing(static_cast<std::uint32_t>(state.range()), 1), false);
         std::this_thread::sleep_for(std::chrono::milliseconds(500));
         state.ResumeTiming();
         opened.reset();

@@ -74,8 +74,8 @@ static void erase_clipper(benchmark::State& state) {
         for (int i = 0; i != squares * squares; ++i) {
             const double x = i % squares * 30, y = i / squares * 30;
             ClipperLib::Clipper clipper;
-            clipper.AddPath({at({x, y}), at({x + 24, y}), at({x + 24, y + 24}), at({x, y + 24})}, ClipperLib::ptSubject,
-                            true);
+            clipper.AddPath(
+                {at({x, y}), at({x + 24, y}), at({x + 24, y + 24}), at({x, y + 24})}, ClipperLib::ptSubject, true);
             clipper.AddPaths(band, ClipperLib::ptClip, true);
             ClipperLib::Paths left;
             clipper.Execute(ClipperLib::ctDifference, left, ClipperLib::pftNonZero, ClipperLib::pftNonZero);

@@ -22,18 +22,19 @@ struct Wall : View {
         for (int r = 0; r < 36; ++r) {
             El cells = row().fill().gap(4);
             for (int c = 0; c < 20; ++c)
-                cells.add(row()
-                              .id({"cell", r * 100 + c})
-                              .fill()
-                              .items(Center)
-                              .pad_x(6)
-                              .gap(4)
-                              .radius(6)
-                              .border(1, line)
-                              .hover(look().bg(ink.alpha(0.08f)))
-                              .on_click([] {})
-                              .add(row().fill().ellipsis().add("Value " + std::to_string((r * 20 + c + version) % 997)),
-                                   icon("lock", 14)));
+                cells.add(
+                    row()
+                        .id({"cell", r * 100 + c})
+                        .fill()
+                        .items(Center)
+                        .pad_x(6)
+                        .gap(4)
+                        .radius(6)
+                        .border(1, line)
+                        .hover(look().bg(ink.alpha(0.08f)))
+                        .on_click([] {})
+                        .add(row().fill().ellipsis().add("Value " + std::to_string((r * 20 + c + version) % 997)),
+                             icon("lock", 14)));
             all.add(cells);
         }
         return all;

@@ -132,8 +132,8 @@ void draw_ours(benchmark::State& state, const std::function<void(raster::Canvas&
 
 void draw_cairo(benchmark::State& state, const std::function<void(cairo_t*)>& draw) {
     std::vector<std::uint32_t> px(side * side, 0xffffffff);
-    auto* surface = cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(px.data()),
-                                                        CAIRO_FORMAT_ARGB32, side, side, side * 4);
+    auto* surface = cairo_image_surface_create_for_data(
+        reinterpret_cast<unsigned char*>(px.data()), CAIRO_FORMAT_ARGB32, side, side, side * 4);
     for (auto _ : state) {
         cairo_t* cairo = cairo_create(surface);
         draw(cairo);
@@ -206,8 +206,8 @@ const bool added = [] {
                 for (auto* gradient : {cairo_pattern_create_linear(0, 10.0 * i, side, side),
                                        cairo_pattern_create_radial(200, 180.0 + i, 0, 256, 256, 300)}) {
                     for (const GradientStop& stop : stops)
-                        cairo_pattern_add_color_stop_rgba(gradient, stop.offset, stop.color.r, stop.color.g,
-                                                          stop.color.b, stop.color.a);
+                        cairo_pattern_add_color_stop_rgba(
+                            gradient, stop.offset, stop.color.r, stop.color.g, stop.color.b, stop.color.a);
                     cairo_set_source(cairo, gradient);
                     cairo_paint(cairo);
                     cairo_pattern_destroy(gradient);

@@ -28,9 +28,9 @@ static void labels(benchmark::State& state) {
     int number = 0;
     for (auto _ : state)
         for (int i = 0; i < 1000; ++i)
-            benchmark::DoNotOptimize(
-                itemize_paragraph(text_layout_context(),
-                                  StyledText("Label " + std::to_string(++number), {.font = {"Inter"}, .size = 13})));
+            benchmark::DoNotOptimize(itemize_paragraph(
+                text_layout_context(),
+                StyledText("Label " + std::to_string(++number), {.font = {"Inter"}, .size = 13})));
 }
 BENCHMARK(labels)->Unit(benchmark::kMillisecond);
 

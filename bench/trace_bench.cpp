@@ -26,8 +26,8 @@ const DecodedImage& logo() {
             if (i % 2)
                 node.kind = ShapeObject{StarShape{center, size, size / 2, 5, 0}, {{Fill{.paint = Solid{}}}}};
             else
-                node.kind = ShapeObject{EllipseShape{grown({center.x, center.y, center.x, center.y}, size)},
-                                        {{Fill{.paint = Solid{}}}}};
+                node.kind = ShapeObject{
+                    EllipseShape{grown({center.x, center.y, center.x, center.y}, size)}, {{Fill{.paint = Solid{}}}}};
             add_to_layer(document, 0, std::move(node));
         }
         return straight_rgba(*render_region(document, {0, 0, side, side}, 1, {.background = Color{1, 1, 1, 1}}));

@@ -36,12 +36,13 @@ public:
         DocumentState state(drawing_);
         state.settings.edit().guides = {{GuideAxis::vertical, page_.x1 / 2}, {GuideAxis::horizontal, page_.y1 / 2}};
         state.styles.edit().push_back({.name = "Sketch", .appearance = appearance(), .effects = {}, .extra = {}});
-        state.text_styles.edit().push_back({.id = "title",
-                                            .name = "Title",
-                                            .is_paragraph = true,
-                                            .chars = characters(),
-                                            .paragraph = {.align = ParagraphAlign::center, .named = {}},
-                                            .extra = {}});
+        state.text_styles.edit().push_back(
+            {.id = "title",
+             .name = "Title",
+             .is_paragraph = true,
+             .chars = characters(),
+             .paragraph = {.align = ParagraphAlign::center, .named = {}},
+             .extra = {}});
         return state;
     }
 
@@ -74,13 +75,14 @@ private:
         switch (turn("paint", 12)) {
             case 3:
             case 9:
-                return Gradient{.kind = each<GradientKind>(2),
-                                .start = near(20),
-                                .end = near(40),
-                                .focus = {},
-                                .stops = {{0, color()}, {0.4f, color(), 0.3f}, {1, color()}},
-                                .extend = each<GradientExtend>(3),
-                                .transform = {}};
+                return Gradient{
+                    .kind = each<GradientKind>(2),
+                    .start = near(20),
+                    .end = near(40),
+                    .focus = {},
+                    .stops = {{0, color()}, {0.4f, color(), 0.3f}, {1, color()}},
+                    .extend = each<GradientExtend>(3),
+                    .transform = {}};
             case 5:
                 return FreeformGradient{{{near(20), color(), 20}, {near(20), color(), 30}, {near(20), color(), 10}}};
             case 7: return PatternPaint{drawing_.patterns[turn("pattern", 2)]->id, rotation(number(0, 1))};

@@ -16,6 +16,7 @@ struct Empty : gui::View {
 };
 
 int main(int argc, char** argv) {
-    return gui::run(gui::desktop_platform(argc, argv, "org.vorm.illustration"),
-                    [] { gui::open_window({.title = "Empty"}, gui::make<Empty>()); });
+    return gui::run(gui::desktop_platform(argc, argv, "org.vorm.illustration"), [] {
+        gui::open_window({.title = "Empty"}, gui::make<Empty>());
+    });
 }

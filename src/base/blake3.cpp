@@ -12,8 +12,8 @@ typedef Word Lanes __attribute__((vector_size(16)));  // four chunks side by sid
 
 constexpr std::size_t block_size = 64, chunk_size = 1024;
 constexpr Word chunk_start = 1, chunk_end = 2, parent = 4, root = 8;
-constexpr Words start_value = {0x6a09e667, 0xbb67ae85, 0x3c6ef372, 0xa54ff53a,
-                               0x510e527f, 0x9b05688c, 0x1f83d9ab, 0x5be0cd19};
+constexpr Words start_value = {
+    0x6a09e667, 0xbb67ae85, 0x3c6ef372, 0xa54ff53a, 0x510e527f, 0x9b05688c, 0x1f83d9ab, 0x5be0cd19};
 
 // Which message word each of the seven rounds takes at each place.
 constexpr auto schedule = [] {

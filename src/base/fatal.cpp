@@ -21,8 +21,9 @@ std::filesystem::path report_folder;
     }
     std::error_code ignored;
     std::filesystem::create_directories(report_folder, ignored);
-    const std::string report = std::string(app_version) + " " + std::to_string(getpid()) + "\n" +
-                               to_hex(scramble(place, fatal_place_seed)) + "\n" + message + "\n";
+    const std::string report =
+        std::string(app_version) + " " + std::to_string(getpid()) + "\n" + to_hex(scramble(place, fatal_place_seed)) +
+        "\n" + message + "\n";
     const std::filesystem::path path = report_folder / "last-panic.txt";
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
     [[maybe_unused]] const ssize_t written = write(file, report.data(), report.size());

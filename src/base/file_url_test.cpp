@@ -11,10 +11,11 @@ TEST(FileUrl, NamesAnyFile) {
 TEST(FileUrl, StrayPercentSignsStay) {
     const struct {
         const char *url, *file;
-    } cases[] = {{"file:///C:/My%20Drawings/a.qvec", "/C:/My Drawings/a.qvec"},
-                 {"file://%4", "%4"},
-                 {"file://%zz", "%zz"},
-                 {"file://%-1", "%-1"}};
+    } cases[] = {
+        {"file:///C:/My%20Drawings/a.qvec", "/C:/My Drawings/a.qvec"},
+        {"file://%4", "%4"},
+        {"file://%zz", "%zz"},
+        {"file://%-1", "%-1"}};
     for (const auto& c : cases) EXPECT_EQ(file_of_url(c.url), c.file);
     EXPECT_FALSE(file_of_url("https://example.com/a.qvec"));
 }

@@ -49,11 +49,12 @@ TEST(Log, TheEnvironmentChoosesTheLevel) {
     const struct {
         const char* word;
         LogLevel level;
-    } cases[] = {{"TRACE", LogLevel::trace},
-                 {"error", LogLevel::error},
-                 {"off", LogLevel::warn},
-                 {" debug", LogLevel::warn},
-                 {"", LogLevel::warn}};
+    } cases[] = {
+        {"TRACE", LogLevel::trace},
+        {"error", LogLevel::error},
+        {"off", LogLevel::warn},
+        {" debug", LogLevel::warn},
+        {"", LogLevel::warn}};
     for (const auto& c : cases) {
         setenv("PDF_EDITOR_LOG", c.word, 1);
         EXPECT_EQ(log_level_from_environment(), c.level) << c.word;

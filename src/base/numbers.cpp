@@ -23,8 +23,9 @@ bool is_huge(std::string_view number) {
 }  // namespace
 
 std::optional<double> Decimal::quick_value() const {
-    constexpr double powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
-                                 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
+    constexpr double powers[] = {
+        1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
+        1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
     if (count > 19 || digits > std::uint64_t{1} << 53 || decimals > 22) return {};
     return static_cast<double>(digits) / powers[decimals];
 }

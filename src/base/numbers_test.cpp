@@ -59,8 +59,8 @@ TEST(Numbers, AreShownWithoutZerosThatSayNothing) {
         double value;
         int decimals;
         const char* text;
-    } cases[] = {{2.5, 2, "2.5"},  {3, 2, "3"},          {120, 0, "120"},
-                 {-0.001, 2, "0"}, {3.14159, 2, "3.14"}, {-1e300, 0, nullptr}};
+    } cases[] = {
+        {2.5, 2, "2.5"}, {3, 2, "3"}, {120, 0, "120"}, {-0.001, 2, "0"}, {3.14159, 2, "3.14"}, {-1e300, 0, nullptr}};
     for (const auto& c : cases) {
         if (c.text)
             EXPECT_EQ(format_decimal(c.value, c.decimals), c.text);

@@ -16,11 +16,12 @@ std::string add_asset(Document& document, std::string mime, Shared<std::string> 
 const std::string* shown_asset(const Node& node) {
     const ImageObject* image = std::get_if<ImageObject>(&node.kind);
     if (!image) return nullptr;
-    return std::visit(overloaded{
-                          [](const EmbeddedSource& source) { return &source.asset; },
-                          [](const LinkedSource& source) { return source.cached ? &*source.cached : nullptr; },
-                      },
-                      image->source);
+    return std::visit(
+        overloaded{
+            [](const EmbeddedSource& source) { return &source.asset; },
+            [](const LinkedSource& source) { return source.cached ? &*source.cached : nullptr; },
+        },
+        image->source);
 }
 
 void drop_unused_assets(Document& document) {
@@ -56,10 +57,11 @@ void rename_assets(Node& node, const std::map<std::string, std::string>& new_key
         const std::string* key = shown_asset(inner);
         const auto renamed = key ? new_keys.find(*key) : new_keys.end();
         if (renamed == new_keys.end()) return;
-        std::visit(overloaded{
-                       [&](EmbeddedSource& source) { source.asset = renamed->second; },
-                       [&](LinkedSource& source) { source.cached = renamed->second; },
-                   },
-                   std::get<ImageObject>(inner.kind).source);
+        std::visit(
+            overloaded{
+                [&](EmbeddedSource& source) { source.asset = renamed->second; },
+                [&](LinkedSource& source) { source.cached = renamed->second; },
+            },
+            std::get<ImageObject>(inner.kind).source);
     });
 }

@@ -245,11 +245,12 @@ Rect text_frame_bounds(const TextObject& text) {
         const double top = origin.y - first_size;
         return Rect{origin.x, top, origin.x + width, top + height};
     };
-    return std::visit(overloaded{
-                          [&](const PointFrame& frame) { return point_text(frame.origin); },
-                          [&](const AreaFrame& frame) { return upright(frame.rect); },
-                          [&](const ShapeFrame& frame) { return grown(bounds(frame.path), first_size); },
-                          [&](const OnPathFrame& frame) { return grown(bounds(frame.path), first_size); },
-                      },
-                      text.frame);
+    return std::visit(
+        overloaded{
+            [&](const PointFrame& frame) { return point_text(frame.origin); },
+            [&](const AreaFrame& frame) { return upright(frame.rect); },
+            [&](const ShapeFrame& frame) { return grown(bounds(frame.path), first_size); },
+            [&](const OnPathFrame& frame) { return grown(bounds(frame.path), first_size); },
+        },
+        text.frame);
 }

@@ -66,15 +66,16 @@ const Record& ChunkInfo::record() {
 
 const Record& PackageManifest::record() {
     using M = PackageManifest;
-    static constexpr Member members[] = {required<&M::format>("format"),
-                                         required<&M::version>("version"),
-                                         required<&M::min_reader>("min_reader"),
-                                         required<&M::app_version>("app_version"),
-                                         required<&M::created>("created"),
-                                         required<&M::modified>("modified"),
-                                         always<&M::parts>("parts"),
-                                         always<&M::chunks>("chunks"),
-                                         sparse<&M::thumbnail>("thumbnail")};
+    static constexpr Member members[] = {
+        required<&M::format>("format"),
+        required<&M::version>("version"),
+        required<&M::min_reader>("min_reader"),
+        required<&M::app_version>("app_version"),
+        required<&M::created>("created"),
+        required<&M::modified>("modified"),
+        always<&M::parts>("parts"),
+        always<&M::chunks>("chunks"),
+        sparse<&M::thumbnail>("thumbnail")};
     static constexpr Record record = keep<&M::extra>({"struct Manifest", members});
     return record;
 }

@@ -19,14 +19,16 @@ TEST(Container, HoldsADrawingWithAllThatBelongsToIt) {
               "{" + drawing + "," + settings + R"(,"swatches":[],"assets":{}})");
 
     const std::string chunk(64, 'a');
-    EXPECT_EQ(again<DocumentJson>(R"({"z":1,"assets":{"k":["image/png",")" + chunk + R"("]},)" + drawing +
-                                      R"(,"a":2,"styles":[5,{"name":"s","appearance":{}},{"name":"bad"},)"
-                                      R"({"name":"bad","appearance":{},"effects":null}],)"
-                                      R"("textStyles":[{"id":"","name":"","paragraph":true,)"
-                                      R"("chars":{"family":"Inter","size":12}}]})",
-                                  json::native),
-              "{" + drawing + "," + settings + R"(,"swatches":[],"assets":{"k":{"mime":"image/png","chunk":")" + chunk +
-                  R"("}},"styles":[{"name":"s","appearance":{"items":[]}}],"z":1,"a":2})");
+    EXPECT_EQ(
+        again<DocumentJson>(
+            R"({"z":1,"assets":{"k":["image/png",")" + chunk + R"("]},)" + drawing +
+                R"(,"a":2,"styles":[5,{"name":"s","appearance":{}},{"name":"bad"},)"
+                R"({"name":"bad","appearance":{},"effects":null}],)"
+                R"("textStyles":[{"id":"","name":"","paragraph":true,)"
+                R"("chars":{"family":"Inter","size":12}}]})",
+            json::native),
+        "{" + drawing + "," + settings + R"(,"swatches":[],"assets":{"k":{"mime":"image/png","chunk":")" + chunk +
+            R"("}},"styles":[{"name":"s","appearance":{"items":[]}}],"z":1,"a":2})");
 
     const struct {
         std::string member, failure;

@@ -13,23 +13,25 @@ using json::Tagged;
 // ---- The kinds of objects
 
 const Record& Layer::record() {
-    static constexpr Member members[] = {required<&Layer::children>("children"), required<&Layer::color>("color"),
-                                         sparse<&Layer::is_template>("template")};
+    static constexpr Member members[] = {
+        required<&Layer::children>("children"), required<&Layer::color>("color"),
+        sparse<&Layer::is_template>("template")};
     static constexpr Record record{"struct Layer", members};
     return record;
 }
 
 const Record& Group::record() {
-    static constexpr Member members[] = {required<&Group::children>("children"), sparse<&Group::knockout>("knockout"),
-                                         sparse<&Group::isolated>("isolated")};
+    static constexpr Member members[] = {
+        required<&Group::children>("children"), sparse<&Group::knockout>("knockout"),
+        sparse<&Group::isolated>("isolated")};
     static constexpr Record record{"struct Group", members};
     return record;
 }
 
 const Record& PathObject::record() {
-    static constexpr Member members[] = {required<&PathObject::path>("path"),
-                                         always<&PathObject::fill_rule>("fill_rule"),
-                                         always<&PathObject::appearance>("appearance")};
+    static constexpr Member members[] = {
+        required<&PathObject::path>("path"), always<&PathObject::fill_rule>("fill_rule"),
+        always<&PathObject::appearance>("appearance")};
     static constexpr Record record{"struct PathObject", members};
     return record;
 }
@@ -47,8 +49,8 @@ const Record& EmbeddedSource::record() {
 }
 
 const Record& LinkedSource::record() {
-    static constexpr Member members[] = {required<&LinkedSource::path>("path"),
-                                         sparse<&LinkedSource::cached>("cached")};
+    static constexpr Member members[] = {
+        required<&LinkedSource::path>("path"), sparse<&LinkedSource::cached>("cached")};
     static constexpr Record record{"struct variant ImageSource::Linked", members};
     return record;
 }
@@ -60,16 +62,16 @@ const Tagged& ImageSource::record() {
 }
 
 const Record& ImageObject::record() {
-    static constexpr Member members[] = {required<&ImageObject::rect>("rect"),
-                                         required<&ImageObject::pixel_width>("pixel_width"),
-                                         required<&ImageObject::pixel_height>("pixel_height")};
+    static constexpr Member members[] = {
+        required<&ImageObject::rect>("rect"), required<&ImageObject::pixel_width>("pixel_width"),
+        required<&ImageObject::pixel_height>("pixel_height")};
     static constexpr Record record = json::inner<&ImageObject::source>({"struct ImageObject", members});
     return record;
 }
 
 const Record& ClipGroup::record() {
-    static constexpr Member members[] = {required<&ClipGroup::clip>("clip"),
-                                         required<&ClipGroup::children>("children")};
+    static constexpr Member members[] = {
+        required<&ClipGroup::clip>("clip"), required<&ClipGroup::children>("children")};
     static constexpr Record record{"struct ClipGroup", members};
     return record;
 }
@@ -90,8 +92,9 @@ const Tagged& NodeKind::record() {
 // ---- Objects
 
 const Record& OpacityMask::record() {
-    static constexpr Member members[] = {required<&OpacityMask::node>("node"), sparse<&OpacityMask::invert>("invert"),
-                                         always<&OpacityMask::clip>("clip")};
+    static constexpr Member members[] = {
+        required<&OpacityMask::node>("node"), sparse<&OpacityMask::invert>("invert"),
+        always<&OpacityMask::clip>("clip")};
     static constexpr Record record{"struct OpacityMask", members};
     return record;
 }
@@ -172,11 +175,11 @@ void each_attribute(const void* record, void (*take)(void* to, const std::string
 }  // namespace
 
 const Record& Node::record() {
-    static constexpr Member members[] = {required<&Node::id>("id"),         sparse<&Node::name>("name"),
-                                         sparse<&Node::note>("note"),       sparse<&Node::visible>("visible"),
-                                         sparse<&Node::locked>("locked"),   sparse<&Node::transform>("transform"),
-                                         sparse<&Node::opacity>("opacity"), sparse<&Node::blend>("blend"),
-                                         sparse<&Node::mask>("mask"),       required<&Node::kind>("kind")};
+    static constexpr Member members[] = {
+        required<&Node::id>("id"),         sparse<&Node::name>("name"),     sparse<&Node::note>("note"),
+        sparse<&Node::visible>("visible"), sparse<&Node::locked>("locked"), sparse<&Node::transform>("transform"),
+        sparse<&Node::opacity>("opacity"), sparse<&Node::blend>("blend"),   sparse<&Node::mask>("mask"),
+        required<&Node::kind>("kind")};
     static constexpr Record record{
         .expected = "struct Node", .members = members, .keep = keep_attributes, .each_kept = each_attribute};
     return record;
@@ -185,23 +188,24 @@ const Record& Node::record() {
 // ---- Drawings
 
 const Record& Artboard::record() {
-    static constexpr Member members[] = {required<&Artboard::name>("name"), required<&Artboard::rect>("rect"),
-                                         sparse<&Artboard::background>("background")};
+    static constexpr Member members[] = {
+        required<&Artboard::name>("name"), required<&Artboard::rect>("rect"),
+        sparse<&Artboard::background>("background")};
     static constexpr Record record{"struct Artboard", members};
     return record;
 }
 
 const Record& Symbol::record() {
-    static constexpr Member members[] = {required<&Symbol::id>("id"), required<&Symbol::name>("name"),
-                                         required<&Symbol::children>("children")};
+    static constexpr Member members[] = {
+        required<&Symbol::id>("id"), required<&Symbol::name>("name"), required<&Symbol::children>("children")};
     static constexpr Record record{"struct Symbol", members};
     return record;
 }
 
 const Record& PatternDef::record() {
-    static constexpr Member members[] = {required<&PatternDef::id>("id"), required<&PatternDef::name>("name"),
-                                         required<&PatternDef::tile>("tile"),
-                                         required<&PatternDef::children>("children")};
+    static constexpr Member members[] = {
+        required<&PatternDef::id>("id"), required<&PatternDef::name>("name"), required<&PatternDef::tile>("tile"),
+        required<&PatternDef::children>("children")};
     static constexpr Record record{"struct PatternDef", members};
     return record;
 }

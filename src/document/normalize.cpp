@@ -35,28 +35,29 @@ void hold_in_range(LiveShape& shape) {
     };
     const auto hold_points = [&](auto&... points) { (hold(points.x, points.y), ...); };
     const auto hold_rect = [&](Rect& rect) { hold(rect.x0, rect.y0, rect.x1, rect.y1); };
-    std::visit(overloaded{
-                   [&](RectShape& rect) {
-                       hold_rect(rect.rect);
-                       for (Corner& corner : rect.corners) hold(corner.radius);
-                   },
-                   [&](EllipseShape& ellipse) { hold_rect(ellipse.rect); },
-                   [&](PolygonShape& polygon) {
-                       hold_points(polygon.center);
-                       hold(polygon.radius, polygon.corner_radius);
-                   },
-                   [&](StarShape& star) {
-                       hold_points(star.center);
-                       hold(star.outer, star.inner);
-                   },
-                   [&](LineShape& line) { hold_points(line.from, line.to); },
-                   [&](ArcShape& arc) { hold_points(arc.from, arc.to); },
-                   [&](SpiralShape& spiral) {
-                       hold_points(spiral.center);
-                       hold(spiral.radius);
-                   },
-               },
-               shape);
+    std::visit(
+        overloaded{
+            [&](RectShape& rect) {
+                hold_rect(rect.rect);
+                for (Corner& corner : rect.corners) hold(corner.radius);
+            },
+            [&](EllipseShape& ellipse) { hold_rect(ellipse.rect); },
+            [&](PolygonShape& polygon) {
+                hold_points(polygon.center);
+                hold(polygon.radius, polygon.corner_radius);
+            },
+            [&](StarShape& star) {
+                hold_points(star.center);
+                hold(star.outer, star.inner);
+            },
+            [&](LineShape& line) { hold_points(line.from, line.to); },
+            [&](ArcShape& arc) { hold_points(arc.from, arc.to); },
+            [&](SpiralShape& spiral) {
+                hold_points(spiral.center);
+                hold(spiral.radius);
+            },
+        },
+        shape);
 }
 
 void mend(Node& node) {

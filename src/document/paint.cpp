@@ -3,17 +3,18 @@
 #include "base/overloaded.h"
 
 Color Paint::sample_color() const {
-    return std::visit(overloaded{
-                          [](const Solid& solid) { return solid.color; },
-                          [](const Gradient& gradient) { return sample_gradient(gradient.stops, 0.5f); },
-                          [](const FreeformGradient& freeform) {
-                              return freeform.points.empty() ? Color() : freeform.points.front().color;
-                          },
-                          [](const PatternPaint&) {
-                              return Color{0.5f, 0.5f, 0.5f, 1};
-                          },
-                      },
-                      static_cast<const variant&>(*this));
+    return std::visit(
+        overloaded{
+            [](const Solid& solid) { return solid.color; },
+            [](const Gradient& gradient) { return sample_gradient(gradient.stops, 0.5f); },
+            [](const FreeformGradient& freeform) {
+                return freeform.points.empty() ? Color() : freeform.points.front().color;
+            },
+            [](const PatternPaint&) {
+                return Color{0.5f, 0.5f, 0.5f, 1};
+            },
+        },
+        static_cast<const variant&>(*this));
 }
 
 PaintItem::PaintItem() = default;

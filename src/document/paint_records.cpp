@@ -20,18 +20,19 @@ std::span<const std::string_view> names(GradientKind) {
 }
 
 const Record& Gradient::record() {
-    static constexpr Member members[] = {required<&Gradient::kind>("kind"),        required<&Gradient::start>("start"),
-                                         required<&Gradient::end>("end"),          sparse<&Gradient::focus>("focus"),
-                                         required<&Gradient::stops>("stops"),      always<&Gradient::extend>("extend"),
-                                         sparse<&Gradient::transform>("transform")};
+    static constexpr Member members[] = {
+        required<&Gradient::kind>("kind"),        required<&Gradient::start>("start"),
+        required<&Gradient::end>("end"),          sparse<&Gradient::focus>("focus"),
+        required<&Gradient::stops>("stops"),      always<&Gradient::extend>("extend"),
+        sparse<&Gradient::transform>("transform")};
     static constexpr Record record{"struct Gradient", members};
     return record;
 }
 
 const Record& FreeformPoint::record() {
-    static constexpr Member members[] = {required<&FreeformPoint::position>("position"),
-                                         required<&FreeformPoint::color>("color"),
-                                         always<&FreeformPoint::spread>("spread")};
+    static constexpr Member members[] = {
+        required<&FreeformPoint::position>("position"), required<&FreeformPoint::color>("color"),
+        always<&FreeformPoint::spread>("spread")};
     static constexpr Record record{"struct FreeformPoint", members};
     return record;
 }
@@ -43,8 +44,8 @@ const Record& FreeformGradient::record() {
 }
 
 const Record& PatternPaint::record() {
-    static constexpr Member members[] = {required<&PatternPaint::pattern>("pattern"),
-                                         sparse<&PatternPaint::transform>("transform")};
+    static constexpr Member members[] = {
+        required<&PatternPaint::pattern>("pattern"), sparse<&PatternPaint::transform>("transform")};
     static constexpr Record record{"struct PatternPaint", members};
     return record;
 }
@@ -56,28 +57,30 @@ const Tagged& Paint::record() {
 }
 
 const Record& Fill::record() {
-    static constexpr Member members[] = {required<&Fill::paint>("paint"), sparse<&Fill::opacity>("opacity"),
-                                         sparse<&Fill::blend>("blend"), sparse<&Fill::visible>("visible")};
+    static constexpr Member members[] = {
+        required<&Fill::paint>("paint"), sparse<&Fill::opacity>("opacity"), sparse<&Fill::blend>("blend"),
+        sparse<&Fill::visible>("visible")};
     static constexpr Record record{"struct Fill", members};
     return record;
 }
 
 const Record& Stroke::record() {
     using S = Stroke;
-    static constexpr Member members[] = {required<&S::paint>("paint"),
-                                         required<&S::width, S>("width"),
-                                         sparse<&S::opacity>("opacity"),
-                                         sparse<&S::blend>("blend"),
-                                         sparse<&S::visible>("visible"),
-                                         always<&S::cap, S>("cap"),
-                                         always<&S::join, S>("join"),
-                                         always<&S::miter_limit, S>("miter_limit"),
-                                         sparse<&S::dashes, S>("dashes"),
-                                         sparse<&S::dash_offset, S>("dash_offset"),
-                                         always<&S::align, S>("align"),
-                                         sparse<&S::profile, S>("profile"),
-                                         sparse<&S::start_arrow, S>("start_arrow"),
-                                         sparse<&S::end_arrow, S>("end_arrow")};
+    static constexpr Member members[] = {
+        required<&S::paint>("paint"),
+        required<&S::width, S>("width"),
+        sparse<&S::opacity>("opacity"),
+        sparse<&S::blend>("blend"),
+        sparse<&S::visible>("visible"),
+        always<&S::cap, S>("cap"),
+        always<&S::join, S>("join"),
+        always<&S::miter_limit, S>("miter_limit"),
+        sparse<&S::dashes, S>("dashes"),
+        sparse<&S::dash_offset, S>("dash_offset"),
+        always<&S::align, S>("align"),
+        sparse<&S::profile, S>("profile"),
+        sparse<&S::start_arrow, S>("start_arrow"),
+        sparse<&S::end_arrow, S>("end_arrow")};
     static constexpr Record record{"struct Stroke", members};
     return record;
 }

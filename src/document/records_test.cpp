@@ -95,12 +95,13 @@ TEST(Records, Objects) {
 }
 
 TEST(Records, DrawingsAndWhatBelongsToThem) {
-    EXPECT_EQ(again<Document>(R"({"next_id":9,"zeta":1,"alpha":2,"version":1,"layers":[],"artboards":[["A",[0,0,1,1]]],
+    EXPECT_EQ(
+        again<Document>(R"({"next_id":9,"zeta":1,"alpha":2,"version":1,"layers":[],"artboards":[["A",[0,0,1,1]]],
                                "symbols":[[1,"S",[]]],"patterns":[],"assets":{"k":["image/png","YWJj"]}})",
-                              json::native),
-              R"({"version":1,"artboards":[{"name":"A","rect":[0.0,0.0,1.0,1.0]}],"layers":[],)"
-              R"("symbols":[{"id":1,"name":"S","children":[]}],"assets":{"k":{"mime":"image/png","data":"YWJj"}},)"
-              R"("next_id":9,"alpha":2,"zeta":1})");
+                        json::native),
+        R"({"version":1,"artboards":[{"name":"A","rect":[0.0,0.0,1.0,1.0]}],"layers":[],)"
+        R"("symbols":[{"id":1,"name":"S","children":[]}],"assets":{"k":{"mime":"image/png","data":"YWJj"}},)"
+        R"("next_id":9,"alpha":2,"zeta":1})");
     EXPECT_EQ(again<Document>(R"({"version":1,"artboards":[],"layers":[[]],"next_id":1})"),
               "invalid type: sequence, expected struct Node");
     EXPECT_EQ(again<DocumentSettings>(
@@ -111,8 +112,8 @@ TEST(Records, DrawingsAndWhatBelongsToThem) {
               R"({"name":"","color":[0.0,0.0,0.0,1.0],"global":false,"z":1,"a":2})");
     EXPECT_EQ(again<GraphicStyle>(R"({"appearance":{},"name":"s","effects":[7,{"kind":"new"}],"made_for":[0,1,2,3]})"),
               R"({"name":"s","appearance":{"items":[]},"effects":[7,{"kind":"new"}],"made_for":[0.0,1.0,2.0,3.0]})");
-    EXPECT_EQ(again<TextStyle>(R"({"id":"a","name":"b","paragraph":1})"),
-              "invalid type: integer `1`, expected a boolean");
+    EXPECT_EQ(
+        again<TextStyle>(R"({"id":"a","name":"b","paragraph":1})"), "invalid type: integer `1`, expected a boolean");
 }
 
 // The history adds a step only when something differs.
@@ -176,8 +177,9 @@ TEST(Records, DamagedTextsNeverBreakTheReader) {
 "size":12,"caps":{"normal":null}}]]]]}})",
         R"({"id":1,"kind":{"type":"path","path":"M0,0 L100,0.25 C1,1 2,2 3e-3,4 a5,5 1 0 1 5,5Z","fill_rule":"even-odd"}})",
     };
-    const std::string_view pieces[] = {"\"",   "{",  "}",           "[",  "]", ",", ":",   "null", "1e400", "-", "\\u",
-                                       "\xff", "{}", "\"type\":1,", "[]", "0", " ", "1.5", "Z",    "A",     "\\"};
+    const std::string_view pieces[] = {
+        "\"",   "{",  "}",           "[",  "]", ",", ":",   "null", "1e400", "-", "\\u",
+        "\xff", "{}", "\"type\":1,", "[]", "0", " ", "1.5", "Z",    "A",     "\\"};
     std::mt19937 random(7);
     const auto below = [&](std::size_t limit) { return random() % limit; };
     int readable = 0;

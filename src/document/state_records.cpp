@@ -50,8 +50,9 @@ const Record& DocumentSettings::record() {
 }
 
 const Record& Swatch::record() {
-    static constexpr Member members[] = {required<&Swatch::name>("name"), required<&Swatch::color>("color"),
-                                         always<&Swatch::global>("global"), sparse<&Swatch::group>("group")};
+    static constexpr Member members[] = {
+        required<&Swatch::name>("name"), required<&Swatch::color>("color"), always<&Swatch::global>("global"),
+        sparse<&Swatch::group>("group")};
     static constexpr Record record = keep<&Swatch::extra>({"struct Swatch", members});
     return record;
 }
@@ -80,21 +81,22 @@ void keep_beside_effects(void* record, json::Object&& others) {
     std::ranges::move(others.members, std::back_inserter(static_cast<GraphicStyle*>(record)->extra.members));
 }
 
-constexpr Member style_effects{.name = "effects",
-                               .presence = json::Presence::sparse,
-                               .read = read_style_effects,
-                               .write = write_style_effects,
-                               .at_default = [](const void* record) {
-                                   const GraphicStyle& style = *static_cast<const GraphicStyle*>(record);
-                                   return style.effects.empty() && !style.extra.find("effects");
-                               }};
+constexpr Member style_effects{
+    .name = "effects",
+    .presence = json::Presence::sparse,
+    .read = read_style_effects,
+    .write = write_style_effects,
+    .at_default = [](const void* record) {
+        const GraphicStyle& style = *static_cast<const GraphicStyle*>(record);
+        return style.effects.empty() && !style.extra.find("effects");
+    }};
 
 }  // namespace
 
 const Record& GraphicStyle::record() {
-    static constexpr Member members[] = {required<&GraphicStyle::name>("name"),
-                                         required<&GraphicStyle::appearance>("appearance"), style_effects,
-                                         sparse<&GraphicStyle::made_for>("made_for")};
+    static constexpr Member members[] = {
+        required<&GraphicStyle::name>("name"), required<&GraphicStyle::appearance>("appearance"), style_effects,
+        sparse<&GraphicStyle::made_for>("made_for")};
     static constexpr Record record = [] {
         Record made = keep<&GraphicStyle::extra>({"struct GraphicStyle", members});
         made.keep = keep_beside_effects;
@@ -104,9 +106,10 @@ const Record& GraphicStyle::record() {
 }
 
 const Record& TextStyle::record() {
-    static constexpr Member members[] = {required<&TextStyle::id>("id"), required<&TextStyle::name>("name"),
-                                         required<&TextStyle::is_paragraph>("paragraph"),
-                                         required<&TextStyle::chars>("chars"), always<&TextStyle::paragraph>("para")};
+    static constexpr Member members[] = {
+        required<&TextStyle::id>("id"), required<&TextStyle::name>("name"),
+        required<&TextStyle::is_paragraph>("paragraph"), required<&TextStyle::chars>("chars"),
+        always<&TextStyle::paragraph>("para")};
     static constexpr Record record = keep<&TextStyle::extra>({"struct TextStyle", members});
     return record;
 }

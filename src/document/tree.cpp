@@ -240,9 +240,10 @@ Nodes copy_nodes_into_space(const Document& document, std::span<const Id> ids, c
         if (way.empty()) continue;
         const Node* parent = way.size() > 1 ? way[way.size() - 2].node : nullptr;
         const Nodes& siblings = parent ? *children(*parent) : document.layers;
-        Shared<Node> copy = parent && is_clip_of(*way.back().node, *parent)
-                                ? std::get<ClipGroup>(parent->kind).clip
-                                : siblings[*siblings.find(way.back().node, way.back().place)];
+        Shared<Node> copy =
+            parent && is_clip_of(*way.back().node, *parent)
+                ? std::get<ClipGroup>(parent->kind).clip
+                : siblings[*siblings.find(way.back().node, way.back().place)];
         const Transform there = from_page * world_of(way);
         if (copy->transform != there) copy.edit().transform = there;  // else shared
         copies.push_back(std::move(copy));

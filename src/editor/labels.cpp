@@ -26,17 +26,18 @@ std::string format_angle(Point from, Point to) {
 }
 
 Tr kind_name(const NodeKind& kind) {
-    return std::visit(overloaded{
-                          [](const Layer&) { return tr("Layer"); },
-                          [](const Group&) { return tr("Group", "object"); },
-                          [](const PathObject&) { return tr("Line"); },
-                          [](const ShapeObject&) { return tr("Shape"); },
-                          [](const TextObject&) { return tr("Text"); },
-                          [](const ImageObject&) { return tr("Picture"); },
-                          [](const ClipGroup&) { return tr("Masked group"); },
-                          [](const Instance&) { return tr("Symbol"); },
-                      },
-                      kind);
+    return std::visit(
+        overloaded{
+            [](const Layer&) { return tr("Layer"); },
+            [](const Group&) { return tr("Group", "object"); },
+            [](const PathObject&) { return tr("Line"); },
+            [](const ShapeObject&) { return tr("Shape"); },
+            [](const TextObject&) { return tr("Text"); },
+            [](const ImageObject&) { return tr("Picture"); },
+            [](const ClipGroup&) { return tr("Masked group"); },
+            [](const Instance&) { return tr("Symbol"); },
+        },
+        kind);
 }
 
 std::string caption(const Node& node) {

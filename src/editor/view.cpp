@@ -8,8 +8,9 @@
 
 namespace {
 
-constexpr double zoom_stops[] = {0.01, 0.02, 0.03, 0.05, 0.0833, 0.125, 0.1667, 0.25, 0.3333, 0.5, 0.6667, 1,  1.5,
-                                 2,    3,    4,    6,    8,      12,    16,     24,   32,     48,  64,     96, 128};
+constexpr double zoom_stops[] = {
+    0.01, 0.02, 0.03, 0.05, 0.0833, 0.125, 0.1667, 0.25, 0.3333, 0.5, 0.6667, 1,  1.5,
+    2,    3,    4,    6,    8,      12,    16,     24,   32,     48,  64,     96, 128};
 constexpr double motion_time = 160;  // milliseconds
 
 Transform transform_of(const ViewPosition& at) {

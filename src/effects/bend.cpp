@@ -59,9 +59,10 @@ std::optional<Perspective> turned(const Turn3dEffect& effect, const Rect& box) {
     constexpr double degree = pi / 180;
     const Point center = box.center();
     const bool has_depth = effect.perspective > 0;
-    const double distance = has_depth ? std::max({std::abs(box.width()), std::abs(box.height()), 1.0}) * 300 /
-                                            std::min(effect.perspective, 100.0)
-                                      : 0;
+    const double distance =
+        has_depth
+            ? std::max({std::abs(box.width()), std::abs(box.height()), 1.0}) * 300 / std::min(effect.perspective, 100.0)
+            : 0;
     std::array<Point, 4> corners{{{box.x0, box.y0}, {box.x1, box.y0}, {box.x1, box.y1}, {box.x0, box.y1}}};
     for (Point& corner : corners) {
         const Point spun = rotation(effect.z * degree) * (corner - center);
@@ -91,9 +92,10 @@ public:
             const double wanted = passed.back() * static_cast<double>(i) / (count - 1);
             while (next + 1 < points.size() && passed[next] < wanted) ++next;
             const double piece = next < points.size() ? passed[next] - passed[next - 1] : 0;
-            points_[i] = piece > 0 ? lerp(points[next - 1], points[next],
-                                          std::clamp((wanted - passed[next - 1]) / piece, 0.0, 1.0))
-                                   : points.front();
+            points_[i] =
+                piece > 0
+                    ? lerp(points[next - 1], points[next], std::clamp((wanted - passed[next - 1]) / piece, 0.0, 1.0))
+                    : points.front();
         }
     }
     Point at(double part) const {

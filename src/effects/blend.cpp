@@ -84,8 +84,8 @@ void take_outline(End& end, const Node& object) {
 }
 
 Point point_at(const End& end, double place) {
-    const auto next = std::clamp<std::ptrdiff_t>(std::ranges::upper_bound(end.lengths, place) - end.lengths.begin(), 1,
-                                                 std::ssize(end.lengths) - 1);
+    const auto next = std::clamp<std::ptrdiff_t>(
+        std::ranges::upper_bound(end.lengths, place) - end.lengths.begin(), 1, std::ssize(end.lengths) - 1);
     const double from = end.lengths[next - 1], to = end.lengths[next];
     return lerp(end.outline[next - 1], end.outline[next], to > from ? (place - from) / (to - from) : 0);
 }

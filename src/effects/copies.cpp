@@ -57,8 +57,8 @@ std::vector<Transform> places(const RepeatEffect& effect, const Rect& box) {
         case RepeatMode::radial: {
             const Point center = box.center() - Point{0, box.height() / 2 + effect.distance};
             for (std::uint32_t i = 0; i != effect.count; ++i)
-                places.push_back(translation(center) * rotation(i * 2 * std::numbers::pi / effect.count) *
-                                 translation(-center));
+                places.push_back(
+                    translation(center) * rotation(i * 2 * std::numbers::pi / effect.count) * translation(-center));
             break;
         }
         case RepeatMode::grid:
@@ -122,9 +122,9 @@ void apply(const TransformEffect& effect, EffectWork& work, ExpandContext& conte
     const auto box = own_bounds(context.source, work.object);
     if (!box) return;
     const Point center = box->center();
-    const Transform step = translation(center + Point{effect.x, effect.y}) *
-                           rotation(effect.angle * std::numbers::pi / 180) * scaling(effect.scale_x, effect.scale_y) *
-                           translation(-center);
+    const Transform step =
+        translation(center + Point{effect.x, effect.y}) * rotation(effect.angle * std::numbers::pi / 180) *
+        scaling(effect.scale_x, effect.scale_y) * translation(-center);
     std::vector<Transform> places{{}};
     while (places.size() <= effect.copies && can_be_drawn(step * places.back())) places.push_back(step * places.back());
     show_at(places, work, context);

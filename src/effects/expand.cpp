@@ -70,8 +70,9 @@ private:
         const auto found = memory_.made_.find(&*node);
         if (found == memory_.made_.end()) return {};
         const Made& made = found->second;
-        const bool as_many_copies = made.cut.empty() ? made.copies <= context_.copies_left  //
-                                                     : made.copies_left == context_.copies_left;
+        const bool as_many_copies =
+            made.cut.empty() ? made.copies <= context_.copies_left  //
+                             : made.copies_left == context_.copies_left;
         if (!as_many_copies || made.outlines > context_.outlines.left ||
             made.drawing_time > context_.drawing_time_left || context_.scale > made.scale ||
             context_.options.most_pixels > made.most_pixels)
@@ -126,17 +127,18 @@ private:
         Shared<Node> to(std::move(*expanded));
         if (complete_)
             memory_.made_.insert_or_assign(
-                &*node, Made{node,
-                             to,
-                             context_.good_to.scale,
-                             context_.good_to.most_pixels,
-                             copies_left - context_.copies_left,
-                             copies_left,
-                             outlines_left - context_.outlines.left,
-                             drawing_time_left - context_.drawing_time_left,
-                             {context_.cut.begin() + static_cast<std::ptrdiff_t>(cut), context_.cut.end()},
-                             pixels,
-                             memory_.pass_});
+                &*node,
+                Made{node,
+                     to,
+                     context_.good_to.scale,
+                     context_.good_to.most_pixels,
+                     copies_left - context_.copies_left,
+                     copies_left,
+                     outlines_left - context_.outlines.left,
+                     drawing_time_left - context_.drawing_time_left,
+                     {context_.cut.begin() + static_cast<std::ptrdiff_t>(cut), context_.cut.end()},
+                     pixels,
+                     memory_.pass_});
         return to;
     }
 

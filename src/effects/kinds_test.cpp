@@ -41,8 +41,8 @@ struct Probe {
 };
 
 TEST(EffectKinds, ShowWhatTheirNamesSay) {
-    const Path arch{move_to({0, 50}),    line_to({50, 0}),  line_to({100, 50}),
-                    line_to({100, 100}), line_to({0, 100}), close_path()};
+    const Path arch{
+        move_to({0, 50}), line_to({50, 0}), line_to({100, 50}), line_to({100, 100}), line_to({0, 100}), close_path()};
     const struct {
         const char* name;
         Node object;
@@ -148,8 +148,8 @@ TEST(EffectKinds, ScatteredShapesStandEvenlyOnCurves) {
 
 // Files and the drawing itself hold data instead of pixels, and look the same.
 TEST(EffectKinds, StayTheSameForGood) {
-    const std::vector<Effect> effects{FeatherEffect(), ShadowEffect{.opacity = 1},
-                                      TransformEffect{.x = 25, .copies = 1}};
+    const std::vector<Effect> effects{
+        FeatherEffect(), ShadowEffect{.opacity = 1}, TransformEffect{.x = 25, .copies = 1}};
     const Document live = with(square(), effects), plain = expand_effects(live, {.scale = 300.0 / 72});
     const auto wanted = shown(plain);
     const auto differs = [&](const Document& document) {

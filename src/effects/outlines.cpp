@@ -13,8 +13,8 @@
 
 namespace {
 
-std::optional<NodeKind> with_changed_outlines(const Node& node, const Transform& to_outermost,
-                                              const OutlineChange& change) {
+std::optional<NodeKind> with_changed_outlines(
+    const Node& node, const Transform& to_outermost, const OutlineChange& change) {
     if (const Nodes* held = children(node)) {
         Nodes changed = *held;
         bool any = false;
@@ -92,8 +92,8 @@ std::optional<Path> zigzag(const Path& path, const ZigZagEffect& effect) {
             if (!(length >= 1e-9)) continue;
             points.push_back(from);
             for (int ridge = 1; ridge <= ridges; ++ridge, side = -side)
-                points.push_back(from + edge * (double(ridge) / (ridges + 1)) +
-                                 Point{-edge.y, edge.x} * (side / length));
+                points.push_back(
+                    from + edge * (double(ridge) / (ridges + 1)) + Point{-edge.y, edge.x} * (side / length));
         }
         if (!line.closed) points.push_back(line.points.back());
         append(made, path_of(points, line.closed, effect.smooth));
@@ -251,8 +251,8 @@ void apply(const OffsetEffect& effect, EffectWork& work, ExpandContext& context)
     change_outlines(
         work, context,
         [&](const Path& path) {
-            return try_offset_path(path, FillRule::non_zero, effect.distance, join(effect.corners), 4,
-                                   context.outlines);
+            return try_offset_path(
+                path, FillRule::non_zero, effect.distance, join(effect.corners), 4, context.outlines);
         },
         20);
 }

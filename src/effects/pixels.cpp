@@ -23,11 +23,12 @@ constexpr double enlarging_blurs = 0.25;  // the variance, in pixels, that smoot
 std::optional<ObjectPixels> draw(const Node& object, double margin, double scale, ExpandContext& context) {
     const double most = std::min(context.options.most_pixels, context.pixels_left / 4);
     if (most < least_pixels) return {};
-    auto drawn = render_node_alone(object, margin,
-                                   {.source = context.source,
-                                    .scale = scale,
-                                    .most_pixels = most,
-                                    .drawing_time_left = &context.drawing_time_left});
+    auto drawn = render_node_alone(
+        object, margin,
+        {.source = context.source,
+         .scale = scale,
+         .most_pixels = most,
+         .drawing_time_left = &context.drawing_time_left});
     if (!drawn) return {};
     context.pixels_left -= static_cast<double>(drawn->pixels.px.size());
     // With another limit or another zoom, there would be more to see.
@@ -52,8 +53,8 @@ double spread(const ObjectPixels& drawn, double radius, const ExpandContext& con
 
 Mask coverage(const Pixels& pixels) {
     Mask mask{0, 0, pixels.width, pixels.height, std::vector<std::uint8_t>(pixels.px.size())};
-    std::ranges::transform(pixels.px, mask.a.begin(),
-                           [](std::uint32_t px) { return static_cast<std::uint8_t>(px >> 24); });
+    std::ranges::transform(
+        pixels.px, mask.a.begin(), [](std::uint32_t px) { return static_cast<std::uint8_t>(px >> 24); });
     return mask;
 }
 

@@ -112,8 +112,8 @@ void store_pictures(Document& document, double pixels_per_point) {
     const auto store_each = [&](auto& definitions) {
         for (std::size_t i = 0; i != definitions.size(); ++i) {
             Nodes content = definitions[i]->children;
-            if (!std::any_of(content.begin(), content.end(),
-                             [](const auto& node) { return has_drawn_pictures(*node); }))
+            if (!std::any_of(
+                    content.begin(), content.end(), [](const auto& node) { return has_drawn_pictures(*node); }))
                 continue;
             store_pictures(content, document, {}, pixels_per_point);
             definitions.edit(i).edit().children = std::move(content);

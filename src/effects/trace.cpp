@@ -226,8 +226,8 @@ void merge_specks(Labels& labels, const Grid& grid, std::size_t fewest) {
                 const int next = cell + side;
                 if (labels[next] == transparent) continue;
                 if (labels[next] != label) {
-                    const auto known = std::find_if(contacts.begin(), contacts.end(),
-                                                    [&](const Contact& c) { return c.label == labels[next]; });
+                    const auto known = std::find_if(
+                        contacts.begin(), contacts.end(), [&](const Contact& c) { return c.label == labels[next]; });
                     if (known == contacts.end())
                         contacts.push_back({labels[next], 1});
                     else
@@ -240,8 +240,8 @@ void merge_specks(Labels& labels, const Grid& grid, std::size_t fewest) {
         }
         if (area.size() >= fewest || contacts.empty()) continue;
         // Of equal ones, the last.
-        const auto most = std::max_element(contacts.rbegin(), contacts.rend(),
-                                           [](const Contact& a, const Contact& b) { return a.count < b.count; });
+        const auto most = std::max_element(
+            contacts.rbegin(), contacts.rend(), [](const Contact& a, const Contact& b) { return a.count < b.count; });
         for (const int cell : area) labels[cell] = most->label;
     }
 }
@@ -385,8 +385,8 @@ TracedImage trace_image(const DecodedImage& image, const TraceOptions& options) 
         const std::vector<Outline> found = outlines(
             grid, [&](int cell) { return options.outlines_only ? labels[cell] == level : labels[cell] >= level; });
         std::vector<Path> curves(found.size());
-        for_each_in_parallel(found.size(),
-                             [&](std::size_t one) { curves[one] = smoothed(found[one], detail, options.smooth); });
+        for_each_in_parallel(
+            found.size(), [&](std::size_t one) { curves[one] = smoothed(found[one], detail, options.smooth); });
         auto& [color, path] = traced.paths[i];
         color = opaque_color(palette[order[i]]);
         for (const Path& curve : curves) path.insert(path.end(), curve.begin(), curve.end());
@@ -408,8 +408,8 @@ TracePreview run_trace_job(const DecodedImage& image, const TraceOptions& option
         }
         add_to_layer(drawing, 0, {.kind = PathObject{traced.path, FillRule::even_odd, std::move(look)}});
     }
-    auto pixels = render_region(drawing, {0, 0, width, height}, longest / std::max({1.0, width, height}),
-                                {.background = Color{1, 1, 1, 1}});
+    auto pixels = render_region(
+        drawing, {0, 0, width, height}, longest / std::max({1.0, width, height}), {.background = Color{1, 1, 1, 1}});
     if (pixels)
         result.picture = std::make_shared<const raster::Picture>(pixels->width, pixels->height, std::move(pixels->px));
     return result;

@@ -46,8 +46,9 @@ ExportWarnings count_export_warnings(const Document& document) {
             count(*node, layer->transform, warnings);
             const auto box =
                 node->visible ? node_bounds(document, *node, layer->transform, Extent::visual) : std::nullopt;
-            warnings.outside += box && std::ranges::none_of(document.artboards,
-                                                            [&](const Artboard& each) { return shows(each, *box); });
+            warnings.outside +=
+                box &&
+                std::ranges::none_of(document.artboards, [&](const Artboard& each) { return shows(each, *box); });
         }
     }
     return warnings;

@@ -24,9 +24,11 @@ constexpr std::size_t longest_file_name = 180;
 
 // Effects made of pixels get as many as the file can show.
 Document expanded(const Document& document, const Format& format, const ExportOptions& options) {
-    const double scale = format.flags & has_size       ? options.scale
-                         : format.flags & draws_region ? icon_scale
-                                                       : print_scale;
+    const double scale =
+        format.flags & has_size ? options.scale
+        : format.flags & draws_region
+            ? icon_scale
+            : print_scale;
     Document plain = expand_effects(document, {.scale = scale});
     if (!(format.flags & draws_region)) store_pictures(plain, scale);
     return plain;
@@ -72,8 +74,8 @@ Result<std::vector<fs::path>> export_document(const Document& document, const Ex
         if (progress && regions.size() > 1) progress->at(double(i) / regions.size());
         std::optional<Document> cut, plain;
         if (!whole) {
-            cut = document_for_export_region(document, regions[i],
-                                             selection && !regions[i].artboard ? &selection->ids : nullptr);
+            cut = document_for_export_region(
+                document, regions[i], selection && !regions[i].artboard ? &selection->ids : nullptr);
             plain = expanded(*cut, format, options);
         }
         const auto files =
@@ -84,8 +86,8 @@ Result<std::vector<fs::path>> export_document(const Document& document, const Ex
     return written;
 }
 
-std::vector<ExportRegion> export_regions(const Document& document, const ExportSelection* selection,
-                                         const ExportOptions& options) {
+std::vector<ExportRegion> export_regions(
+    const Document& document, const ExportSelection* selection, const ExportOptions& options) {
     std::vector<ExportRegion> regions;
     if (options.scope == ExportScope::selection) {
         if (selection) regions.push_back({{}, selection->bounds});
@@ -99,8 +101,8 @@ std::vector<ExportRegion> export_regions(const Document& document, const ExportS
     return regions;
 }
 
-std::vector<fs::path> export_file_paths(const Document& document, const ExportSelection* selection,
-                                        const ExportOptions& options, const fs::path& target) {
+std::vector<fs::path> export_file_paths(
+    const Document& document, const ExportSelection* selection, const ExportOptions& options, const fs::path& target) {
     const std::vector<ExportRegion> regions = export_regions(document, selection, options);
     if (format_of(options.kind).flags & one_file || regions.size() < 2) return {target};
     std::vector<fs::path> paths;
@@ -113,8 +115,8 @@ std::vector<fs::path> export_file_paths(const Document& document, const ExportSe
             append_utf8(label, fits ? character : '_');
         }
         fs::path path = target;
-        path.replace_filename(target.stem().string() + fmt::format(" {} {}", i + 1, label) +
-                              target.extension().string());
+        path.replace_filename(
+            target.stem().string() + fmt::format(" {} {}", i + 1, label) + target.extension().string());
         paths.push_back(std::move(path));
     }
     return paths;

@@ -29,10 +29,9 @@ struct ExportSelection {
 };
 
 // Gives what was written, or says why nothing more was. For a task in the background.
-Result<std::vector<std::filesystem::path>> export_document(const Document& document, const ExportSelection* selection,
-                                                           const ExportOptions& options,
-                                                           const std::filesystem::path& target,
-                                                           Progress* progress = nullptr);
+Result<std::vector<std::filesystem::path>> export_document(
+    const Document& document, const ExportSelection* selection, const ExportOptions& options,
+    const std::filesystem::path& target, Progress* progress = nullptr);
 
 // One file to write. Its pages are the artboards of the drawing.
 struct ExportJob {
@@ -47,8 +46,8 @@ struct ExportRegion {
     std::optional<std::size_t> artboard;  // none: the selection
     Rect rect;
 };
-std::vector<ExportRegion> export_regions(const Document& document, const ExportSelection* selection,
-                                         const ExportOptions& options);
+std::vector<ExportRegion> export_regions(
+    const Document& document, const ExportSelection* selection, const ExportOptions& options);
 // One for each region, or one for all.
 std::vector<std::filesystem::path> export_file_paths(const Document& document, const ExportSelection* selection,
                                                      const ExportOptions& options, const std::filesystem::path& target);

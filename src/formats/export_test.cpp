@@ -54,8 +54,8 @@ TEST(Export, WritesAFileForEachArtboardOrOneForAll) {
 
 TEST(Export, CutsADrawingDownToWhatARegionShows) {
     const Document document = three_cards();
-    EXPECT_THAT(ids_in(document_for_export_region(document, {1, {100, 0, 200, 100}}, nullptr)),
-                ElementsAre(1, 3, 4, 5, 7));
+    EXPECT_THAT(
+        ids_in(document_for_export_region(document, {1, {100, 0, 200, 100}}, nullptr)), ElementsAre(1, 3, 4, 5, 7));
     const std::vector<Id> chosen{5};
     const Document cut = document_for_export_region(document, {{}, {500, 10, 520, 20}}, &chosen);
     EXPECT_THAT(ids_in(cut), ElementsAre(1, 3, 4, 5)) << "a group stays whole";

@@ -71,11 +71,12 @@ Result<std::vector<fs::path>> write_favicon_set(const ExportJob& job) {
     const auto ico = icon_images(job, {16, 32, 48});
     if (!ico) return fail(ico.error());
     std::vector<std::pair<const char*, std::string>> files{{"favicon.ico", write_ico(*ico)}};
-    constexpr std::pair<const char*, std::uint32_t> pngs[] = {{"favicon-16x16.png", 16},
-                                                              {"favicon-32x32.png", 32},
-                                                              {"apple-touch-icon.png", 180},
-                                                              {"icon-192.png", 192},
-                                                              {"icon-512.png", 512}};
+    constexpr std::pair<const char*, std::uint32_t> pngs[] = {
+        {"favicon-16x16.png", 16},
+        {"favicon-32x32.png", 32},
+        {"apple-touch-icon.png", 180},
+        {"icon-192.png", 192},
+        {"icon-512.png", 512}};
     for (const auto& [name, size] : pngs) {
         auto png = icon_png(job, size);
         if (!png) return fail(png.error());

@@ -97,11 +97,12 @@ Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, 
 
 Node place_content_at(DocumentState& state, const PlaceableContent& content, const std::filesystem::path& path,
                       Point at) {
-    return std::visit(overloaded{
-                          [&](const PlaceablePicture& picture) { return place(state.drawing, picture, at); },
-                          [&](const DocumentState& placed) { return place(state, placed, path, at); },
-                      },
-                      content);
+    return std::visit(
+        overloaded{
+            [&](const PlaceablePicture& picture) { return place(state.drawing, picture, at); },
+            [&](const DocumentState& placed) { return place(state, placed, path, at); },
+        },
+        content);
 }
 
 void replace_picture(Document& document, Node& picture, const PlaceablePicture& by) {

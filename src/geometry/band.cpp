@@ -165,8 +165,8 @@ void BandTracer::trace_smooth(const CurvePen& pen, Edge& edge, const Samples& sa
     std::array<Point, Samples::most> points;
     std::ranges::transform(samples, points.begin(), [&](const Stance& stance) { return stance.edge(edge.side); });
     const Stance &from = *samples.begin(), &to = samples.end()[-1];
-    const CurveFit fit = fit_points(points, from.edge_direction(edge.side, way), to.edge_direction(edge.side, way),
-                                    style_.tolerance / 2);
+    const CurveFit fit = fit_points(
+        points, from.edge_direction(edge.side, way), to.edge_direction(edge.side, way), style_.tolerance / 2);
     if (fit.error < 0.7 * style_.tolerance || depth == 0) return edge.curve_to(fit.curve);
     const Stance middle = pen.middle(from, to);
     for (const Samples& half : {Samples(pen, from, middle), Samples(pen, middle, to)})

@@ -35,8 +35,9 @@ private:
         Point at[steps + 1] = {at_};
         for (int i = 1; i != steps; ++i) at[i] = map_(point_at(curve, from + (to - from) * i / steps));
         at[steps] = end;
-        const Segment piece = cubic(at_, (at_ * -5 + at[2] * 18 - at[4] * 9 + end * 2) / 6,
-                                    (at_ * 2 - at[2] * 9 + at[4] * 18 - end * 5) / 6, end);
+        const Segment piece =
+            cubic(at_, (at_ * -5 + at[2] * 18 - at[4] * 9 + end * 2) / 6,
+                  (at_ * 2 - at[2] * 9 + at[4] * 18 - end * 5) / 6, end);
         const auto is_close = [&](int i) { return distance(point_at(piece, double(i) / steps), at[i]) <= accuracy_; };
         if (is_straight(at)) {
             path.push_back(line_to(end));

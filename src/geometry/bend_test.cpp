@@ -91,8 +91,8 @@ TEST(Bend, PerspectiveMeetsTheCorners) {
 
 // As where a mask shows a part of something large.
 TEST(Bend, PerspectiveKeepsWhatReachesBehindTheHorizon) {
-    const Path large{move_to({-500, -900}), line_to({600, -900}), line_to({600, 900}), line_to({-500, 900}),
-                     close_path()};
+    const Path large{
+        move_to({-500, -900}), line_to({600, -900}), line_to({600, 900}), line_to({-500, 900}), close_path()};
     const std::array<Point, 4> corners{{{45, 0}, {55, 0}, {100, 50}, {0, 50}}};
     const Path seen = bent(large, *Perspective::between({0, 0, 100, 50}, corners), 0.01);
     for (const Point corner : corners) EXPECT_TRUE(contains(seen, FillRule::non_zero, corner));

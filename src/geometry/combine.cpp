@@ -22,8 +22,9 @@ std::vector<GridRegion> find_regions(const ContourSet& contours, const std::func
 
 template <class Key>
 void sort_regions(std::vector<GridRegion>& regions, Key key) {
-    std::stable_sort(regions.begin(), regions.end(),
-                     [&](const GridRegion& a, const GridRegion& b) { return key(a.label) < key(b.label); });
+    std::stable_sort(regions.begin(), regions.end(), [&](const GridRegion& a, const GridRegion& b) {
+        return key(a.label) < key(b.label);
+    });
 }
 
 // Regions that become pieces are labelled with their shape, counted from 1.

@@ -10,11 +10,12 @@
 
 namespace {
 
-constexpr std::string_view low_square = "M0,0 L10,0 L10,10 L0,10 Z", high_square = "M5,5 L15,5 L15,15 L5,15 Z",
-                           far_square = "M20,0 L25,0 L25,5 L20,5 Z",
-                           circle =
-                               "M10,0 C10,5.522847498 5.522847498,10 0,10 C-5.522847498,10 -10,5.522847498 -10,0 "
-                               "C-10,-5.522847498 -5.522847498,-10 0,-10 C5.522847498,-10 10,-5.522847498 10,0 Z";
+constexpr std::string_view
+    low_square = "M0,0 L10,0 L10,10 L0,10 Z",
+    high_square = "M5,5 L15,5 L15,15 L5,15 Z", far_square = "M20,0 L25,0 L25,5 L20,5 Z",
+    circle =
+        "M10,0 C10,5.522847498 5.522847498,10 0,10 C-5.522847498,10 -10,5.522847498 -10,0 "
+        "C-10,-5.522847498 -5.522847498,-10 0,-10 C5.522847498,-10 10,-5.522847498 10,0 Z";
 
 std::vector<FilledPath> filled(std::initializer_list<std::string_view> texts) {
     std::vector<FilledPath> shapes;
@@ -76,8 +77,8 @@ TEST(Combine, GivesPieces) {
         std::string expected;
     } cases[] = {
         {"divide", divide_paths(squares),
-         fmt::format("1: {}\n0: {}\n1: M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z\n2: {}\n", overlap, low_rest,
-                     far_whole)},
+         fmt::format(
+             "1: {}\n0: {}\n1: M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z\n2: {}\n", overlap, low_rest, far_whole)},
         {"trim", trim_paths(squares), fmt::format("0: {}\n1: {}\n2: {}\n", low_rest, high_whole, far_whole)},
         {"merge", merge_paths(squares, keys), fmt::format("2: {}\n2: {}\n1: {}\n", low_rest, far_whole, high_whole)},
         {"merge leaves out what has no key", merge_paths(squares, same_keys),
@@ -126,8 +127,8 @@ TEST(Combine, GivesEveryPlaceToItsArea) {
         for (auto& [path, rule] : shapes) {
             rule = static_cast<FillRule>(any(2));
             for (int i = any(12); i != 0; --i) {
-                const PathElement elements[] = {move_to(point()), line_to(point()), quad_to(point(), point()),
-                                                cubic_to(point(), point(), point())};
+                const PathElement elements[] = {
+                    move_to(point()), line_to(point()), quad_to(point(), point()), cubic_to(point(), point(), point())};
                 path.push_back(path.empty() ? elements[0] : elements[any(20) ? 1 + any(3) : 0]);
             }
         }

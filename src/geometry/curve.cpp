@@ -68,8 +68,8 @@ Segment piece(const Segment& segment, double from, double to) {
         case 2: return {2, {start, start + derivative_at(segment, from) * ((to - from) / 2), end}};
         default: {
             const double third = (to - from) / 3;
-            return cubic(start, start + derivative_at(segment, from) * third, end - derivative_at(segment, to) * third,
-                         end);
+            return cubic(
+                start, start + derivative_at(segment, from) * third, end - derivative_at(segment, to) * third, end);
         }
     }
 }

@@ -23,8 +23,8 @@ TEST(Paths, AreMadeSafe) {
     for (const auto& c : cases) EXPECT_EQ(text_of(*sanitize_path(path_of(c.path))), c.expected);
     for (const double bad : {1.0000001e9, std::nan(""), HUGE_VAL})
         EXPECT_FALSE(sanitize_path(Path{move_to({0, 0}), line_to({0, bad})})) << bad;
-    EXPECT_EQ(text_of(reversed(path_of("M0,0 L1,0 C2,0 3,0 4,1 Z M5,5 Q6,6 7,5"))),
-              "M4,1 C3,0 2,0 1,0 L0,0 Z M7,5 Q6,6 5,5");
+    EXPECT_EQ(
+        text_of(reversed(path_of("M0,0 L1,0 C2,0 3,0 4,1 Z M5,5 Q6,6 7,5"))), "M4,1 C3,0 2,0 1,0 L0,0 Z M7,5 Q6,6 5,5");
 }
 
 // Curves of every kind, among them loops, cusps, and curves that lie on a line.
@@ -67,8 +67,8 @@ TEST(Curves, AgreeWithTheirPoints) {
             last = at;
         }
         EXPECT_NEAR(arc_length(curve, 1e-6), length_so_far, 1e-4) << name;
-        EXPECT_NEAR(distance(point_at(curve, parameter_at_length(curve, half_way, 1e-6)), point_at(curve, 0.5)), 0,
-                    1e-4)
+        EXPECT_NEAR(
+            distance(point_at(curve, parameter_at_length(curve, half_way, 1e-6)), point_at(curve, 0.5)), 0, 1e-4)
             << name;
         EXPECT_NEAR(std::sqrt(nearest_point(curve, target, 1e-6).distance_squared), nearest, 1e-4) << name;
         const Rect exact = bounds(curve);
@@ -83,8 +83,8 @@ TEST(Curves, AgreeWithTheirPoints) {
         flatten(curve, 0.05, points);
         for (std::size_t i = 1; i != points.size(); ++i) {
             const double middle = (i - 0.5) / (points.size() - 1);
-            EXPECT_LE(nearest_point(line(points[i - 1], points[i]), point_at(curve, middle), 0).distance_squared,
-                      0.0026)
+            EXPECT_LE(
+                nearest_point(line(points[i - 1], points[i]), point_at(curve, middle), 0).distance_squared, 0.0026)
                 << name;
         }
     }

@@ -13,8 +13,8 @@ double x_at(GridPoint a, GridPoint b, int y) {
 }  // namespace
 
 std::size_t GridRows::row_of(int y) const {
-    return static_cast<std::size_t>(std::upper_bound(row_bounds_.begin() + 1, row_bounds_.end() - 1, y) -
-                                    row_bounds_.begin() - 1);
+    return static_cast<std::size_t>(
+        std::upper_bound(row_bounds_.begin() + 1, row_bounds_.end() - 1, y) - row_bounds_.begin() - 1);
 }
 
 // Rows are low where much is drawn, and about as high as the stretches there.
@@ -77,14 +77,15 @@ GridRows::GridRows(std::span<const GridCorner> corners, std::span<const GridStre
                 return y < row_bounds_[row] || y >= row_bounds_[row + 1];
             };
             const bool passes = last - first == 1 && is_outside(first) && is_outside(last);
-            parts_[next_part[row]++] = {.x0 = static_cast<int>(left) - 1,
-                                        .x1 = static_cast<int>(right) + 1,
-                                        .first = first,
-                                        .last = last,
-                                        .stretch = static_cast<int>(&stretch - stretches.data()),
-                                        .leaning = !passes                  ? 0
-                                                   : (next_x > x) == rising ? 1
-                                                                            : -1};
+            parts_[next_part[row]++] = {
+                .x0 = static_cast<int>(left) - 1,
+                .x1 = static_cast<int>(right) + 1,
+                .first = first,
+                .last = last,
+                .stretch = static_cast<int>(&stretch - stretches.data()),
+                .leaning = !passes                  ? 0
+                           : (next_x > x) == rising ? 1
+                                                    : -1};
         };
         while (row != last_row) {
             // Up to the edge that leaves the row. Rows overlap by a step, as an edge may pass a point half a step away.

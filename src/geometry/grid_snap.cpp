@@ -98,9 +98,9 @@ private:
     void find_equals() {
         const auto& [corners, stretches] = lines_;
         const auto equal = [&](const GridStretch& a, const GridStretch& b) {
-            return std::equal(corners.begin() + a.first, corners.begin() + a.last + 1, corners.begin() + b.first,
-                              corners.begin() + b.last + 1,
-                              [](const GridCorner& c, const GridCorner& d) { return c.at == d.at; });
+            return std::equal(
+                corners.begin() + a.first, corners.begin() + a.last + 1, corners.begin() + b.first,
+                corners.begin() + b.last + 1, [](const GridCorner& c, const GridCorner& d) { return c.at == d.at; });
         };
         std::vector<int> table(std::bit_ceil(2 * stretches.size()), none);
         for (int i = 0; i != static_cast<int>(stretches.size()); ++i) {
@@ -278,8 +278,9 @@ private:
             };
             add(at(stretch.first), lines_.corners[stretch.first].edge, true);
             const auto edge_of = [](const Meeting& meeting) { return static_cast<int>(meeting.place >> 32); };
-            auto cut = std::lower_bound(meetings_.begin(), meetings_.end(), stretch.first,
-                                        [&](const Meeting& meeting, int edge) { return edge_of(meeting) < edge; });
+            auto cut = std::lower_bound(
+                meetings_.begin(), meetings_.end(), stretch.first,
+                [&](const Meeting& meeting, int edge) { return edge_of(meeting) < edge; });
             for (int edge = stretch.first; edge != stretch.last; ++edge) {
                 for (; cut != meetings_.end() && edge_of(*cut) == edge; ++cut)
                     if (cut->is_hot && cut->at != result.corners.back().at && cut->at != at(edge + 1))
@@ -301,8 +302,8 @@ private:
 
 }  // namespace
 
-std::optional<GridLines> snap_together(std::span<const GridPoint> points, std::span<const GridOutline> outlines,
-                                       std::int64_t& work) {
+std::optional<GridLines> snap_together(
+    std::span<const GridPoint> points, std::span<const GridOutline> outlines, std::int64_t& work) {
     GridLines lines = split_at_turns(points, outlines);
     if (lines.stretches.empty()) return lines;
     return Snapping(std::move(lines), work).run();

@@ -14,5 +14,5 @@ struct GridOutline {
 // Cuts all outlines where they touch or cross, and moves edges by up to half a step so that they meet on the grid.
 // Afterwards stretches have nothing but their ends in common, or are the same edge. An edge has the number of the
 // point where it starts. None when outlines meet so often that no work is left.
-std::optional<GridLines> snap_together(std::span<const GridPoint> points, std::span<const GridOutline> outlines,
-                                       std::int64_t& work);
+std::optional<GridLines> snap_together(
+    std::span<const GridPoint> points, std::span<const GridOutline> outlines, std::int64_t& work);

@@ -350,9 +350,9 @@ GridRing Map::ring(std::span<const int> sides) const {
 
 }  // namespace
 
-std::optional<std::vector<GridRegion>> overlay(std::span<const GridPoint> points, std::span<const GridOutline> outlines,
-                                               std::span<const FillRule> rules,
-                                               const std::function<int(const Cover&)>& label, std::int64_t& work) {
+std::optional<std::vector<GridRegion>> overlay(
+    std::span<const GridPoint> points, std::span<const GridOutline> outlines, std::span<const FillRule> rules,
+    const std::function<int(const Cover&)>& label, std::int64_t& work) {
     const std::optional<GridLines> lines = snap_together(points, outlines, work);
     if (!lines) return std::nullopt;
     if (lines->stretches.empty()) return std::vector<GridRegion>();

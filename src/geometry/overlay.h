@@ -38,6 +38,6 @@ struct GridRegion {
 // The label function turns the shapes that cover a place into a number. Neighbouring places of one number become a
 // region, unless an open line parts them. Places labelled 0 are left out, and so are those that no shape covers.
 // Regions come in the order of the outlines that bound them. None when outlines cross so often that no work is left.
-std::optional<std::vector<GridRegion>> overlay(std::span<const GridPoint> points, std::span<const GridOutline> outlines,
-                                               std::span<const FillRule> rules,
-                                               const std::function<int(const Cover&)>& label, std::int64_t& work);
+std::optional<std::vector<GridRegion>> overlay(
+    std::span<const GridPoint> points, std::span<const GridOutline> outlines, std::span<const FillRule> rules,
+    const std::function<int(const Cover&)>& label, std::int64_t& work);

@@ -8,6 +8,6 @@ std::optional<Transform> inverse(const Transform& t) {
 }
 
 Rect transformed(const Transform& t, Rect r) {
-    return united(spanned(t * Point{r.x0, r.y0}, t * Point{r.x1, r.y1}),
-                  spanned(t * Point{r.x1, r.y0}, t * Point{r.x0, r.y1}));
+    return united(
+        spanned(t * Point{r.x0, r.y0}, t * Point{r.x1, r.y1}), spanned(t * Point{r.x1, r.y0}, t * Point{r.x0, r.y1}));
 }

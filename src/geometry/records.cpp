@@ -124,9 +124,10 @@ const Record& PolygonShape::record() {
 }
 
 const Record& StarShape::record() {
-    static constexpr Member members[] = {required<&StarShape::center>("center"), required<&StarShape::outer>("outer"),
-                                         required<&StarShape::inner>("inner"), required<&StarShape::points>("points"),
-                                         always<&StarShape::rotation>("rotation")};
+    static constexpr Member members[] = {
+        required<&StarShape::center>("center"), required<&StarShape::outer>("outer"),
+        required<&StarShape::inner>("inner"), required<&StarShape::points>("points"),
+        always<&StarShape::rotation>("rotation")};
     static constexpr Record record{"struct variant LiveShape::Star", members};
     return record;
 }
@@ -138,8 +139,9 @@ const Record& LineShape::record() {
 }
 
 const Record& ArcShape::record() {
-    static constexpr Member members[] = {required<&ArcShape::from>("from"), required<&ArcShape::to>("to"),
-                                         always<&ArcShape::concave>("concave"), always<&ArcShape::closed>("closed")};
+    static constexpr Member members[] = {
+        required<&ArcShape::from>("from"), required<&ArcShape::to>("to"), always<&ArcShape::concave>("concave"),
+        always<&ArcShape::closed>("closed")};
     static constexpr Record record{"struct variant LiveShape::Arc", members};
     return record;
 }

@@ -153,16 +153,17 @@ Path round_polygon_corners(std::span<const Point> corners, double radius) {
 }
 
 Path shape_path(const LiveShape& shape) {
-    return std::visit(overloaded{
-                          [](const RectShape& rect) { return cornered_path(rect); },
-                          [](const EllipseShape& ellipse) { return ellipse_path(ellipse); },
-                          [](const PolygonShape& polygon) { return polygon_path(polygon); },
-                          [](const StarShape& star) { return star_path(star); },
-                          [](const LineShape& line) {
-                              return Path{move_to(line.from), line_to(line.to)};
-                          },
-                          [](const ArcShape& arc) { return arc_path(arc); },
-                          [](const SpiralShape& spiral) { return spiral_path(spiral); },
-                      },
-                      shape);
+    return std::visit(
+        overloaded{
+            [](const RectShape& rect) { return cornered_path(rect); },
+            [](const EllipseShape& ellipse) { return ellipse_path(ellipse); },
+            [](const PolygonShape& polygon) { return polygon_path(polygon); },
+            [](const StarShape& star) { return star_path(star); },
+            [](const LineShape& line) {
+                return Path{move_to(line.from), line_to(line.to)};
+            },
+            [](const ArcShape& arc) { return arc_path(arc); },
+            [](const SpiralShape& spiral) { return spiral_path(spiral); },
+        },
+        shape);
 }

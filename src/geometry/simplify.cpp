@@ -258,8 +258,8 @@ std::vector<Segment> Track::fitted(const Stretch& stretch, double accuracy) cons
     for (std::size_t from = stretch.from; from != stretch.to;) {
         const Point leaving = curves.empty() ? stretch.leaving : direction(from, stretch);
         const auto fit = [&](std::size_t to) {
-            return fitted_once({from, to, leaving, to == stretch.to ? stretch.arriving : direction(to, stretch)},
-                               accuracy);
+            return fitted_once(
+                {from, to, leaving, to == stretch.to ? stretch.arriving : direction(to, stretch)}, accuracy);
         };
         std::size_t fits = from + 1, fails = stretch.to + 1;
         Segment curve = fit(fits).value_or(line(places_[from].at, places_[fits].at));

@@ -6,8 +6,8 @@ Path smooth_path(std::span<const PointOnCurve> points, bool closed) {
     if (points.empty()) return {};
     const auto count = static_cast<std::ptrdiff_t>(points.size());
     const auto at = [&](std::ptrdiff_t i) -> const PointOnCurve& {
-        return points[static_cast<std::size_t>(closed ? (i + count) % count
-                                                      : std::clamp<std::ptrdiff_t>(i, 0, count - 1))];
+        return points[static_cast<std::size_t>(
+            closed ? (i + count) % count : std::clamp<std::ptrdiff_t>(i, 0, count - 1))];
     };
     Path path{move_to(points[0].at)};
     for (std::ptrdiff_t i = 0; i < (closed ? count : count - 1); ++i) {

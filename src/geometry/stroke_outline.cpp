@@ -21,13 +21,14 @@ std::optional<double> dash_count(const StrokeShape& stroke, double length) {
 }
 
 StrokeStyle stroke_style(const StrokeShape& stroke, std::span<const PathElement> path) {
-    StrokeStyle style{std::max(stroke.width, 0.0),
-                      stroke.join,
-                      std::clamp(stroke.miter_limit, 1.0, 500.0),
-                      stroke.cap,
-                      stroke.cap,
-                      {},
-                      stroke.dash_offset};
+    StrokeStyle style{
+        std::max(stroke.width, 0.0),
+        stroke.join,
+        std::clamp(stroke.miter_limit, 1.0, 500.0),
+        stroke.cap,
+        stroke.cap,
+        {},
+        stroke.dash_offset};
     if (stroke.dashes.empty() || !dash_count(stroke, control_length(path))) return style;
     style.dashes = stroke.dashes;
     if (style.dashes.size() % 2 != 0)
@@ -36,8 +37,9 @@ StrokeStyle stroke_style(const StrokeShape& stroke, std::span<const PathElement>
 }
 
 bool changes_width(const StrokeShape& stroke) {
-    return stroke.profile && std::ranges::any_of(stroke.profile->points,
-                                                 [](const auto& point) { return !(std::abs(point[1] - 1) < 1e-9); });
+    return stroke.profile && std::ranges::any_of(stroke.profile->points, [](const auto& point) {
+               return !(std::abs(point[1] - 1) < 1e-9);
+           });
 }
 
 Path stroke_path(std::span<const PathElement> path, const StrokeStyle& style, double tolerance) {
@@ -237,8 +239,8 @@ std::optional<Path> try_outline_stroke(const Path& path, FillRule rule, const St
         if (!shown || (parts.start_arrows.empty() && parts.end_arrows.empty())) return shown;
         parts.band = std::move(*shown);
     }
-    return try_boolean_paths(CombineOp::unite,
-                             std::vector<FilledPath>{{parts.band}, {parts.start_arrows}, {parts.end_arrows}}, work);
+    return try_boolean_paths(
+        CombineOp::unite, std::vector<FilledPath>{{parts.band}, {parts.start_arrows}, {parts.end_arrows}}, work);
 }
 
 Path offset_path(const Path& path, FillRule rule, double distance, StrokeJoin join, double miter_limit) {

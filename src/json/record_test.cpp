@@ -22,8 +22,8 @@ struct Stop {
 
     bool operator==(const Stop&) const = default;
     static const Record& record() {
-        static constexpr Member members[] = {required<&Stop::offset>("offset"), required<&Stop::at>("at"),
-                                             sparse<&Stop::spread>("spread")};
+        static constexpr Member members[] = {
+            required<&Stop::offset>("offset"), required<&Stop::at>("at"), sparse<&Stop::spread>("spread")};
         static constexpr Record record{"struct Stop", members};
         return record;
     }
@@ -35,8 +35,8 @@ struct Blur {
 
     bool operator==(const Blur&) const = default;
     static const Record& record() {
-        static constexpr Member members[] = {required<&Blur::radius>("radius"), sparse<&Blur::cap>("cap"),
-                                             sparse<&Blur::stops>("stops")};
+        static constexpr Member members[] = {
+            required<&Blur::radius>("radius"), sparse<&Blur::cap>("cap"), sparse<&Blur::stops>("stops")};
         static constexpr Record record{"struct variant Effect::Blur", members};
         return record;
     }
@@ -68,8 +68,8 @@ struct Object2D {
     std::map<std::string, Value> extra;
 
     static const Record& record() {
-        static constexpr Member members[] = {sparse<&Object2D::name>("name"), always<&Object2D::stop>("stop"),
-                                             readable<&Object2D::more, 3>("more")};
+        static constexpr Member members[] = {
+            sparse<&Object2D::name>("name"), always<&Object2D::stop>("stop"), readable<&Object2D::more, 3>("more")};
         static constexpr Record record = keep<&Object2D::extra>(inner<&Object2D::effect>({"struct Object2D", members}));
         return record;
     }
@@ -199,26 +199,28 @@ struct ShapeArguments {
     bool keep = false;
 
     static const Record& record() {
-        static constexpr Member members[] = {argument<&ShapeArguments::kind>("kind", "One of rectangle, ellipse."),
-                                             argument<&ShapeArguments::x>("x"),
-                                             argument<&ShapeArguments::fill>("fill", "rrggbb", "title"),
-                                             argument<&ShapeArguments::artboard>("artboard"),
-                                             argument<&ShapeArguments::ids>("ids"),
-                                             argument<&ShapeArguments::keep>("keep")};
+        static constexpr Member members[] = {
+            argument<&ShapeArguments::kind>("kind", "One of rectangle, ellipse."),
+            argument<&ShapeArguments::x>("x"),
+            argument<&ShapeArguments::fill>("fill", "rrggbb", "title"),
+            argument<&ShapeArguments::artboard>("artboard"),
+            argument<&ShapeArguments::ids>("ids"),
+            argument<&ShapeArguments::keep>("keep")};
         static constexpr Record record{.expected = "struct ShapeArguments", .members = members, .strict = true};
         return record;
     }
 };
 
 TEST(Schema, DescribesArguments) {
-    EXPECT_EQ(print(schema<ShapeArguments>()),
-              R"({"type":"object","additionalProperties":false,"properties":{)"
-              R"("kind":{"type":"string","description":"One of rectangle, ellipse."},)"
-              R"("x":{"type":"number","format":"double"},)"
-              R"("fill":{"type":["string","null"],"title":"rrggbb","default":null},)"
-              R"("artboard":{"type":["integer","null"],"format":"uint","minimum":0,"default":null},)"
-              R"("ids":{"type":"array","items":{"type":"integer","format":"uint64","minimum":0}},)"
-              R"("keep":{"type":"boolean","default":false}},"required":["kind","x","ids"]})");
+    EXPECT_EQ(
+        print(schema<ShapeArguments>()),
+        R"({"type":"object","additionalProperties":false,"properties":{)"
+        R"("kind":{"type":"string","description":"One of rectangle, ellipse."},)"
+        R"("x":{"type":"number","format":"double"},)"
+        R"("fill":{"type":["string","null"],"title":"rrggbb","default":null},)"
+        R"("artboard":{"type":["integer","null"],"format":"uint","minimum":0,"default":null},)"
+        R"("ids":{"type":"array","items":{"type":"integer","format":"uint64","minimum":0}},)"
+        R"("keep":{"type":"boolean","default":false}},"required":["kind","x","ids"]})");
     EXPECT_EQ(from_memory<ShapeArguments>(R"({"kin":1})"),
               "unknown field `kin`, expected one of `kind`, `x`, `fill`, `artboard`, `ids`, `keep`");
 }

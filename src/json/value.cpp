@@ -59,8 +59,8 @@ bool Object::operator==(const Object& other) const {
     if (members.size() != other.members.size()) return false;
     const auto same_name = [](const auto& a, const auto& b) { return a.first == b.first; };
     if (std::ranges::equal(members, other.members, same_name)) return members == other.members;
-    return std::ranges::equal(sorted(*this), sorted(other),
-                              [&](std::size_t a, std::size_t b) { return members[a] == other.members[b]; });
+    return std::ranges::equal(
+        sorted(*this), sorted(other), [&](std::size_t a, std::size_t b) { return members[a] == other.members[b]; });
 }
 
 bool Value::operator==(const Value& other) const {

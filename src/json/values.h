@@ -144,8 +144,9 @@ bool too_short(Reader& in, std::size_t length, std::string_view expected);
 // An array of exactly `count` elements, at most six; `element(i)` reads each.
 template <class F>
 bool read_exactly(Reader& in, std::size_t count, F element) {
-    constexpr std::string_view lengths[] = {"an array of length 1", "an array of length 2", "an array of length 3",
-                                            "an array of length 4", "an array of length 5", "an array of length 6"};
+    constexpr std::string_view lengths[] = {
+        "an array of length 1", "an array of length 2", "an array of length 3",
+        "an array of length 4", "an array of length 5", "an array of length 6"};
     if (!in.open('[', lengths[count - 1])) return false;
     bool first = true;
     for (std::size_t i = 0; i != count; ++i) {

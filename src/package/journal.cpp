@@ -42,11 +42,11 @@ void write_base64(json::Writer& out, EntryBytes entries) {
 }
 
 const json::Record& JournalState::record() {
-    static constexpr json::Member members[] = {json::required<&JournalState::manifest>("manifest"),
-                                               json::required<&JournalState::document>("document"),
-                                               json::always<&JournalState::parts>("parts"),
-                                               json::in_form<&JournalState::preserved, read_base64, write_base64>(
-                                                   json::sparse<&JournalState::preserved>("preserved"))};
+    static constexpr json::Member members[] = {
+        json::required<&JournalState::manifest>("manifest"), json::required<&JournalState::document>("document"),
+        json::always<&JournalState::parts>("parts"),
+        json::in_form<&JournalState::preserved, read_base64, write_base64>(
+            json::sparse<&JournalState::preserved>("preserved"))};
     static constexpr json::Record record{"struct State", members};
     return record;
 }
@@ -67,8 +67,8 @@ Result<std::shared_ptr<DocumentJournal>> DocumentJournal::open(const fs::path& s
     return journal;
 }
 
-Result<DocumentJournal::Written> DocumentJournal::write(const PackageContents& contents, std::uint64_t revision,
-                                                        const JournalInfo& info) {
+Result<DocumentJournal::Written> DocumentJournal::write(
+    const PackageContents& contents, std::uint64_t revision, const JournalInfo& info) {
     const std::lock_guard lock(writing_);
     if (discarded_ || revision < written_revision_) return Written{};
     std::error_code error;
@@ -152,9 +152,9 @@ PackageResult<PackageContents> read_journal(const fs::path& folder) {
 // ---- The session folder
 
 const json::Record& JournalInfo::record() {
-    static constexpr json::Member members[] = {json::required<&JournalInfo::name>("name"),
-                                               json::always<&JournalInfo::original>("original"),
-                                               json::required<&JournalInfo::saved_at>("saved_at")};
+    static constexpr json::Member members[] = {
+        json::required<&JournalInfo::name>("name"), json::always<&JournalInfo::original>("original"),
+        json::required<&JournalInfo::saved_at>("saved_at")};
     static constexpr json::Record record{"struct Info", members};
     return record;
 }

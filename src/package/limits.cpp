@@ -10,21 +10,22 @@ namespace {
 constexpr std::uint64_t mebibyte = 1 << 20, gibibyte = 1 << 30;
 
 std::uint64_t most_bytes(const EntryName& kind) {
-    return std::visit(overloaded{
-                          [](FixedEntry entry) -> std::uint64_t {
-                              switch (entry) {
-                                  case FixedEntry::mimetype: return 128;
-                                  case FixedEntry::manifest: return 16 * mebibyte;
-                                  case FixedEntry::document: return 2 * gibibyte;
-                                  case FixedEntry::thumbnail: return 16 * mebibyte;
-                              }
-                              return 0;
-                          },
-                          [](const PartName&) { return 256 * mebibyte; }, [](const ChunkName&) { return 2 * gibibyte; },
-                          [](OtherEntry) { return 64 * mebibyte; },
-                          [](FolderEntry) { return UINT64_MAX; },  // its bytes are never read
-                      },
-                      kind);
+    return std::visit(
+        overloaded{
+            [](FixedEntry entry) -> std::uint64_t {
+                switch (entry) {
+                    case FixedEntry::mimetype: return 128;
+                    case FixedEntry::manifest: return 16 * mebibyte;
+                    case FixedEntry::document: return 2 * gibibyte;
+                    case FixedEntry::thumbnail: return 16 * mebibyte;
+                }
+                return 0;
+            },
+            [](const PartName&) { return 256 * mebibyte; }, [](const ChunkName&) { return 2 * gibibyte; },
+            [](OtherEntry) { return 64 * mebibyte; },
+            [](FolderEntry) { return UINT64_MAX; },  // its bytes are never read
+        },
+        kind);
 }
 }  // namespace
 

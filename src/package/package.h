@@ -51,6 +51,6 @@ std::string read_package_thumbnail(const std::filesystem::path& path);
 
 // What archives and journals share.
 Result<PackageManifest> build_manifest(const PackageContents& contents);
-PackageResult<PackageContents> check_package(PackageManifest manifest, DocumentJson document,
-                                             std::map<std::string, json::Value> parts,
-                                             const std::map<Hash, Chunk>& chunks);
+PackageResult<PackageContents> check_package(
+    PackageManifest manifest, DocumentJson document, std::map<std::string, json::Value> parts,
+    const std::map<Hash, Chunk>& chunks);

@@ -13,9 +13,9 @@ std::unexpected<PackageError> not_a_project() {
     return std::unexpected(PackageError{PackageError::not_a_project, "not a project file"});
 }
 std::unexpected<PackageError> other_format(std::string_view found) {
-    return std::unexpected(
-        PackageError{PackageError::other_format,
-                     fmt::format("a project file of {}, not {}", in_quotes(found), in_quotes("vector"))});
+    return std::unexpected(PackageError{
+        PackageError::other_format,
+        fmt::format("a project file of {}, not {}", in_quotes(found), in_quotes("vector"))});
 }
 
 // Entries by what their names say.
@@ -26,23 +26,24 @@ struct Entries {
     std::map<std::string, std::string> others;
 
     void add(const std::string& name, const EntryName& kind, std::string bytes) {
-        std::visit(overloaded{
-                       [&](FixedEntry fixed) {
-                           switch (fixed) {
-                               case FixedEntry::mimetype: mimetype = std::move(bytes); break;
-                               case FixedEntry::manifest: manifest = std::move(bytes); break;
-                               case FixedEntry::document: document = std::move(bytes); break;
-                               case FixedEntry::thumbnail: break;  // each save renders it anew
-                           }
-                       },
-                       [&](const PartName& part) { parts[part.name] = std::move(bytes); },
-                       [&](const ChunkName& chunk) {
-                           chunks[chunk.id] = {chunk.kind, std::move(bytes)};
-                       },
-                       [&](OtherEntry) { others[name] = std::move(bytes); },
-                       [](FolderEntry) {},
-                   },
-                   kind);
+        std::visit(
+            overloaded{
+                [&](FixedEntry fixed) {
+                    switch (fixed) {
+                        case FixedEntry::mimetype: mimetype = std::move(bytes); break;
+                        case FixedEntry::manifest: manifest = std::move(bytes); break;
+                        case FixedEntry::document: document = std::move(bytes); break;
+                        case FixedEntry::thumbnail: break;  // each save renders it anew
+                    }
+                },
+                [&](const PartName& part) { parts[part.name] = std::move(bytes); },
+                [&](const ChunkName& chunk) {
+                    chunks[chunk.id] = {chunk.kind, std::move(bytes)};
+                },
+                [&](OtherEntry) { others[name] = std::move(bytes); },
+                [](FolderEntry) {},
+            },
+            kind);
     }
 };
 
@@ -115,9 +116,9 @@ PackageResult<DocumentJson> read_first_format(const std::string& text, std::map<
 }
 }  // namespace
 
-PackageResult<PackageContents> check_package(PackageManifest manifest, DocumentJson document,
-                                             std::map<std::string, json::Value> parts,
-                                             const std::map<Hash, Chunk>& chunks) {
+PackageResult<PackageContents> check_package(
+    PackageManifest manifest, DocumentJson document, std::map<std::string, json::Value> parts,
+    const std::map<Hash, Chunk>& chunks) {
     if (auto fine = check_format(manifest); !fine) return std::unexpected(fine.error());
     PackageContents contents;
     contents.document = std::move(document);

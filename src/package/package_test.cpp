@@ -81,8 +81,9 @@ TEST_F(Package, ADrawingComesBackAsItWas) {
     ASSERT_EQ(save(tab), "");
     std::vector<std::string> names;
     for (const Entry& entry : entries()) names.push_back(entry.name);
-    EXPECT_THAT(names, testing::ElementsAre("mimetype", "manifest.json", "document.json",
-                                            testing::MatchesRegex("chunks/[0-9a-f]{64}.png")));
+    EXPECT_THAT(
+        names, testing::ElementsAre(
+                   "mimetype", "manifest.json", "document.json", testing::MatchesRegex("chunks/[0-9a-f]{64}.png")));
     const auto opened = open_package(path);
     ASSERT_TRUE(opened) << opened.error().message;
     EXPECT_EQ(opened->history.state(), tab.history.state());
@@ -93,8 +94,9 @@ TEST_F(Package, ADrawingComesBackAsItWas) {
 TEST_F(Package, WhatNewerProgramsWroteSurvives) {
     const std::string chunk = "chunks/" + std::string(picture_id) + ".bin";
     const std::string newer = replaced(manifest, R"("version":2)", R"("version":5)");
-    const std::string members = R"(,"parts":{"notes":{"size":2,"by":"me"}},"chunks":{")" + std::string(picture_id) +
-                                R"(":{"kind":"bin","size":11,"dpi":300}},"origin":{"b":1,"a":2}})";
+    const std::string members =
+        R"(,"parts":{"notes":{"size":2,"by":"me"}},"chunks":{")" + std::string(picture_id) +
+        R"(":{"kind":"bin","size":11,"dpi":300}},"origin":{"b":1,"a":2}})";
     write({{"mimetype", mimetype},
            {"manifest.json", newer.substr(0, newer.size() - 1) + members},
            {"document.json", replaced(document, R"({"drawing")", R"({"future":[1],"drawing")")},

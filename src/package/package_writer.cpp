@@ -23,9 +23,9 @@ std::string chunk_kind(std::string_view mime) {
 }
 
 ZipMethod chunk_compression(const std::string& kind, std::size_t size) {
-    constexpr std::string_view packed_already[] = {"png",  "jpg",   "jpeg", "gif", "webp", "avif", "heic",
-                                                   "woff", "woff2", "ogg",  "mp3", "m4a",  "aac",  "flac",
-                                                   "opus", "mp4",   "mov",  "zst", "lz4",  "zip"};
+    constexpr std::string_view packed_already[] = {
+        "png", "jpg", "jpeg", "gif",  "webp", "avif", "heic", "woff", "woff2", "ogg",
+        "mp3", "m4a", "aac",  "flac", "opus", "mp4",  "mov",  "zst",  "lz4",   "zip"};
     const bool packs = size > 255 && std::ranges::find(packed_already, kind) == std::end(packed_already);
     return packs ? ZipMethod::zstandard : ZipMethod::stored;
 }
@@ -52,13 +52,14 @@ Result<void> check_entries(std::span<const Entry> entries) {
 PackageContents write_document_json(const DocumentState& state, const PackageExtras& extras) {
     PackageContents contents{.extras = extras, .document = {}, .chunks = extras.chunks, .thumbnail = {}};
     DocumentJson& document = contents.document;
-    document = {.drawing = state.drawing,
-                .settings = *state.settings,
-                .swatches = *state.swatches,
-                .assets = {},
-                .styles = *state.styles,
-                .text_styles = *state.text_styles,
-                .extra = state.extra};
+    document = {
+        .drawing = state.drawing,
+        .settings = *state.settings,
+        .swatches = *state.swatches,
+        .assets = {},
+        .styles = *state.styles,
+        .text_styles = *state.text_styles,
+        .extra = state.extra};
     document.drawing.assets = Assets();
     for (const auto& [key, asset] : *state.drawing.assets) {
         const Hash id = blake3(*asset->data);
@@ -106,9 +107,10 @@ Result<void> write_document_package(const fs::path& path, const PackageContents&
     std::map<std::string, std::string> parts;
     for (const auto& [name, part] : contents.extras.parts) parts[name] = json::write(part, json::native);
 
-    std::vector<Entry> entries = {{"mimetype", "application/x-suite-vector+zip", ZipMethod::stored},
-                                  {"manifest.json", manifest_text, ZipMethod::deflate},
-                                  {"document.json", document, ZipMethod::deflate}};
+    std::vector<Entry> entries = {
+        {"mimetype", "application/x-suite-vector+zip", ZipMethod::stored},
+        {"manifest.json", manifest_text, ZipMethod::deflate},
+        {"document.json", document, ZipMethod::deflate}};
     for (const auto& [name, text] : parts) entries.push_back({"parts/" + name + ".json", text, ZipMethod::deflate});
     for (const auto& [id, chunk] : contents.chunks)
         entries.push_back({"chunks/" + ChunkName{id, chunk.kind}.text(), *chunk.bytes,

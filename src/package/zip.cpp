@@ -40,10 +40,12 @@ std::string header(const ZipEntry& entry, bool in_directory) {
     if (!wide_fields.empty()) put16(extra, 1), put16(extra, wide_fields.size()), extra += wide_fields;
 
     const bool ascii = std::ranges::none_of(entry.name, [](char c) { return (c & 0x80) != 0; });
-    const int needed_version = entry.method == ZipMethod::zstandard ? 63
-                               : !extra.empty()                     ? 45
-                               : entry.method == ZipMethod::deflate ? 20
-                                                                    : 10;
+    const int needed_version =
+        entry.method == ZipMethod::zstandard ? 63
+        : !extra.empty()                     ? 45
+        : entry.method == ZipMethod::deflate
+            ? 20
+            : 10;
     std::string out;
     put32(out, in_directory ? directory_mark : entry_mark);
     if (in_directory) put16(out, 3 << 8 | needed_version);  // made on Unix
@@ -158,12 +160,13 @@ Result<void> ZipWriter::write(std::string_view bytes) {
 }
 
 Result<void> ZipWriter::add(std::string name, std::string_view bytes, ZipMethod method) {
-    ZipEntry entry{.name = std::move(name),
-                   .method = method,
-                   .checksum = libdeflate_crc32(0, bytes.data(), bytes.size()),
-                   .packed_size = bytes.size(),
-                   .size = bytes.size(),
-                   .header_at = at_};
+    ZipEntry entry{
+        .name = std::move(name),
+        .method = method,
+        .checksum = libdeflate_crc32(0, bytes.data(), bytes.size()),
+        .packed_size = bytes.size(),
+        .size = bytes.size(),
+        .header_at = at_};
     std::string packed;
     if (method != ZipMethod::stored) {
         auto done = pack(bytes, method);
@@ -221,13 +224,14 @@ Result<ZipReader> ZipReader::open(InputFile file) {
         if (left.size() < directory_header_size || get32(left, 0) != directory_mark) return broken;
         const std::size_t name = get16(left, 28), extra = get16(left, 30), comment = get16(left, 32);
         if (left.size() - directory_header_size < name + extra + comment) return broken;
-        ZipEntry entry{.name = std::string(left.substr(directory_header_size, name)),
-                       .method = static_cast<ZipMethod>(get16(left, 10)),
-                       .encrypted = (get16(left, 8) & 1) != 0,
-                       .checksum = static_cast<std::uint32_t>(get32(left, 16)),
-                       .packed_size = get32(left, 20),
-                       .size = get32(left, 24),
-                       .header_at = get32(left, 42)};
+        ZipEntry entry{
+            .name = std::string(left.substr(directory_header_size, name)),
+            .method = static_cast<ZipMethod>(get16(left, 10)),
+            .encrypted = (get16(left, 8) & 1) != 0,
+            .checksum = static_cast<std::uint32_t>(get32(left, 16)),
+            .packed_size = get32(left, 20),
+            .size = get32(left, 24),
+            .header_at = get32(left, 42)};
         if (!read_wide_fields(left.substr(directory_header_size + name, extra), entry)) return broken;
         left.remove_prefix(directory_header_size + name + extra + comment);
         reader.entries_.push_back(std::move(entry));

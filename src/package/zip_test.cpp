@@ -37,10 +37,11 @@ struct Zip : testing::Test {
 TEST_F(Zip, EntriesComeBackAsTheyWere) {
     std::string text;
     for (int i = 0; i != 1000; ++i) text += "line " + std::to_string(i) + "\n";
-    const std::vector<Entry> entries = {{"stored", text, ZipMethod::stored},
-                                        {"packed/\xC3\xA4", text, ZipMethod::deflate},
-                                        {"empty", "", ZipMethod::deflate},
-                                        {"new", text, ZipMethod::zstandard}};
+    const std::vector<Entry> entries = {
+        {"stored", text, ZipMethod::stored},
+        {"packed/\xC3\xA4", text, ZipMethod::deflate},
+        {"empty", "", ZipMethod::deflate},
+        {"new", text, ZipMethod::zstandard}};
     write(entries);
     const auto zip = open();
     ASSERT_TRUE(zip) << zip.error().message;

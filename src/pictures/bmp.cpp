@@ -100,8 +100,8 @@ DecodedImage decode_pixels(const Bitmap& bitmap) {
         for (std::uint32_t x = 0; x != bitmap.width; ++x, to += 4) {
             if (bitmap.bits <= 8) {
                 const std::uint32_t bit = x * bitmap.bits;
-                bitmap.set(to,
-                           bitmap.from.byte(row + bit / 8) >> (8 - bitmap.bits - bit % 8) & ((1 << bitmap.bits) - 1));
+                bitmap.set(
+                    to, bitmap.from.byte(row + bit / 8) >> (8 - bitmap.bits - bit % 8) & ((1 << bitmap.bits) - 1));
                 continue;
             }
             const std::uint32_t value = bitmap.from.u32(row + std::size_t{x} * bitmap.bits / 8);
@@ -178,8 +178,8 @@ Result<DecodedImage> decode_ico(std::string_view bytes) {
 
 }  // namespace
 
-const PictureFormat bmp_format{1 << 10, [](std::string_view bytes) { return bytes.starts_with("BM"); }, bmp_size,
-                               in_rgba8<decode_bmp>};
+const PictureFormat bmp_format{
+    1 << 10, [](std::string_view bytes) { return bytes.starts_with("BM"); }, bmp_size, in_rgba8<decode_bmp>};
 const PictureFormat ico_format{
     1 << 14, [](std::string_view bytes) { return bytes.starts_with(std::string_view("\0\0\1\0", 4)); }, ico_size,
     in_rgba8<decode_ico>};

@@ -4,8 +4,9 @@
 
 namespace {
 
-constexpr const PictureFormat* formats[] = {&png_format, &jpeg_format, &webp_format, &gif_format, &tiff_format,
-                                            &bmp_format, &ico_format,  &pnm_format,  &hdr_format, &exr_format};
+constexpr const PictureFormat* formats[] = {
+    &png_format, &jpeg_format, &webp_format, &gif_format, &tiff_format,
+    &bmp_format, &ico_format,  &pnm_format,  &hdr_format, &exr_format};
 
 Result<const PictureFormat*> format_of(std::string_view bytes) {
     for (const PictureFormat* format : formats)

@@ -9,8 +9,9 @@
 
 namespace {
 
-constexpr const PictureFormat* codecs[] = {&png_format, &jpeg_format, &tiff_format, &webp_format, &gif_format,
-                                           &bmp_format, &tga_format,  &exr_format,  &hdr_format};
+constexpr const PictureFormat* codecs[] = {
+    &png_format, &jpeg_format, &tiff_format, &webp_format, &gif_format,
+    &bmp_format, &tga_format,  &exr_format,  &hdr_format};
 
 Result<PictureFile> decode(std::string_view bytes, RasterKind kind, const DecodeLimits& limits) {
     if (kind == RasterKind::psd) return read_psd(bytes, limits);

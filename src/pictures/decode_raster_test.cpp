@@ -274,15 +274,15 @@ TEST(DecodeRaster, SaysWhatIsWrong) {
         ASSERT_FALSE(raster) << c.name;
         EXPECT_EQ(raster.error().message, c.expected) << c.name;
     }
-    EXPECT_FALSE(
-        is_heif_brand(std::string_view("\0\0\0\x10"
-                                       "ftypavif\0\0\0\0mif1",
-                                       20)))
+    EXPECT_FALSE(is_heif_brand(std::string_view(
+        "\0\0\0\x10"
+        "ftypavif\0\0\0\0mif1",
+        20)))
         << "behind the box";
-    EXPECT_TRUE(
-        is_heif_brand(std::string_view("\0\0\0\x14"
-                                       "ftypavif\0\0\0\0mif1",
-                                       20)));
+    EXPECT_TRUE(is_heif_brand(std::string_view(
+        "\0\0\0\x14"
+        "ftypavif\0\0\0\0mif1",
+        20)));
 }
 
 TEST(DecodeRaster, ReadsWhatDocumentsSayAboutThemselves) {
@@ -305,9 +305,9 @@ TEST(DecodeRaster, ReadsWhatDocumentsSayAboutThemselves) {
 
 TEST(DecodeRaster, TurnsPicturesUpright) {
     const RasterImage stored{{u8, {1, 2, 3, 4, 5, 6}}, 3, 2, false, gray};
-    const std::vector<std::uint8_t> expected[] = {{1, 2, 3, 4, 5, 6}, {3, 2, 1, 6, 5, 4}, {6, 5, 4, 3, 2, 1},
-                                                  {4, 5, 6, 1, 2, 3}, {1, 4, 2, 5, 3, 6}, {4, 1, 5, 2, 6, 3},
-                                                  {6, 3, 5, 2, 4, 1}, {3, 6, 2, 5, 1, 4}};
+    const std::vector<std::uint8_t> expected[] = {
+        {1, 2, 3, 4, 5, 6}, {3, 2, 1, 6, 5, 4}, {6, 5, 4, 3, 2, 1}, {4, 5, 6, 1, 2, 3},
+        {1, 4, 2, 5, 3, 6}, {4, 1, 5, 2, 6, 3}, {6, 3, 5, 2, 4, 1}, {3, 6, 2, 5, 1, 4}};
     for (int orientation = 1; orientation <= 8; ++orientation) {
         const RasterImage image = upright(stored, orientation);
         EXPECT_EQ(image.samples.bytes, expected[orientation - 1]) << orientation;

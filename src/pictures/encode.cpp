@@ -37,8 +37,8 @@ Number paeth_guess(Number left, Number above, Number corner) {
 }
 
 template <class Guess>
-[[gnu::optimize("O3")]] unsigned filter_row(const std::uint8_t* row, const std::uint8_t* above, std::size_t size,
-                                            std::uint8_t* __restrict to, Guess guess) {
+[[gnu::optimize("O3")]] unsigned filter_row(
+    const std::uint8_t* row, const std::uint8_t* above, std::size_t size, std::uint8_t* __restrict to, Guess guess) {
     for (std::size_t i = 0; i != pixel; ++i) to[i] = static_cast<std::uint8_t>(row[i] - guess(0, above[i], 0));
     for (std::size_t i = pixel; i != size; ++i)
         to[i] = static_cast<std::uint8_t>(row[i] - guess(row[i - pixel], above[i], above[i - pixel]));
@@ -64,8 +64,8 @@ void filter_rows(const std::uint8_t* row, std::size_t size, std::uint32_t count,
         attempt(sub, [](Number left, Number, Number) { return left; });
         if (row != first) {
             attempt(up, [](Number, Number above, Number) { return above; });
-            attempt(average,
-                    [](Number left, Number above, Number) { return static_cast<Number>((left + above) >> 1); });
+            attempt(
+                average, [](Number left, Number above, Number) { return static_cast<Number>((left + above) >> 1); });
             attempt(paeth, paeth_guess);
         }
         std::copy(best.begin(), best.end(), to + 1);

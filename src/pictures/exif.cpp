@@ -124,11 +124,12 @@ RasterImage upright(RasterImage stored, Orientation orientation) {
     if (orientation < 2 || orientation > 8) return stored;
     const std::size_t width = stored.width, height = stored.height;
     const bool turned = orientation >= 5;
-    RasterImage image{{stored.samples.kind, std::vector<std::uint8_t>(stored.samples.bytes.size())},
-                      turned ? stored.height : stored.width,
-                      turned ? stored.width : stored.height,
-                      stored.has_alpha,
-                      stored.model};
+    RasterImage image{
+        {stored.samples.kind, std::vector<std::uint8_t>(stored.samples.bytes.size())},
+        turned ? stored.height : stored.width,
+        turned ? stored.width : stored.height,
+        stored.has_alpha,
+        stored.model};
     const std::size_t pixel = stored.channels() * size_of(stored.samples.kind);
     const bool from_right = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
     const bool from_below = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;

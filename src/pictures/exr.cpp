@@ -51,8 +51,9 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
     return reading<PictureFile>(bytes, [&](Imf::RgbaInputFile& file, const Imath::Box2i& box) {
         const std::size_t width = box.max.x - box.min.x + 1, height = box.max.y - box.min.y + 1;
         const bool own = wanted == Samples::own;
-        PictureFile picture = picture_of(static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height),
-                                         own ? SampleKind::f32 : SampleKind::u8);
+        PictureFile picture = picture_of(
+            static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height),
+            own ? SampleKind::f32 : SampleKind::u8);
         SampleBuffer& samples = picture.image.samples;
         std::size_t at = 0;
         std::vector<Imf::Rgba> row(width);
@@ -75,5 +76,5 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
 
 }  // namespace
 
-const PictureFormat exr_format{1 << 14, [](std::string_view bytes) { return bytes.starts_with("\x76\x2f\x31\x01"); },
-                               size, decode};
+const PictureFormat exr_format{
+    1 << 14, [](std::string_view bytes) { return bytes.starts_with("\x76\x2f\x31\x01"); }, size, decode};

@@ -61,8 +61,8 @@ Result<DecodedImage> decode(std::string_view bytes) {
     if (!size) return fail(size.error());
     Gif gif(bytes);
     if (!gif.file) return fail("the file is damaged");
-    DecodedImage image{size->width, size->height,
-                       std::vector<std::uint8_t>(std::size_t{4} * size->width * size->height)};
+    DecodedImage image{
+        size->width, size->height, std::vector<std::uint8_t>(std::size_t{4} * size->width * size->height)};
     int transparent = NO_TRANSPARENT_COLOR;
     for (GifRecordType record; DGifGetRecordType(gif.file, &record) != GIF_ERROR && record != TERMINATE_RECORD_TYPE;) {
         if (record == IMAGE_DESC_RECORD_TYPE) {
@@ -83,5 +83,5 @@ Result<DecodedImage> decode(std::string_view bytes) {
 
 }  // namespace
 
-const PictureFormat gif_format{1 << 14, [](std::string_view bytes) { return bytes.starts_with("GIF8"); }, size,
-                               in_rgba8<decode>};
+const PictureFormat gif_format{
+    1 << 14, [](std::string_view bytes) { return bytes.starts_with("GIF8"); }, size, in_rgba8<decode>};

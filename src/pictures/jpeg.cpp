@@ -60,12 +60,14 @@ bool read_pixels(Decoder& decoder, Samples wanted, RasterImage& image, std::vect
     const bool own = wanted != Samples::rgba8, inks = cmyk && wanted == Samples::stored;
     const bool gray = info.jpeg_color_space == JCS_GRAYSCALE && own;
     info.out_color_space = cmyk ? JCS_CMYK : gray ? JCS_GRAYSCALE : own ? JCS_RGB : JCS_EXT_RGBA;
-    image = picture_of(info.image_width, info.image_height, SampleKind::u8,
-                       inks   ? PixelModel::cmyk
-                       : gray ? PixelModel::gray
-                              : PixelModel::rgb,
-                       !own || (cmyk && !inks))
-                .image;
+    image =
+        picture_of(
+            info.image_width, info.image_height, SampleKind::u8,
+            inks   ? PixelModel::cmyk
+            : gray ? PixelModel::gray
+                   : PixelModel::rgb,
+            !own || (cmyk && !inks))
+            .image;
     jpeg_start_decompress(&info);
     row.resize(std::size_t{4} * info.output_width);
     while (info.output_scanline < info.output_height) {
@@ -162,5 +164,5 @@ Result<std::string> encode_jpeg(const DecodedImage& image, int quality) {
     return std::string(reinterpret_cast<const char*>(encoder.bytes), encoder.size);
 }
 
-const PictureFormat jpeg_format{8 * 64, [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); }, size,
-                                decode};
+const PictureFormat jpeg_format{
+    8 * 64, [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); }, size, decode};

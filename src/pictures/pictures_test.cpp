@@ -11,8 +11,8 @@
 namespace {
 
 // Three by two pixels: red, half green, blue but transparent; black, white, dark blue.
-const std::vector<std::uint8_t> six_pixels = {255, 0, 0, 255, 0,   255, 0,   128, 0,  0,  255, 0,
-                                              0,   0, 0, 255, 255, 255, 255, 255, 10, 20, 30,  255};
+const std::vector<std::uint8_t> six_pixels = {
+    255, 0, 0, 255, 0, 255, 0, 128, 0, 0, 255, 0, 0, 0, 0, 255, 255, 255, 255, 255, 10, 20, 30, 255};
 
 struct Sample {
     const char* name;

@@ -96,5 +96,5 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
 
 }  // namespace
 
-const PictureFormat png_format{8 * 1032, [](std::string_view bytes) { return bytes.starts_with(signature); }, size,
-                               decode};
+const PictureFormat png_format{
+    8 * 1032, [](std::string_view bytes) { return bytes.starts_with(signature); }, size, decode};

@@ -86,9 +86,10 @@ Result<DecodedImage> decode(std::string_view bytes) {
 
 }  // namespace
 
-const PictureFormat pnm_format{8,
-                               [](std::string_view bytes) {
-                                   return bytes.size() > 3 && bytes[0] == 'P' && bytes[1] >= '1' && bytes[1] <= '6' &&
-                                          (bytes[2] == '\n' || bytes[2] == ' ' || bytes[2] == '\r' || bytes[2] == '\t');
-                               },
-                               size, in_rgba8<decode>};
+const PictureFormat pnm_format{
+    8,
+    [](std::string_view bytes) {
+        return bytes.size() > 3 && bytes[0] == 'P' && bytes[1] >= '1' && bytes[1] <= '6' &&
+               (bytes[2] == '\n' || bytes[2] == ' ' || bytes[2] == '\r' || bytes[2] == '\t');
+    },
+    size, in_rgba8<decode>};

@@ -85,8 +85,8 @@ struct Block {
     std::string_view key, data;
 };
 Result<std::vector<Block>> read_blocks(Cursor& in, bool large, std::uint64_t most_bytes) {
-    constexpr std::string_view long_ones[] = {"LMsk", "Lr16", "Lr32", "Layr", "Mt16", "Mt32", "Mtrn",
-                                              "Alph", "FMsk", "lnk2", "FEid", "FXid", "PxSD"};
+    constexpr std::string_view long_ones[] = {
+        "LMsk", "Lr16", "Lr32", "Layr", "Mt16", "Mt32", "Mtrn", "Alph", "FMsk", "lnk2", "FEid", "FXid", "PxSD"};
     std::vector<Block> blocks;
     while (in.left() >= 12) {
         const std::string_view signature = in.take(4), key = in.take(4);
@@ -215,10 +215,11 @@ RasterMetadata metadata(const std::vector<PsdResource>& resources) {
         return found == resources.end() ? std::string_view() : found->data;
     };
     enum Id : std::uint32_t { iptc = 1028, resolution = 1005, icc = 1039, exif = 1058, second_exif = 1059, xmp = 1060 };
-    RasterMetadata about{.icc = std::string(get(icc)),
-                         .exif = std::string(get(get(exif).empty() ? second_exif : exif)),
-                         .xmp = std::string(get(xmp)),
-                         .iptc = std::string(get(iptc))};
+    RasterMetadata about{
+        .icc = std::string(get(icc)),
+        .exif = std::string(get(get(exif).empty() ? second_exif : exif)),
+        .xmp = std::string(get(xmp)),
+        .iptc = std::string(get(iptc))};
     if (const BigEndian from{get(resolution)}; from.bytes.size() >= 12) {
         const double unit = (from.u16(4) == 2 ? 2.54 : 1) / 65536;  // centimetres or inches
         about.resolution = {from.u32(0) * unit, from.u32(8) * unit};

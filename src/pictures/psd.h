@@ -26,5 +26,5 @@ struct PsdLayers {
     bool merged_alpha = false;  // the first channel behind the colors is how much of them is seen
 };
 // From the last section of the file.
-Result<RasterImage> read_psd_merged_image(const PsdHeader& header, const PsdLayers& layers, std::string_view section,
-                                          std::uint64_t most_bytes);
+Result<RasterImage> read_psd_merged_image(
+    const PsdHeader& header, const PsdLayers& layers, std::string_view section, std::uint64_t most_bytes);

@@ -129,8 +129,8 @@ void put_sample(const std::uint8_t* from, std::uint8_t* to, std::size_t size) {
 
 }  // namespace
 
-Result<RasterImage> read_psd_merged_image(const PsdHeader& header, const PsdLayers& layers, std::string_view section,
-                                          std::uint64_t most_bytes) {
+Result<RasterImage> read_psd_merged_image(
+    const PsdHeader& header, const PsdLayers& layers, std::string_view section, std::uint64_t most_bytes) {
     const std::uint32_t colors = static_cast<std::uint32_t>(color_channels(header.model()));
     if (header.channels < colors) return fail(damaged("the merged image lacks colour channels"));
     RasterImage image{.width = header.width, .height = header.height, .model = header.model()};

@@ -43,9 +43,10 @@ struct Targa {
 Result<PictureSize> size(std::string_view bytes) {
     const Targa targa(bytes);
     const std::uint32_t kind = targa.kind & ~in_runs;
-    const bool known = kind == palette ? targa.from.byte(1) == 1 && targa.bits == 8
-                       : kind == color ? targa.bits >= 15 && targa.bits <= 32
-                                       : kind == gray && targa.bits == 8;
+    const bool known =
+        kind == palette ? targa.from.byte(1) == 1 && targa.bits == 8
+        : kind == color ? targa.bits >= 15 && targa.bits <= 32
+                        : kind == gray && targa.bits == 8;
     if (bytes.size() < header_size || !known) return fail("this is no Targa picture that can be read");
     return PictureSize{targa.from.u16(12), targa.from.u16(14)};
 }

@@ -58,8 +58,8 @@ Result<DecodedImage> decode_rgba8(std::string_view bytes) {
     if (!size) return fail(size.error());
     Source source{bytes};
     const Tiff tiff = open(source);
-    DecodedImage image{size->width, size->height,
-                       std::vector<std::uint8_t>(std::size_t{4} * size->width * size->height)};
+    DecodedImage image{
+        size->width, size->height, std::vector<std::uint8_t>(std::size_t{4} * size->width * size->height)};
     auto* pixels = reinterpret_cast<std::uint32_t*>(image.rgba.data());
     if (!tiff || !TIFFReadRGBAImageOriented(tiff.get(), image.width, image.height, pixels, ORIENTATION_TOPLEFT, 1))
         return fail("the file is damaged");
@@ -85,16 +85,17 @@ std::optional<PictureFile> plain_picture(TIFF* tiff, const PictureSize& size) {
     TIFFGetFieldDefaulted(tiff, TIFFTAG_EXTRASAMPLES, &extra_count, &extra);
     const bool is_gray = photometric == PHOTOMETRIC_MINISBLACK, is_rgb = photometric == PHOTOMETRIC_RGB;
     const int alpha = channels - (is_gray ? 1 : 3);
-    const bool fits = (is_gray || is_rgb) &&
-                      (alpha == 0 || (alpha == 1 && extra_count == 1 && *extra == EXTRASAMPLE_UNASSALPHA)) &&
-                      planes == PLANARCONFIG_CONTIG && orientation == ORIENTATION_TOPLEFT && !TIFFIsTiled(tiff);
+    const bool fits =
+        (is_gray || is_rgb) && (alpha == 0 || (alpha == 1 && extra_count == 1 && *extra == EXTRASAMPLE_UNASSALPHA)) &&
+        planes == PLANARCONFIG_CONTIG && orientation == ORIENTATION_TOPLEFT && !TIFFIsTiled(tiff);
     const bool is_light = kind == SAMPLEFORMAT_IEEEFP && bits == 32 && is_rgb;
     if (!fits || !(is_light || (kind == SAMPLEFORMAT_UINT && (bits == 8 || bits == 16)))) return {};
-    PictureFile file = picture_of(size.width, size.height,
-                                  is_light     ? SampleKind::f32
-                                  : bits == 16 ? SampleKind::u16
-                                               : SampleKind::u8,
-                                  is_gray ? PixelModel::gray : PixelModel::rgb, alpha == 1);
+    PictureFile file = picture_of(
+        size.width, size.height,
+        is_light     ? SampleKind::f32
+        : bits == 16 ? SampleKind::u16
+                     : SampleKind::u8,
+        is_gray ? PixelModel::gray : PixelModel::rgb, alpha == 1);
     std::vector<std::uint8_t>& to = file.image.samples.bytes;
     const std::size_t row = to.size() / size.height;
     if (static_cast<std::size_t>(TIFFScanlineSize64(tiff)) != row) return {};
@@ -127,12 +128,11 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
 
 }  // namespace
 
-const PictureFormat tiff_format{1 << 18,
-                                [](std::string_view bytes) {
-                                    const std::string_view start = bytes.substr(0, 4);
-                                    return start == std::string_view("II*\0", 4) ||
-                                           start == std::string_view("MM\0*", 4) ||
-                                           start == std::string_view("II+\0", 4) ||
-                                           start == std::string_view("MM\0+", 4);
-                                },
-                                size, decode};
+const PictureFormat tiff_format{
+    1 << 18,
+    [](std::string_view bytes) {
+        const std::string_view start = bytes.substr(0, 4);
+        return start == std::string_view("II*\0", 4) || start == std::string_view("MM\0*", 4) ||
+               start == std::string_view("II+\0", 4) || start == std::string_view("MM\0+", 4);
+    },
+    size, decode};

@@ -31,8 +31,9 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
     WebPBitstreamFeatures features;
     if (WebPGetFeatures(data(bytes), bytes.size(), &features) != VP8_STATUS_OK) return fail("the file is damaged");
     const bool alpha = wanted == Samples::rgba8 || features.has_alpha;
-    PictureFile file = picture_of(static_cast<std::uint32_t>(features.width),
-                                  static_cast<std::uint32_t>(features.height), SampleKind::u8, PixelModel::rgb, alpha);
+    PictureFile file = picture_of(
+        static_cast<std::uint32_t>(features.width), static_cast<std::uint32_t>(features.height), SampleKind::u8,
+        PixelModel::rgb, alpha);
     if (wanted == Samples::own) file.about = metadata(bytes);
     std::vector<std::uint8_t>& to = file.image.samples.bytes;
     const auto into = alpha ? WebPDecodeRGBAInto : WebPDecodeRGBInto;
@@ -43,9 +44,9 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
 
 }  // namespace
 
-const PictureFormat webp_format{UINT64_MAX,
-                                [](std::string_view bytes) {
-                                    return bytes.size() > 12 && bytes.starts_with("RIFF") &&
-                                           bytes.substr(8, 4) == "WEBP";
-                                },
-                                size, decode};
+const PictureFormat webp_format{
+    UINT64_MAX,
+    [](std::string_view bytes) {
+        return bytes.size() > 12 && bytes.starts_with("RIFF") && bytes.substr(8, 4) == "WEBP";
+    },
+    size, decode};

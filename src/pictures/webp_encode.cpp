@@ -19,9 +19,10 @@ Result<std::string> encode_webp(const DecodedImage& image) {
         static_cast<std::string*>(picture->custom_ptr)->append(reinterpret_cast<const char*>(data), size);
         return 1;
     };
-    const bool done = image.width <= WEBP_MAX_DIMENSION && image.height <= WEBP_MAX_DIMENSION &&
-                      WebPPictureImportRGBA(&picture, image.rgba.data(), static_cast<int>(4 * image.width)) &&
-                      WebPEncode(&config, &picture);
+    const bool done =
+        image.width <= WEBP_MAX_DIMENSION && image.height <= WEBP_MAX_DIMENSION &&
+        WebPPictureImportRGBA(&picture, image.rgba.data(), static_cast<int>(4 * image.width)) &&
+        WebPEncode(&config, &picture);
     WebPPictureFree(&picture);
     if (!done) return fail(export_error::encoding(tr("WebP pictures have at most 16383 pixels on a side")));
     return bytes;

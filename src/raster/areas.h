@@ -81,8 +81,8 @@ struct Areas {
         }
     }
     // `height_per_x` is the same for all rows of an edge, so that it is worked out once.
-    [[gnu::always_inline]] void add_in_row(std::uint32_t* row, std::uint64_t& touched, int from, int to, int height,
-                                           float height_per_x) const {
+    [[gnu::always_inline]] void add_in_row(
+        std::uint32_t* row, std::uint64_t& touched, int from, int to, int height, float height_per_x) const {
         int left = std::min(from, to), right = std::max(from, to);
         int first = whole_part(left), last = whole_part(right);
         int left_part = small_part(left), right_part = small_part(right);

@@ -101,8 +101,9 @@ const std::uint8_t* Canvas::State::multiplied(const std::uint8_t* coverage, cons
 void Canvas::State::fill(const Outline& shape, FillRule rule, const Ink& ink) {
     if (!ink.is_visible() || !edges.begin(shape, rule, clip().box)) return;
     do {
-        edges.each_part(
-            [&](int x, int y, int count, const std::uint8_t* coverage) { lay(ink, x, y, count, coverage); });
+        edges.each_part([&](int x, int y, int count, const std::uint8_t* coverage) {
+            lay(ink, x, y, count, coverage);
+        });
     } while (edges.next());
 }
 
@@ -244,8 +245,8 @@ void Canvas::end_scope() {
     if (!layer) return;
     state.target = layer->below;
     state.target_box = layer->below_box;
-    Ink ink(PixelSource{layer->px.data(), layer->box.width(), layer->box.x0, layer->box.y0}, layer->opacity,
-            layer->blend);
+    Ink ink(
+        PixelSource{layer->px.data(), layer->box.width(), layer->box.x0, layer->box.y0}, layer->opacity, layer->blend);
     if (layer->mask)
         state.fill(*layer->mask, 0, 0, ink, layer->box);
     else

@@ -294,10 +294,11 @@ TEST(Canvas, BlendsInSixteenWays) {
         expect_color(image.at(15, 5), c.expected, name);
         expect_color(image.at(25, 5), above, name + " over nothing");
         auto mixed = [](float b, float a, float both) { return (b + a + both) / 3; };  // each a quarter
-        expect_color(image.at(5, 25),
-                     {mixed(below.r, above.r, c.expected.r), mixed(below.g, above.g, c.expected.g),
-                      mixed(below.b, above.b, c.expected.b), 0.75f},
-                     name + ", half and half", 2);
+        expect_color(
+            image.at(5, 25),
+            {mixed(below.r, above.r, c.expected.r), mixed(below.g, above.g, c.expected.g),
+             mixed(below.b, above.b, c.expected.b), 0.75f},
+            name + ", half and half", 2);
     }
 }
 
@@ -336,9 +337,9 @@ TEST(Canvas, HasClipsAndLayers) {
 
 TEST(Canvas, TakesAnyNumbers) {
     std::mt19937 random(3);
-    const double odd[] = {0,           -0.0,  1e-300, 63.99999, 64,
-                          1e9,         -1e12, 1e300,  -1e308,   std::numeric_limits<double>::infinity(),
-                          std::nan("")};
+    const double odd[] = {
+        0,           -0.0, 1e-300, 63.99999, 64, 1e9, -1e12, 1e300, -1e308, std::numeric_limits<double>::infinity(),
+        std::nan("")};
     auto number = [&] {
         return random() % 3 ? std::uniform_real_distribution(-100.0, 200.0)(random) : odd[random() % 11];
     };

@@ -18,8 +18,8 @@ Box common(Box a, Box b) {
 
 Box pixels_around(const Rect& rect) {
     auto pixel = [](double v) { return static_cast<int>(std::clamp(v, -0x1p30, 0x1p30)); };
-    return {pixel(std::floor(rect.x0)), pixel(std::floor(rect.y0)), pixel(std::ceil(rect.x1)),
-            pixel(std::ceil(rect.y1))};
+    return {
+        pixel(std::floor(rect.x0)), pixel(std::floor(rect.y0)), pixel(std::ceil(rect.x1)), pixel(std::ceil(rect.y1))};
 }
 
 bool Edges::begin(const Outline& outline, FillRule rule, Box visible) {

@@ -44,17 +44,18 @@ Source radial_source(const Paint::Radial& paint, const Transform& to_pixels, flo
     // With the focus on the very edge of the circle, the formula divides by zero.
     double off = length(centre);
     if (std::abs(1 - off * off) < 1e-4) centre = centre * (0.9999 / off);
-    return RadialSource{paint.ramp->colors.data(),
-                        static_cast<int>(paint.ramp->colors.size()),
-                        paint.extend,
-                        t.a,
-                        t.b,
-                        t.c,
-                        t.d,
-                        t.e,
-                        t.f,
-                        static_cast<float>(centre.x),
-                        static_cast<float>(centre.y)};
+    return RadialSource{
+        paint.ramp->colors.data(),
+        static_cast<int>(paint.ramp->colors.size()),
+        paint.extend,
+        t.a,
+        t.b,
+        t.c,
+        t.d,
+        t.e,
+        t.f,
+        static_cast<float>(centre.x),
+        static_cast<float>(centre.y)};
 }
 
 Source picture_source(const Paint::Pictured& paint, const Transform& to_pixels) {
@@ -84,20 +85,21 @@ bool copy_row(std::uint32_t* to, int x, int y, int count, const PictureSource& s
     if (std::abs(left - source.e) > 1e-3 || std::abs(top - source.f) > 1e-3) return false;
     const double column = x + left, row = y + top;
     if (!(column >= 0 && row >= 0 && column + count <= source.width && row < source.height)) return false;
-    std::copy_n(source.px + static_cast<std::ptrdiff_t>(row) * source.width + static_cast<std::ptrdiff_t>(column),
-                count, to);
+    std::copy_n(
+        source.px + static_cast<std::ptrdiff_t>(row) * source.width + static_cast<std::ptrdiff_t>(column), count, to);
     return true;
 }
 
 Source source_of(const Paint& paint, float opacity) {
     const Transform& t = paint.to_pixels;
-    return std::visit(overloaded{
-                          [&](const Color& color) -> Source { return solid_source(color, opacity); },
-                          [&](const Paint::Linear& linear) { return linear_source(linear, t, opacity); },
-                          [&](const Paint::Radial& radial) { return radial_source(radial, t, opacity); },
-                          [&](const Paint::Pictured& pictured) { return picture_source(pictured, t); },
-                      },
-                      paint.source);
+    return std::visit(
+        overloaded{
+            [&](const Color& color) -> Source { return solid_source(color, opacity); },
+            [&](const Paint::Linear& linear) { return linear_source(linear, t, opacity); },
+            [&](const Paint::Radial& radial) { return radial_source(radial, t, opacity); },
+            [&](const Paint::Pictured& pictured) { return picture_source(pictured, t); },
+        },
+        paint.source);
 }
 
 }  // namespace
@@ -112,22 +114,23 @@ Ink::Ink(const PixelSource& pixels, float opacity, BlendMode blend)
     : source_(pixels), opacity_(std::clamp(opacity, 0.0f, 1.0f)), blend_(blend), opaque_(false) {}
 
 void Ink::colors(std::uint32_t* to, int x, int y, int count) const {
-    std::visit(overloaded{
-                   [&](const SolidSource& source) {
-                       std::fill_n(to, count, 0);
-                       work_.solid(to, count, nullptr, source);
-                   },
-                   [&](const LinearSource& source) { work_.linear(to, x, y, count, source); },
-                   [&](const RadialSource& source) { work_.radial(to, x, y, count, source); },
-                   [&](const PictureSource& source) {
-                       if (!copy_row(to, x, y, count, source)) work_.picture(to, x, y, count, source);
-                   },
-                   [&](const PixelSource& source) {
-                       const std::uint32_t* row = source.px + static_cast<std::ptrdiff_t>(y - source.y) * source.stride;
-                       std::copy_n(row + (x - source.x), count, to);
-                   },
-               },
-               source_);
+    std::visit(
+        overloaded{
+            [&](const SolidSource& source) {
+                std::fill_n(to, count, 0);
+                work_.solid(to, count, nullptr, source);
+            },
+            [&](const LinearSource& source) { work_.linear(to, x, y, count, source); },
+            [&](const RadialSource& source) { work_.radial(to, x, y, count, source); },
+            [&](const PictureSource& source) {
+                if (!copy_row(to, x, y, count, source)) work_.picture(to, x, y, count, source);
+            },
+            [&](const PixelSource& source) {
+                const std::uint32_t* row = source.px + static_cast<std::ptrdiff_t>(y - source.y) * source.stride;
+                std::copy_n(row + (x - source.x), count, to);
+            },
+        },
+        source_);
 }
 
 void Ink::lay_colors(std::uint32_t* to, int x, int y, int count, const std::uint8_t* coverage) const {

@@ -25,9 +25,9 @@ void write(json::Writer& out, const Color& color) {
 }
 
 const Record& GradientStop::record() {
-    static constexpr Member members[] = {required<&GradientStop::offset>("offset"),
-                                         required<&GradientStop::color>("color"),
-                                         sparse<&GradientStop::midpoint>("midpoint")};
+    static constexpr Member members[] = {
+        required<&GradientStop::offset>("offset"), required<&GradientStop::color>("color"),
+        sparse<&GradientStop::midpoint>("midpoint")};
     static constexpr Record record{"struct GradientStop", members};
     return record;
 }

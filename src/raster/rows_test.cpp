@@ -31,17 +31,18 @@ TEST(Rows, DoTheSameWithAndWithoutAvx2) {
         float a = static_cast<float>(number(0, 1));
         SolidSource solid(a * 0.3f, a * 0.9f, a, a);
         LinearSource linear{from.data(), room, extend, number(-9, 9), number(-1, 1), number(-999, 999)};
-        RadialSource radial{from.data(),
-                            room,
-                            extend,
-                            number(-.1, .1),
-                            number(-.1, .1),
-                            number(-.1, .1),
-                            number(-.1, .1),
-                            number(-9, 9),
-                            number(-9, 9),
-                            static_cast<float>(number(0, 2)),
-                            0.2f};
+        RadialSource radial{
+            from.data(),
+            room,
+            extend,
+            number(-.1, .1),
+            number(-.1, .1),
+            number(-.1, .1),
+            number(-.1, .1),
+            number(-9, 9),
+            number(-9, 9),
+            static_cast<float>(number(0, 2)),
+            0.2f};
         PictureSource picture{
             from.data(),    10, 8, extend, number(-3, 3), number(-1, 1), number(-1, 1), number(-3, 3), number(-99, 99),
             number(-99, 99)};

@@ -88,8 +88,9 @@ struct Stroker::Tracer {
         at = d;
         // The same cuts for all tiles give the same lengths, and dashes that meet.
         constexpr Rect everywhere{-1e13, -1e13, 1e13, 1e13};
-        cut_curve({a, b, c, d}, has_dashes ? everywhere : stroker.near_,
-                  [this](const Cubic& curve, int lines) { add(curve, lines); });
+        cut_curve({a, b, c, d}, has_dashes ? everywhere : stroker.near_, [this](const Cubic& curve, int lines) {
+            add(curve, lines);
+        });
     }
     void add(const Cubic& curve, int lines) {
         auto [a, b, c, d] = curve;

@@ -26,21 +26,22 @@ void draw(const Document& document, const Shared<Node>& shared, const Transform&
     const Transform world = parent * node.transform;
     const auto draw_object = [&] { drawing.object(shared, shared.kept<ReadyNode>().inks(), world); };
     if (!drawing.open(shared, world)) return;
-    std::visit(overloaded{
-                   [&](const Layer& layer) { draw(document, layer.children, world, level + 1, drawing, budget); },
-                   [&](const Group& group) { draw(document, group.children, world, level + 1, drawing, budget); },
-                   [&](const ClipGroup& group) { draw(document, group.children, world, level + 1, drawing, budget); },
-                   [&](const PathObject&) { draw_object(); },
-                   [&](const ShapeObject&) { draw_object(); },
-                   [&](const TextObject&) { draw_object(); },
-                   [&](const ImageObject& image) { drawing.picture(node, image, world); },
-                   [&](const Instance& instance) {
-                       const Symbol* symbol = find_symbol(document, instance.symbol);
-                       if (!symbol || drawing.instance(*symbol, world)) return;
-                       if (budget.take(symbol->children.size()))
-                           draw(document, symbol->children, world, level + 1, drawing, budget);
-                   },
-               },
-               node.kind);
+    std::visit(
+        overloaded{
+            [&](const Layer& layer) { draw(document, layer.children, world, level + 1, drawing, budget); },
+            [&](const Group& group) { draw(document, group.children, world, level + 1, drawing, budget); },
+            [&](const ClipGroup& group) { draw(document, group.children, world, level + 1, drawing, budget); },
+            [&](const PathObject&) { draw_object(); },
+            [&](const ShapeObject&) { draw_object(); },
+            [&](const TextObject&) { draw_object(); },
+            [&](const ImageObject& image) { drawing.picture(node, image, world); },
+            [&](const Instance& instance) {
+                const Symbol* symbol = find_symbol(document, instance.symbol);
+                if (!symbol || drawing.instance(*symbol, world)) return;
+                if (budget.take(symbol->children.size()))
+                    draw(document, symbol->children, world, level + 1, drawing, budget);
+            },
+        },
+        node.kind);
     drawing.close(node, world);
 }

@@ -25,8 +25,8 @@ Color color_at(const FreeformGradient& gradient, Point at) {
 
 }  // namespace
 
-std::shared_ptr<const raster::Picture> freeform_picture(const FreeformGradient& gradient, const Rect& box, int width,
-                                                        int height) {
+std::shared_ptr<const raster::Picture> freeform_picture(
+    const FreeformGradient& gradient, const Rect& box, int width, int height) {
     std::vector<std::uint8_t> rgba;
     rgba.reserve(std::size_t{4} * width * height);
     for (int y = 0; y != height; ++y)

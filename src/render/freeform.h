@@ -7,5 +7,5 @@
 #include "raster/picture.h"
 
 // The gradient over a box of the object, as a picture to stretch over it.
-std::shared_ptr<const raster::Picture> freeform_picture(const FreeformGradient& gradient, const Rect& box, int width,
-                                                        int height);
+std::shared_ptr<const raster::Picture> freeform_picture(
+    const FreeformGradient& gradient, const Rect& box, int width, int height);

@@ -277,8 +277,8 @@ private:
         return paint;
     }
 
-    static std::optional<raster::Paint> freeform_paint(const FreeformGradient& gradient, const Ink& ink,
-                                                       const Transform& world) {
+    static std::optional<raster::Paint> freeform_paint(
+        const FreeformGradient& gradient, const Ink& ink, const Transform& world) {
         std::optional<Rect> box;
         for (const Ink::Piece& piece : ink.pieces) {
             if (piece.path.empty()) continue;
@@ -339,8 +339,8 @@ private:
         return is_small && united(tile, inner) == tile ? SeenTile{part, offset} : SeenTile{tile, {}};
     }
 
-    std::shared_ptr<const raster::Picture> pattern_picture(const PatternDef& pattern, const Rect& part, int width,
-                                                           int height) {
+    std::shared_ptr<const raster::Picture> pattern_picture(
+        const PatternDef& pattern, const Rect& part, int width, int height) {
         const Budget::Tile key{pattern.id, part.x0, part.y0, part.x1, part.y1, width, height};
         if (const auto known = budget_.tiles.find(key); known != budget_.tiles.end()) return known->second;
         const std::uint64_t size = std::uint64_t(width) * height;
@@ -353,8 +353,8 @@ private:
         options.lit.clear();
         const double across = width / part.width(), down = height / part.height();
         {
-            Renderer inner(document_, {px.data(), width, height, width}, options, budget_, offscreens_ + 1,
-                           level() + 1);
+            Renderer inner(
+                document_, {px.data(), width, height, width}, options, budget_, offscreens_ + 1, level() + 1);
             inner.draw_nodes(pattern.children, {across, 0, 0, down, -part.x0 * across, -part.y0 * down});
         }
         return budget_.tiles[key] = std::make_shared<raster::Picture>(width, height, std::move(px));
@@ -378,13 +378,14 @@ private:
     void hairline(const Path& path, const Transform& world) {
         const Path placed = transformed(world, path);
         const raster::Piece piece{placed, {}};
-        const StrokeStyle style{.width = 1,
-                                .join = StrokeJoin::round,
-                                .miter_limit = 4,
-                                .start_cap = StrokeCap::round,
-                                .end_cap = StrokeCap::round,
-                                .dashes = {},
-                                .dash_offset = 0};
+        const StrokeStyle style{
+            .width = 1,
+            .join = StrokeJoin::round,
+            .miter_limit = 4,
+            .start_cap = StrokeCap::round,
+            .end_cap = StrokeCap::round,
+            .dashes = {},
+            .dash_offset = 0};
         const auto& behind = options_.background;
         const bool on_dark = options_.outline && behind && behind->r + behind->g + behind->b < 1.5f;
         Color color = on_dark ? Color{0.86f, 0.86f, 0.88f, 1} : Color{0.1f, 0.1f, 0.12f, 1};
@@ -417,13 +418,14 @@ void render(const Document& document, const Transform& to_pixels, raster::Pixmap
 }
 
 std::string RenderError::text() const {
-    return kind == Kind::empty ? "empty render region"
-                               : "The picture would have " + std::to_string(width) + " × " + std::to_string(height) +
-                                     " pixels; " + std::to_string(longest_render_side) + " on a side are possible.";
+    return kind == Kind::empty
+               ? "empty render region"
+               : "The picture would have " + std::to_string(width) + " × " + std::to_string(height) + " pixels; " +
+                     std::to_string(longest_render_side) + " on a side are possible.";
 }
 
-std::expected<Pixels, RenderError> render_region(const Document& document, const Rect& region, double scale,
-                                                 const RenderOptions& options) {
+std::expected<Pixels, RenderError> render_region(
+    const Document& document, const Rect& region, double scale, const RenderOptions& options) {
     const double width = std::ceil(region.width() * scale), height = std::ceil(region.height() * scale);
     if (!(width >= 1) || !(height >= 1) || !std::isfinite(width) || !std::isfinite(height))
         return std::unexpected(RenderError{});

@@ -33,8 +33,8 @@ struct RenderError {
 inline constexpr int longest_render_side = 16384;
 
 // A rectangle of the page, with so many pixels to the point. Premultiplied, bytes in the order B, G, R, A.
-std::expected<raster::Picture::Pixels, RenderError> render_region(const Document& document, const Rect& region,
-                                                                  double scale, const RenderOptions& options);
+std::expected<raster::Picture::Pixels, RenderError> render_region(
+    const Document& document, const Rect& region, double scale, const RenderOptions& options);
 
 // As picture files want it: bytes in the order R, G, B, A, not premultiplied.
 DecodedImage straight_rgba(const raster::Picture::Pixels& pixels);

@@ -42,8 +42,8 @@ Result<PictureRows> region_rows(const Document& document, const Rect& region, co
     return PictureRows{width, height, draw};
 }
 
-Result<DecodedImage> render_region_image(const Document& document, const Rect& region,
-                                         const RegionImageOptions& options) {
+Result<DecodedImage> render_region_image(
+    const Document& document, const Rect& region, const RegionImageOptions& options) {
     const auto picture = region_rows(document, region, options);
     if (!picture) return fail(picture.error());
     const auto [width, height, draw] = *picture;

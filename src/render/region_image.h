@@ -11,7 +11,7 @@ struct RegionImageOptions {
     std::optional<Color> background = {};
 };
 // Without template layers and the colors of artboards. Live effects must have become plain objects before.
-Result<DecodedImage> render_region_image(const Document& document, const Rect& region,
-                                         const RegionImageOptions& options);
+Result<DecodedImage> render_region_image(
+    const Document& document, const Rect& region, const RegionImageOptions& options);
 // The same, drawn when its rows are asked for. The document must live until then.
 Result<PictureRows> region_rows(const Document& document, const Rect& region, const RegionImageOptions& options);

@@ -193,6 +193,6 @@ TEST(Render, RefusesSizesThatMakeNoPicture) {
     const auto error = render_region(document, {0, 0, 10000.2, 1}, 1.6384, {}).error();
     EXPECT_EQ(error.kind, RenderError::Kind::too_large);
     EXPECT_EQ(error.width, 16385u);
-    EXPECT_EQ(render_region_image(document, {0, 0, 1e6 + 1, 1}, {}).error().message,
-              "the file exceeds a limit: image size");
+    EXPECT_EQ(
+        render_region_image(document, {0, 0, 1e6 + 1, 1}, {}).error().message, "the file exceeds a limit: image size");
 }

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 std::span<const std::string_view> names(ShapeKind) {
-    static constexpr std::string_view all[] = {"Rect", "RoundRect", "Ellipse", "Polygon", "Star",
-                                               "Line", "Arc",       "Spiral",  "Grid",    "PolarGrid"};
+    static constexpr std::string_view all[] = {
+        "Rect", "RoundRect", "Ellipse", "Polygon", "Star", "Line", "Arc", "Spiral", "Grid", "PolarGrid"};
     return all;
 }
 

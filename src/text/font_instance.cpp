@@ -21,8 +21,8 @@ std::optional<int> read_int16(hb_face_t* face, hb_tag_t table, unsigned at) {
     const char* bytes = hb_blob_get_data(blob, &size);
     std::optional<int> value;
     if (at + 2 <= size)
-        value = static_cast<std::int16_t>(static_cast<unsigned char>(bytes[at]) << 8 |
-                                          static_cast<unsigned char>(bytes[at + 1]));
+        value = static_cast<std::int16_t>(
+            static_cast<unsigned char>(bytes[at]) << 8 | static_cast<unsigned char>(bytes[at + 1]));
     hb_blob_destroy(blob);
     return value;
 }

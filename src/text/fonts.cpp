@@ -141,8 +141,8 @@ const char* stand_in(std::string_view family) {
 }
 
 std::string face_name(const FontKey& key) {
-    constexpr const char* weights[] = {"Thin",     "ExtraLight", "Light",     "Regular", "Medium",
-                                       "SemiBold", "Bold",       "ExtraBold", "Black"};
+    constexpr const char* weights[] = {
+        "Thin", "ExtraLight", "Light", "Regular", "Medium", "SemiBold", "Bold", "ExtraBold", "Black"};
     const std::string weight = weights[std::clamp((key.weight + 50) / 100, 1, 9) - 1];
     if (!key.italic) return weight;
     return weight == "Regular" ? "Italic" : weight + " Italic";
@@ -276,8 +276,9 @@ std::optional<FontName> font_of_postscript_name(const std::string& name) {
                 .italic = slant != FC_SLANT_ROMAN};
     // The first of its families may have such a face for each size, or a wide and a narrow one.
     for (int i = 0; !FcPatternGetString(font, FC_FAMILY, i, &family); ++i) {
-        const Pattern wanted(FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeDouble, weight,
-                                            FC_SLANT, FcTypeInteger, slant, nullptr));
+        const Pattern wanted(FcPatternBuild(
+            nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeDouble, weight, FC_SLANT, FcTypeInteger, slant,
+            nullptr));
         const ObjectSet files(FcObjectSetBuild(FC_FILE, nullptr));
         const FontSet alike(FcFontList(installed_fonts()->config, wanted.get(), files.get()));
         if (alike && alike->nfont > 1) continue;

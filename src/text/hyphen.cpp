@@ -37,8 +37,9 @@ std::u16string read_text(const char* file) {
     std::unique_ptr<UConverter, void (*)(UConverter*)> converter(ucnv_open(encoding.c_str(), &error), ucnv_close);
     if (U_FAILURE(error) || encoding.empty()) return {};
     std::u16string text(bytes.size(), 0);
-    int length = ucnv_toUChars(converter.get(), text.data(), text.size(), bytes.data() + line_end,
-                               static_cast<int>(bytes.size() - line_end), &error);
+    int length = ucnv_toUChars(
+        converter.get(), text.data(), text.size(), bytes.data() + line_end, static_cast<int>(bytes.size() - line_end),
+        &error);
     text.resize(U_SUCCESS(error) ? length : 0);
     return text;
 }
@@ -116,8 +117,8 @@ std::string numbers_for(const Level& level, std::u16string_view word, bool compo
     return numbers.substr(1, word.size() + 1);
 }
 
-std::vector<std::size_t> break_positions(const Patterns& levels, std::size_t at, std::u16string_view word,
-                                         bool seam_before, bool seam_after) {
+std::vector<std::size_t> break_positions(
+    const Patterns& levels, std::size_t at, std::u16string_view word, bool seam_before, bool seam_after) {
     const Level& level = levels[at];
     bool compound = at + 1 < levels.size();
     std::string numbers = numbers_for(level, word, compound);

@@ -150,9 +150,10 @@ std::vector<TextItem> text_items(TextLayoutContext& context, const ShapedParagra
             if (is_new) real->second = has_small_capitals(*item.font);
             item.small_capitals = !real->second;
         }
-        bool joins = !items.empty() && items.back().style == item.style && items.back().font == item.font &&
-                     items.back().script == item.script && items.back().level == item.level &&
-                     items.back().small_capitals == item.small_capitals;
+        bool joins =
+            !items.empty() && items.back().style == item.style && items.back().font == item.font &&
+            items.back().script == item.script && items.back().level == item.level &&
+            items.back().small_capitals == item.small_capitals;
         if (joins)
             items.back().end = item.end;
         else

@@ -189,8 +189,8 @@ TEST(Layout, keeps_lines_together) {
 
 TEST(Layout, sets_tabs) {
     LayoutParagraph tabs = paragraph("a\tb\t22.5");
-    tabs.tab_stops = {{.position = 80, .align = TabStop::Align::character, .character = '.', .leader = '.'},
-                      {.position = 30}};
+    tabs.tab_stops = {
+        {.position = 80, .align = TabStop::Align::character, .character = '.', .leader = '.'}, {.position = 30}};
     const LayoutLine line = lay_out({tabs}, box(200)).lines.at(0);
     EXPECT_NEAR(line.carets.at(2).x0, 30, 1e-4);
     EXPECT_NEAR(line.carets.at(6).x0, 80, 1e-4) << "the point of 22.5";

@@ -31,8 +31,8 @@ std::size_t end_of_words(std::string_view text, std::size_t start, std::size_t e
 bool is_word_letter(char32_t c) { return c == '\'' || c == 0x2019 || is_letter(c); }
 
 // Where a word may be hyphenated, in bytes.
-std::vector<std::size_t> hyphen_offsets(std::string_view word, const LayoutParagraph& paragraph,
-                                        std::string_view language) {
+std::vector<std::size_t> hyphen_offsets(
+    std::string_view word, const LayoutParagraph& paragraph, std::string_view language) {
     constexpr std::size_t longest = 64;
     if (word.size() > longest * 4) return {};
     std::u32string letters;
@@ -111,12 +111,13 @@ public:
     }
 
     void add_penalty(std::size_t at, float penalty, bool flagged = false, float width = 0) {
-        items_.push_back({.start = at,
-                          .end = at,
-                          .kind = LineItem::Kind::penalty,
-                          .flagged = flagged,
-                          .width = width,
-                          .penalty = penalty});
+        items_.push_back(
+            {.start = at,
+             .end = at,
+             .kind = LineItem::Kind::penalty,
+             .flagged = flagged,
+             .width = width,
+             .penalty = penalty});
     }
 
     // The spaces take no room, or those behind a full line would need a line of their own.

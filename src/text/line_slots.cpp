@@ -95,8 +95,8 @@ std::vector<Span> LineSlotFinder::free_spans(const Span& column, double top, dou
     return free;
 }
 
-std::optional<LineSlot> LineSlotFinder::search_column(std::size_t column, const LineMetrics& line,
-                                                      std::optional<double> baseline) const {
+std::optional<LineSlot> LineSlotFinder::search_column(
+    std::size_t column, const LineMetrics& line, std::optional<double> baseline) const {
     double y = baseline.value_or(regions_.top + line.ascent);
     double step = std::max(line.advance / 4, 1.0);
     if (align_to_grid && regions_.grid && regions_.grid->step >= 1) {

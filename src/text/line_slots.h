@@ -63,8 +63,8 @@ public:
 
 private:
     std::optional<LineSlot> search(std::size_t line) const;
-    std::optional<LineSlot> search_column(std::size_t column, const LineMetrics& line,
-                                          std::optional<double> baseline) const;
+    std::optional<LineSlot> search_column(
+        std::size_t column, const LineMetrics& line, std::optional<double> baseline) const;
     std::vector<Span> free_spans(const Span& column, double top, double bottom) const;
 
     const TextRegions& regions_;

@@ -48,8 +48,8 @@ LineMetrics measure(const LayoutParagraph& paragraph, const ShapedParagraph& sha
 
 // Enlarges the first characters so that they reach from the top of the first line to the baseline of the last one
 // beside them. None when that can't be done.
-std::optional<LargeInitial> enlarge_initial(TextLayoutContext& context, LayoutParagraph& paragraph,
-                                            ShapedParagraph& shaped) {
+std::optional<LargeInitial> enlarge_initial(
+    TextLayoutContext& context, LayoutParagraph& paragraph, ShapedParagraph& shaped) {
     if (!paragraph.drop_cap || paragraph.drop_cap->lines < 2 || paragraph.drop_cap->characters < 1) return {};
     std::vector<std::size_t> characters = grapheme_boundaries(shaped.text);
     auto [lines, count] = *paragraph.drop_cap;
@@ -65,8 +65,8 @@ std::optional<LargeInitial> enlarge_initial(TextLayoutContext& context, LayoutPa
     style.size *= static_cast<float>((height + advance * (lines - 1)) / height);
 
     paragraph.runs = {{style, end}};
-    std::ranges::copy_if(shaped.styles, std::back_inserter(paragraph.runs),
-                         [&](const StyleRun& run) { return run.end > end; });
+    std::ranges::copy_if(
+        shaped.styles, std::back_inserter(paragraph.runs), [&](const StyleRun& run) { return run.end > end; });
     float body_size = paragraph.runs[1].style.size;
     shaped = itemize_paragraph(context, paragraph);
     return LargeInitial{end, lines, shaped.caret_offsets[end] + 0.15 * body_size};

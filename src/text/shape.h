@@ -69,8 +69,8 @@ ShapedRun shape_run(std::string_view text, const TextItem& item, const RunStyle&
                     const SmallCapsCache& small_caps);
 
 // The share of [start, end) in a run, shaped again where a cut would show.
-std::vector<ShapedGlyph> run_glyphs_in_range(const ShapedParagraph& paragraph, const ShapedRun& run, std::size_t start,
-                                             std::size_t end);
+std::vector<ShapedGlyph> run_glyphs_in_range(
+    const ShapedParagraph& paragraph, const ShapedRun& run, std::size_t start, std::size_t end);
 // Shapes [start, end) of a text.
 std::vector<ShapedGlyph> shape_text(std::string_view text, std::size_t start, std::size_t end, const FontInstance& font,
                                     const ShapingParams& params, std::uint8_t level);

@@ -42,11 +42,12 @@ El CaptionButtons::render(Window& window) const {
         .shrink(0)
         .color(theme().foreground.alpha(window.active() ? 1 : 0.45f))
         .add(CaptionButton{"minimize", tr("Minimize"), {"caption-minimize"}, Area::minimize, hover, pressed},
-             CaptionButton{"maximize",
-                           maximized ? tr("Restore") : tr("Maximize"),
-                           {maximized ? "caption-restore" : "caption-maximize"},
-                           Area::maximize,
-                           hover,
-                           pressed},
+             CaptionButton{
+                 "maximize",
+                 maximized ? tr("Restore") : tr("Maximize"),
+                 {maximized ? "caption-restore" : "caption-maximize"},
+                 Area::maximize,
+                 hover,
+                 pressed},
              CaptionButton{"close", tr("Close"), {"caption-close"}, Area::close, close_hover, close_pressed});
 }

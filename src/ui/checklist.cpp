@@ -13,14 +13,15 @@ El Checklist::header() const {
     El header = row().items(Center).gap(8).add(text_in(type::body_bold, title).fill().color(c.text));
     if (!on_close) return header;
     const Text name = tr("Close the guide");
-    return header.add(on_press(row().id("close").size(28).shrink(0).center().radius(6), on_close)
-                          .color(c.text_muted)
-                          .cursor(Cursor::hand)
-                          .hover(look().color(c.text).bg(c.hover))
-                          .focus_ring(keyboard_ring())
-                          .role(Role::button, name)
-                          .tooltip(Tip{.title = name, .binding = "escape"})
-                          .add(icon("x")));
+    return header.add(
+        on_press(row().id("close").size(28).shrink(0).center().radius(6), on_close)
+            .color(c.text_muted)
+            .cursor(Cursor::hand)
+            .hover(look().color(c.text).bg(c.hover))
+            .focus_ring(keyboard_ring())
+            .role(Role::button, name)
+            .tooltip(Tip{.title = name, .binding = "escape"})
+            .add(icon("x")));
 }
 
 El Checklist::step(std::size_t index, bool is_current) const {
@@ -43,17 +44,18 @@ El Checklist::step(std::size_t index, bool is_current) const {
 
 El Checklist::render(Window&) const {
     const auto current = std::ranges::find(steps, false, &ChecklistStep::done);
-    El card = col()
-                  .id(id)
-                  .occlude()
-                  .w(288)
-                  .max_w(full)
-                  .pad(14)
-                  .gap(6)
-                  .radius(12)
-                  .bg(colors().surface)
-                  .shadow(floating_shadows())
-                  .add(header());
+    El card =
+        col()
+            .id(id)
+            .occlude()
+            .w(288)
+            .max_w(full)
+            .pad(14)
+            .gap(6)
+            .radius(12)
+            .bg(colors().surface)
+            .shadow(floating_shadows())
+            .add(header());
     for (auto at = steps.begin(); at != steps.end(); ++at)
         card.add(step(std::size_t(at - steps.begin()), at == current));
     if (current == steps.end() && on_close)

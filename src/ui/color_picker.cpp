@@ -159,16 +159,18 @@ El ColorPicker::sliders() {
             color.*part = float(value / most);
             picker.pick(color);
         };
-        return Slider{.id = id,
-                      .label = std::move(label),
-                      .suffix = std::move(suffix),
-                      .value = color_.*part * most,
-                      .max = most,
-                      .on_change = gui::bind(Weak<ColorPicker>(*this), change)};
+        return Slider{
+            .id = id,
+            .label = std::move(label),
+            .suffix = std::move(suffix),
+            .value = color_.*part * most,
+            .max = most,
+            .on_change = gui::bind(Weak<ColorPicker>(*this), change)};
     };
-    return col().gap(4).add(slider("color-h", tr("Hue"), &Hsb::hue, 360, "°"),
-                            slider("color-s", tr("Saturation"), &Hsb::saturation, 100, "%"),
-                            slider("color-b", tr("Brightness"), &Hsb::brightness, 100, "%"));
+    return col().gap(4).add(
+        slider("color-h", tr("Hue"), &Hsb::hue, 360, "°"),
+        slider("color-s", tr("Saturation"), &Hsb::saturation, 100, "%"),
+        slider("color-b", tr("Brightness"), &Hsb::brightness, 100, "%"));
 }
 
 El ColorPicker::recent_colors() {
@@ -179,17 +181,18 @@ El ColorPicker::recent_colors() {
     for (const auto& slot : recent ? recent->load() : RecentColors::Slots()) {
         if (!slot) continue;
         const bool is_current = *slot == hsb_to_rgb(color_);
-        swatches.add(row()
-                         .id({"color-recent", count++})
-                         .size(20)
-                         .radius(10)
-                         .bg(hsla(color_of(*slot)))
-                         .border(1, is_current ? strong : strong.alpha(0.15f))
-                         .cursor(Cursor::hand)
-                         .focusable()
-                         .on_click(bind(&ColorPicker::choose, *slot))
-                         .focus_ring(keyboard_ring())
-                         .role(Role::button, "#" + hex_digits(*slot)));
+        swatches.add(
+            row()
+                .id({"color-recent", count++})
+                .size(20)
+                .radius(10)
+                .bg(hsla(color_of(*slot)))
+                .border(1, is_current ? strong : strong.alpha(0.15f))
+                .cursor(Cursor::hand)
+                .focusable()
+                .on_click(bind(&ColorPicker::choose, *slot))
+                .focus_ring(keyboard_ring())
+                .role(Role::button, "#" + hex_digits(*slot)));
     }
     return count ? col().gap(6).add(text_in(type::small, tr("Recently used")), swatches) : El();
 }

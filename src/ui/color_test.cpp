@@ -12,9 +12,9 @@ TEST(Hsb, LeadsToBytesAndBack) {
     const struct {
         Hsb color;
         const char* hex;
-    } cases[] = {{{0, 1, 1}, "FF0000"},      {{1 / 3.f, 1, 1}, "00FF00"}, {{2 / 3.f, 1, 1}, "0000FF"},
-                 {{1, 1, 1}, "FF0000"},      {{-0.25f, 1, 1}, "8000FF"},  {{0.4f, 0, 0.5f}, "808080"},
-                 {{0.999f, 1, 1}, "FF0002"}, {{0.7f, 1, 0}, "000000"}};
+    } cases[] = {
+        {{0, 1, 1}, "FF0000"},      {{1 / 3.f, 1, 1}, "00FF00"}, {{2 / 3.f, 1, 1}, "0000FF"}, {{1, 1, 1}, "FF0000"},
+        {{-0.25f, 1, 1}, "8000FF"}, {{0.4f, 0, 0.5f}, "808080"}, {{0.999f, 1, 1}, "FF0002"},  {{0.7f, 1, 0}, "000000"}};
     for (const auto& c : cases) {
         EXPECT_EQ(hex_digits(hsb_to_rgb(c.color)), c.hex);
         EXPECT_EQ(hex_digits(hsb_to_rgb(rgb_to_hsb(*read_hex_digits(c.hex)))), c.hex);
@@ -35,18 +35,18 @@ TEST(Slider, TakesPointerKeysAndTypedSums) {
     Stage t({360, 80});
     double value = 80;
     const auto view = t.open<Described>([&] {
-        return row().items(Start).add(
-            row().w(300).shrink(0).add(Slider{.id = "size",
-                                              .label = tr("Size"),
-                                              .suffix = "%",
-                                              .value = value,
-                                              .min = 10,
-                                              .max = 100,
-                                              .default_value = 50,
-                                              .on_change = [&](double changed, Window& window) {
-                                                  value = changed;
-                                                  window.refresh();
-                                              }}));
+        return row().items(Start).add(row().w(300).shrink(0).add(Slider{
+            .id = "size",
+            .label = tr("Size"),
+            .suffix = "%",
+            .value = value,
+            .min = 10,
+            .max = 100,
+            .default_value = 50,
+            .on_change = [&](double changed, Window& window) {
+                value = changed;
+                window.refresh();
+            }}));
     });
     EXPECT_EQ(t.text("size/value"), "80 %");
     const Rect track = t.bounds("size/track");
@@ -92,11 +92,11 @@ TEST(CustomColor, HandsOverWhatIsAppliedAndRemembersIt) {
     Color color = rgb_color(0x808080);
     std::optional<Color> followed;
     t.open<Described>([&] {
-        return row().items(Start).pad(20).add(
-            CustomColor{.id = "fill",
-                        .color = color,
-                        .on_change = [&](Color applied) { color = applied; },
-                        .on_follow = [&](std::optional<Color> at_hand) { followed = at_hand; }});
+        return row().items(Start).pad(20).add(CustomColor{
+            .id = "fill",
+            .color = color,
+            .on_change = [&](Color applied) { color = applied; },
+            .on_follow = [&](std::optional<Color> at_hand) { followed = at_hand; }});
     });
     t.click("fill");
     EXPECT_FALSE(followed) << "nothing was chosen yet";

@@ -46,8 +46,9 @@ TEST(Buttons, ActOnClicksAndPlainKeysAndLeaveTheFocus) {
 
 TEST(IconButton, HidesItsTipOnceItIsPressedUntilThePointerComesAgain) {
     Stage t({300, 200});
-    t.open<Described>(
-        [] { return row().items(Start).add(IconButton{.id = "undo", .icon = {"undo-2"}, .tip = {tr("Undo")}}); });
+    t.open<Described>([] {
+        return row().items(Start).add(IconButton{.id = "undo", .icon = {"undo-2"}, .tip = {tr("Undo")}});
+    });
     const auto tip_after_hover = [&] {
         t.hover("undo");
         t.advance(800);
@@ -67,13 +68,14 @@ TEST(SegmentedControl, MovesWithinItsEnds) {
     const auto view = t.open<Described>([&] {
         return row()
             .on_key([&] { ++left_over; })
-            .add(SegmentedControl{.id = "look",
-                                  .segments = {{tr("System")}, {tr("Light")}, {tr("Dark")}},
-                                  .selected = selected,
-                                  .on_change = [&](std::size_t chosen, Window& window) {
-                                      selected = chosen;
-                                      window.refresh();
-                                  }});
+            .add(SegmentedControl{
+                .id = "look",
+                .segments = {{tr("System")}, {tr("Light")}, {tr("Dark")}},
+                .selected = selected,
+                .on_change = [&](std::size_t chosen, Window& window) {
+                    selected = chosen;
+                    window.refresh();
+                }});
     });
     t.click("look/#1");
     const struct {
@@ -93,12 +95,12 @@ TEST(SegmentedControl, LendsLongLabelsTheRoomThatShortOnesSpare) {
     Stage t({600, 60});
     double width = 0;
     const auto view = t.open<Described>([&] {
-        return row().items(Start).add(
-            row().w(width).add(SegmentedControl{.id = "ends",
-                                                .segments = {{tr("Cut")}, {tr("A label of some length")}, {tr("Cut")}},
-                                                .compact = true,
-                                                .full_width = true,
-                                                .lends_room = true}));
+        return row().items(Start).add(row().w(width).add(SegmentedControl{
+            .id = "ends",
+            .segments = {{tr("Cut")}, {tr("A label of some length")}, {tr("Cut")}},
+            .compact = true,
+            .full_width = true,
+            .lends_room = true}));
     });
     const struct {
         double width;

@@ -11,23 +11,25 @@ using namespace gui;
 El ColorTrigger::render(Window&) const {
     constexpr Hsla yellow{0.12f, 0.95f, 0.55f, 1}, violet{0.75f, 0.8f, 0.55f, 1};
     const Text label = none ? tr("No colour") : color ? Text("#" + hex_digits(*color)) : tr("Custom colour");
-    El swatch = row()
-                    .size(14)
-                    .radius(7)
-                    .border(1, theme().muted_foreground.alpha(0.35f))
-                    .center()
-                    .bg(none    ? Background(theme().background)
-                        : color ? Background(hsla(color_of(*color)))
-                                : blend(135, yellow, violet));
-    El ring = row()
-                  .id(id)
-                  .size(22)
-                  .shrink(0)
-                  .center()
-                  .radius(11)
-                  .border(2, active ? theme().foreground : transparent)
-                  .role(Role::button, label)
-                  .add(none ? swatch.color(theme().danger).add(icon("slash", 12)) : swatch);
+    El swatch =
+        row()
+            .size(14)
+            .radius(7)
+            .border(1, theme().muted_foreground.alpha(0.35f))
+            .center()
+            .bg(none    ? Background(theme().background)
+                : color ? Background(hsla(color_of(*color)))
+                        : blend(135, yellow, violet));
+    El ring =
+        row()
+            .id(id)
+            .size(22)
+            .shrink(0)
+            .center()
+            .radius(11)
+            .border(2, active ? theme().foreground : transparent)
+            .role(Role::button, label)
+            .add(none ? swatch.color(theme().danger).add(icon("slash", 12)) : swatch);
     if (!active) ring.tooltip(Tip{.title = label});
     return enabled ? ring.cursor(Cursor::hand) : ring.opacity(0.35);
 }

@@ -13,16 +13,17 @@ El EntryList::row_of(const MenuEntry& entry) const {
     const UiColors& c = colors();
     El symbol = gui::row().w(16).shrink(0).color(entry.danger ? c.danger : c.text_muted);
     if (entry.symbol) symbol.add(entry.symbol);
-    El row = with_type_style(gui::row(), type::body)
-                 .id(entry.label.english())
-                 .items(Center)
-                 .gap(10)
-                 .h(32)
-                 .pad_x(8)
-                 .radius(6)
-                 .color(entry.danger ? c.danger : c.text)
-                 .role(Role::menu_item, entry.label)
-                 .add(symbol, gui::row().fill().add(FitLabel{"label", entry.label}));
+    El row =
+        with_type_style(gui::row(), type::body)
+            .id(entry.label.english())
+            .items(Center)
+            .gap(10)
+            .h(32)
+            .pad_x(8)
+            .radius(6)
+            .color(entry.danger ? c.danger : c.text)
+            .role(Role::menu_item, entry.label)
+            .add(symbol, gui::row().fill().add(FitLabel{"label", entry.label}));
     if (const std::string keys = entry.action ? keys_of(entry.action) : ""; !keys.empty())
         row.add(Kbd{shortcut_label(keys)});
     if (entry.disabled || (!entry.run && !is_allowed(entry.action))) return row.opacity(0.4);

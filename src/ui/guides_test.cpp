@@ -87,11 +87,12 @@ TEST(Tour, LeadsOnPastWhatIsMissingAndGivesTheFocusBack) {
 TEST(Checklist, HintsAtTheFirstStepThatIsNotDone) {
     Stage t({400, 400});
     int closed = 0;
-    Checklist guide{.id = "guide",
-                    .title = "Make it yours",
-                    .steps = {{"Type your name", true}, {"Pick a colour"}, {"Save", true}},
-                    .hint = "Click the shape first.",
-                    .on_close = [&] { ++closed; }};
+    Checklist guide{
+        .id = "guide",
+        .title = "Make it yours",
+        .steps = {{"Type your name", true}, {"Pick a colour"}, {"Save", true}},
+        .hint = "Click the shape first.",
+        .on_close = [&] { ++closed; }};
     const auto view = t.open<Described>([&] { return row().items(Start).add(guide); });
     EXPECT_EQ(t.text("guide"), "Make it yours Type your name 2 Pick a colour Click the shape first. Save");
     EXPECT_FALSE(t.shows("guide-done"));

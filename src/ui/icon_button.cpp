@@ -11,24 +11,25 @@ El IconButton::render(Window& window) const {
     const Hsla strong = theme().foreground, soft = theme().muted_foreground;
     // Somebody who has just pressed the button knows what it does.
     const auto pressed = window.state<bool>(id);
-    El button = row()
-                    .id(id)
-                    .size(28)
-                    .shrink(0)
-                    .center()
-                    .radius(6)
-                    .color(disabled   ? soft.alpha(0.45f)
-                           : selected ? strong
-                                      : soft)
-                    .role(Role::button, tip.title, tip.description)
-                    .on_mouse_down([pressed](Mouse& mouse) {
-                        mouse.prevent_default();  // also while disabled
-                        pressed.set(true);
-                    })
-                    .on_hover([pressed](bool inside) {
-                        if (!inside) pressed.set(false);
-                    })
-                    .add(icon);
+    El button =
+        row()
+            .id(id)
+            .size(28)
+            .shrink(0)
+            .center()
+            .radius(6)
+            .color(disabled   ? soft.alpha(0.45f)
+                   : selected ? strong
+                              : soft)
+            .role(Role::button, tip.title, tip.description)
+            .on_mouse_down([pressed](Mouse& mouse) {
+                mouse.prevent_default();  // also while disabled
+                pressed.set(true);
+            })
+            .on_hover([pressed](bool inside) {
+                if (!inside) pressed.set(false);
+            })
+            .add(icon);
     if (selected) button.bg(strong.alpha(0.12f));
     if (!pressed && !tip.title.empty()) {
         Tip shown = tip;

@@ -29,13 +29,14 @@ El MenuStrip::render(Window& window) const {
         return row().add(button.render(window).color(theme().muted_foreground));
     }
     return row().gap(2).each(menus(), [](const AppMenu& menu, std::size_t i) {
-        return row().add(MenuButton{.id = {"app-menu", i},
-                                    .label = menu.name,
-                                    .trailing_icon = {},
-                                    .kind = ButtonKind::quiet,
-                                    .menu = [i](Menu& menu) {
-                                        const std::vector<AppMenu> all = menus();
-                                        if (i < all.size()) fill_menu(menu, all[i].items);
-                                    }});
+        return row().add(MenuButton{
+            .id = {"app-menu", i},
+            .label = menu.name,
+            .trailing_icon = {},
+            .kind = ButtonKind::quiet,
+            .menu = [i](Menu& menu) {
+                const std::vector<AppMenu> all = menus();
+                if (i < all.size()) fill_menu(menu, all[i].items);
+            }});
     });
 }

@@ -67,12 +67,13 @@ El OverflowRow::more_button(const std::vector<bool>& hidden, Window& window) con
         if (*before) window.focus(**before);
         before.set({});
     };
-    El more = row()
-                  .id(id + "-more")
-                  .add(IconButton{.id = id + "-more-button",
-                                  .icon = {"ellipsis"},
-                                  .tip = {tr("More")},
-                                  .on_click = [before](Window& window) { before.set(window.focused()); }});
+    El more =
+        row()
+            .id(id + "-more")
+            .add(IconButton{.id = id + "-more-button",
+                            .icon = {"ellipsis"},
+                            .tip = {tr("More")},
+                            .on_click = [before](Window& window) { before.set(window.focused()); }});
     if (!*before) return more;
 
     EntryList list{.on_choose = close};
@@ -131,14 +132,15 @@ El OverflowRow::render(Window& window) const {
         seen.available = available;
         window.refresh();
     };
-    El all = row()
-                 .grow()
-                 .shrink(1)
-                 .basis(0)
-                 .h(full)
-                 .items(Center)
-                 .justify(start_aligned ? Start : End)
-                 .add(canvas(measure_room).cover(), group(hidden, measure, window));
+    El all =
+        row()
+            .grow()
+            .shrink(1)
+            .basis(0)
+            .h(full)
+            .items(Center)
+            .justify(start_aligned ? Start : End)
+            .add(canvas(measure_room).cover(), group(hidden, measure, window));
     const bool may_hide =
         overflow_renderer || std::ranges::any_of(children, [](const auto& c) { return bool(c.entry); });
     if (!end_x) all.min_w(may_hide ? more_width : 0);

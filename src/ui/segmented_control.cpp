@@ -66,23 +66,24 @@ El SegmentedControl::segment(std::size_t index, Focus focus, bool whole_label) c
     const UiColors& c = colors();
     const Segment& s = segments[index];
     const bool chosen = index == selected;
-    El segment = with_type_style(row(), compact ? type::small : type::body_medium)
-                     .weight(label_weight)
-                     .id(index)
-                     .h(compact ? 24 : 28)
-                     .pad_x(full_width ? 4
-                            : compact  ? 9
-                                       : 12)
-                     .min_w(whole_label ? whole_width(s) : least_width(s))
-                     .center()
-                     .gap(6)
-                     .radius(6)
-                     .nowrap()
-                     .color(chosen ? c.text : c.text_muted)
-                     .hover(look().color(c.text))
-                     .cursor(Cursor::hand)
-                     .role(Role::radio, s.label.empty() ? s.tip.title : s.label)
-                     .checked(chosen);
+    El segment =
+        with_type_style(row(), compact ? type::small : type::body_medium)
+            .weight(label_weight)
+            .id(index)
+            .h(compact ? 24 : 28)
+            .pad_x(full_width ? 4
+                   : compact  ? 9
+                              : 12)
+            .min_w(whole_label ? whole_width(s) : least_width(s))
+            .center()
+            .gap(6)
+            .radius(6)
+            .nowrap()
+            .color(chosen ? c.text : c.text_muted)
+            .hover(look().color(c.text))
+            .cursor(Cursor::hand)
+            .role(Role::radio, s.label.empty() ? s.tip.title : s.label)
+            .checked(chosen);
     if (chosen) segment.bg(c.overlay_light);
     if (chosen && !c.is_dark) segment.shadow(raised_shadows());
     if (wrap)
@@ -111,24 +112,25 @@ El SegmentedControl::segment(std::size_t index, Focus focus, bool whole_label) c
 
 El SegmentedControl::render(Window& window) const {
     const Focus focus = window.focus_handle(id);
-    const auto press_key = [selected = selected, count = segments.size(), change = on_change](Key& key,
-                                                                                              Window& window) {
-        const std::size_t next = key.plain() ? moved(selected, count, key.key) : selected;
-        if (next == selected || !change) return;
-        key.stop();
-        change(next, window);
-    };
-    El track = row()
-                   .id(id)
-                   .min_w(least_width())
-                   .pad(inset)
-                   .gap(between)
-                   .radius(8)
-                   .bg(colors().inset)
-                   .role(Role::radio_group, name)
-                   .focusable(focus)
-                   .focus_ring(keyboard_ring())
-                   .on_key(press_key);
+    const auto press_key =
+        [selected = selected, count = segments.size(), change = on_change](Key& key, Window& window) {
+            const std::size_t next = key.plain() ? moved(selected, count, key.key) : selected;
+            if (next == selected || !change) return;
+            key.stop();
+            change(next, window);
+        };
+    El track =
+        row()
+            .id(id)
+            .min_w(least_width())
+            .pad(inset)
+            .gap(between)
+            .radius(8)
+            .bg(colors().inset)
+            .role(Role::radio_group, name)
+            .focusable(focus)
+            .focus_ring(keyboard_ring())
+            .on_key(press_key);
     if (full_width) track.w(full);
     if (wrap) track.wrap();
     const bool whole_labels = lends_room && has_room_for_labels(window, track);

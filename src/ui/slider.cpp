@@ -126,81 +126,87 @@ El Slider::header(const Entity<State>& state) const {
     if (!tooltip.empty()) caption.tooltip(Tip{.title = tooltip});
     El header = row().h(22).items(Center).gap(6).add(caption);  // also while somebody types
     if (!is_reset())
-        header.add(row()
-                       .id("reset")
-                       .size(22)
-                       .shrink(0)
-                       .center()
-                       .radius(4)
-                       .cursor(Cursor::hand)
-                       .opacity(0)
-                       .group_hover("slider", look().opacity(1))
-                       .color(c.text_subtle)
-                       .hover(look().color(c.text))
-                       .role(Role::button, tr("Reset"))
-                       .tooltip(Tip{.title = tr("Reset")})
-                       .on_click(state->bind(&State::reset))
-                       .add(icon("rotate-ccw", 14)));
+        header.add(
+            row()
+                .id("reset")
+                .size(22)
+                .shrink(0)
+                .center()
+                .radius(4)
+                .cursor(Cursor::hand)
+                .opacity(0)
+                .group_hover("slider", look().opacity(1))
+                .color(c.text_subtle)
+                .hover(look().color(c.text))
+                .role(Role::button, tr("Reset"))
+                .tooltip(Tip{.title = tr("Reset")})
+                .on_click(state->bind(&State::reset))
+                .add(icon("rotate-ccw", 14)));
 
     if (state->input) {
         const auto keep_from_others = [](Key& key) {
             if (key.key == "enter" || key.key == "escape") key.stop();
         };
-        return header.add(with_type_style(row(), type::small)
-                              .size(64, 24)
-                              .shrink(0)
-                              .pad_x(6)
-                              .radius(4)
-                              .border(1, c.accent)
-                              .bg(c.surface)
-                              .on_key(keep_from_others)
-                              .add(TextField{.input = state->input, .bare = true, .name = label}));
+        return header.add(
+            with_type_style(row(), type::small)
+                .size(64, 24)
+                .shrink(0)
+                .pad_x(6)
+                .radius(4)
+                .border(1, c.accent)
+                .bg(c.surface)
+                .on_key(keep_from_others)
+                .add(TextField{.input = state->input, .bare = true, .name = label}));
     }
     std::string shown = format_decimal(value, decimals);
     if (!suffix.empty()) shown.append(" ").append(suffix.shown());
     const Text hint = tr("Type a number, or a sum such as 12+4 or 50%.");
-    return header.add(with_type_style(row(), type::small)
-                          .even_digits()
-                          .id("value")
-                          .min_w(42)
-                          .h(22)
-                          .shrink(0)
-                          .pad_x(6)
-                          .items(Center)
-                          .justify(End)
-                          .radius(4)
-                          .nowrap()
-                          .cursor(Cursor::text)
-                          .color(c.text_muted)
-                          .hover(look().color(c.text))
-                          .role(Role::button, std::string(hint.shown()) + ": " + shown)
-                          .tooltip(Tip{.title = hint})
-                          .on_click(state->bind(&State::start_typing))
-                          .add(shown));
+    return header.add(
+        with_type_style(row(), type::small)
+            .even_digits()
+            .id("value")
+            .min_w(42)
+            .h(22)
+            .shrink(0)
+            .pad_x(6)
+            .items(Center)
+            .justify(End)
+            .radius(4)
+            .nowrap()
+            .cursor(Cursor::text)
+            .color(c.text_muted)
+            .hover(look().color(c.text))
+            .role(Role::button, std::string(hint.shown()) + ": " + shown)
+            .tooltip(Tip{.title = hint})
+            .on_click(state->bind(&State::start_typing))
+            .add(shown));
 }
 
 El Slider::track(const Entity<State>& state, Focus focus) const {
     const UiColors& c = colors();
     constexpr Hsla blue{0.58f, 0.75f, 0.55f, 1}, amber{0.14f, 0.9f, 0.55f, 1};
     constexpr Hsla green{0.33f, 0.65f, 0.45f, 1}, magenta{0.86f, 0.7f, 0.55f, 1};
-    const Background rail = track_style == TrackStyle::blue_to_amber      ? blend(90, blue, amber)
-                            : track_style == TrackStyle::green_to_magenta ? blend(90, green, magenta)
-                                                                          : c.inset;
+    const Background rail =
+        track_style == TrackStyle::blue_to_amber ? blend(90, blue, amber)
+        : track_style == TrackStyle::green_to_magenta
+            ? blend(90, green, magenta)
+            : c.inset;
     const double at = fraction(value) * 100, from = fraction(default_value) * 100;
     const bool has_tick = min < default_value && default_value < max;
-    El track = row()
-                   .id("track")
-                   .size(full, 18)
-                   .radius(4)
-                   .cursor(Cursor::hand)
-                   .focusable(focus)
-                   .focus_ring(keyboard_ring())
-                   .role(Role::slider, label)
-                   .value(format_decimal(value, decimals))
-                   .on_mouse_down(state->bind(&State::press))
-                   .on_key(state->bind(&State::key))
-                   .add(canvas(state->bind(&State::placed)).cover(),
-                        row().at({.top = 7, .right = 0, .left = 0}).h(4).radius(4).bg(rail));
+    El track =
+        row()
+            .id("track")
+            .size(full, 18)
+            .radius(4)
+            .cursor(Cursor::hand)
+            .focusable(focus)
+            .focus_ring(keyboard_ring())
+            .role(Role::slider, label)
+            .value(format_decimal(value, decimals))
+            .on_mouse_down(state->bind(&State::press))
+            .on_key(state->bind(&State::key))
+            .add(canvas(state->bind(&State::placed)).cover(),
+                 row().at({.top = 7, .right = 0, .left = 0}).h(4).radius(4).bg(rail));
     if (has_tick) track.add(row().at({.top = 4, .left = pct(from)}).size(1, 10).bg(c.border_strong));
     if (track_style == TrackStyle::plain) {
         const double low = has_tick ? std::min(at, from) : 0, high = has_tick ? std::max(at, from) : at;

@@ -39,21 +39,22 @@ Measures measures_of(ButtonSize size) {
 El TextButton::render(Window&) const {
     const Surface surface = surface_of(variant);
     const Measures measures = measures_of(size);
-    El button = with_type_style(row(), measures.type)
-                    .weight(500)
-                    .id(id)
-                    .h(measures.height)
-                    .pad_x(measures.pad)
-                    .shrink(0)
-                    .center()
-                    .gap(6)
-                    .radius(6)
-                    .nowrap()
-                    .bg(surface.rest)
-                    .color(surface.text)
-                    .role(Role::button, label)
-                    .focusable()
-                    .focus_ring(keyboard_ring());
+    El button =
+        with_type_style(row(), measures.type)
+            .weight(500)
+            .id(id)
+            .h(measures.height)
+            .pad_x(measures.pad)
+            .shrink(0)
+            .center()
+            .gap(6)
+            .radius(6)
+            .nowrap()
+            .bg(surface.rest)
+            .color(surface.text)
+            .role(Role::button, label)
+            .focusable()
+            .focus_ring(keyboard_ring());
     if (variant == ButtonVariant::secondary) button.shadow(raised_shadows());
     if (icon) button.add(icon);
     if (full_width)

@@ -20,14 +20,15 @@ El Tip::render(Window&) const {
 
     El first = row().items(Center).gap(8).add(text_in(type::body_bold, title).fill().color(c.text));
     if (!keys.empty()) first.add(Kbd{shortcut_label(keys)});
-    El tip = col()
-                 .id("tip")
-                 .w(std::min(width + 22, widest))
-                 .pad({9, 11, 9, 11})
-                 .radius(8)
-                 .bg(c.surface)
-                 .shadow(floating_shadows())
-                 .add(first);
+    El tip =
+        col()
+            .id("tip")
+            .w(std::min(width + 22, widest))
+            .pad({9, 11, 9, 11})
+            .radius(8)
+            .bg(c.surface)
+            .shadow(floating_shadows())
+            .add(first);
     if (!description.empty()) tip.add(text_in(type::small, description).margin({.top = 3}).color(c.text_muted));
     if (!also.empty()) tip.add(text_in(type::small, also).margin({.top = 4}).color(c.text_subtle));
     return tip;

@@ -68,11 +68,12 @@ El toast_notice(const ToastState& toasts, double risen) {
             dismiss_toast();
             if (run) run(window);
         }));
-    return all.add(toast_button("toast-close", [] { dismiss_toast(); })
-                       .w(28)
-                       .role(Role::button, tr("Dismiss"))
-                       .tooltip(Tip{.title = tr("Dismiss")})
-                       .add(icon("x", 14)));
+    return all.add(
+        toast_button("toast-close", [] { dismiss_toast(); })
+            .w(28)
+            .role(Role::button, tr("Dismiss"))
+            .tooltip(Tip{.title = tr("Dismiss")})
+            .add(icon("x", 14)));
 }
 
 El job_notice(std::size_t index, const std::shared_ptr<RunningJob>& job) {

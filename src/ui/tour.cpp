@@ -111,15 +111,16 @@ El Tour::bubble(Rect target, Window& window) {
     const UiColors& c = colors();
     const TourStep& step = steps_[*current_];
     const bool is_last = *current_ + 1 == steps_.size();
-    El buttons = row()
-                     .margin({.top = 14})
-                     .items(Center)
-                     .gap(8)
-                     .add(TextButton{.id = "tour-skip",
-                                     .label = tr("Skip tour"),
-                                     .on_click = bind(&Tour::skip),
-                                     .variant = ButtonVariant::ghost},
-                          row().fill());
+    El buttons =
+        row()
+            .margin({.top = 14})
+            .items(Center)
+            .gap(8)
+            .add(TextButton{.id = "tour-skip",
+                            .label = tr("Skip tour"),
+                            .on_click = bind(&Tour::skip),
+                            .variant = ButtonVariant::ghost},
+                 row().fill());
     if (*current_ > 0)
         buttons.add(TextButton{
             .id = "tour-back", .label = tr("Back"), .on_click = bind(&Tour::back), .variant = ButtonVariant::ghost});
@@ -167,8 +168,8 @@ El Tour::render(Window& window) {
     }
 
     const Size size = window.size();
-    const Rect hole{target->x0 - around_target, target->y0 - around_target, target->x1 + around_target,
-                    target->y1 + around_target};
+    const Rect hole{
+        target->x0 - around_target, target->y0 - around_target, target->x1 + around_target, target->y1 + around_target};
     // Keeps presses away on all sides of the hole.
     const auto guard = [](double x0, double y0, double x1, double y1) {
         return row().at({.top = y0, .left = x0}).size(std::max(x1 - x0, 0.0), std::max(y1 - y0, 0.0)).occlude();
@@ -182,11 +183,12 @@ El Tour::render(Window& window) {
     const auto follow = [name, target](Rect, Window& window) {
         if (bounds_of(name, window) != target) window.refresh();
     };
-    const El ring = row()
-                        .at({.top = hole.y0, .left = hole.x0})
-                        .size(hole.width(), hole.height())
-                        .radius(corner)
-                        .border(2, colors().accent);
+    const El ring =
+        row()
+            .at({.top = hole.y0, .left = hole.x0})
+            .size(hole.width(), hole.height())
+            .radius(corner)
+            .border(2, colors().accent);
     return row()
         .id("tour")
         .late(1)

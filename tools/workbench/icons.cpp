@@ -13,8 +13,8 @@ static Result<void> draw_icons(const Arguments& arguments) {
     const std::vector<std::string_view> names = icon_names();
     constexpr int columns = 6;
     constexpr double margin = 24, cell_height = 40;
-    Stage stage({1320, std::ceil(double(names.size()) / columns) * cell_height + 2 * margin},
-                arguments.option("--scale", 1));
+    Stage stage(
+        {1320, std::ceil(double(names.size()) / columns) * cell_height + 2 * margin}, arguments.option("--scale", 1));
     set_appearance(ColorScheme::light);
     stage.open<Described>([&] {
         return grid(columns)
@@ -33,5 +33,5 @@ static Result<void> draw_icons(const Arguments& arguments) {
     return {};
 }
 
-const Command icons_command{"icons", "OUT.png [--scale S]", "draws every icon in two sizes, with its name", 1,
-                            draw_icons};
+const Command icons_command{
+    "icons", "OUT.png [--scale S]", "draws every icon in two sizes, with its name", 1, draw_icons};

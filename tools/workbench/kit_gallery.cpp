@@ -11,44 +11,49 @@ namespace {
 
 template <ButtonKind kind>
 El button(Shown state, Window&) {
-    return row().add(Button{.id = "it",
-                            .label = tr("Apply"),
-                            .kind = kind,
-                            .selected = state == Shown::selected,
-                            .disabled = state == Shown::disabled});
+    return row().add(Button{
+        .id = "it",
+        .label = tr("Apply"),
+        .kind = kind,
+        .selected = state == Shown::selected,
+        .disabled = state == Shown::disabled});
 }
 
 El icon_button(Shown state, Window&) {
-    return row().add(Button{.id = "it",
-                            .label = tr("Round corners"),
-                            .icon = {"plus"},
-                            .kind = ButtonKind::quiet,
-                            .selected = state == Shown::selected,
-                            .disabled = state == Shown::disabled});
+    return row().add(Button{
+        .id = "it",
+        .label = tr("Round corners"),
+        .icon = {"plus"},
+        .kind = ButtonKind::quiet,
+        .selected = state == Shown::selected,
+        .disabled = state == Shown::disabled});
 }
 
 El menu_button(Shown state, Window&) {
     if (state == Shown::pressed) return {};  // opens the menu
-    return row().add(MenuButton{.id = "it",
-                                .label = tr("Arrange"),
-                                .menu = [](Menu& menu) { menu.item(tr("Bring to Front"), [] {}); },
-                                .selected = state == Shown::selected,
-                                .disabled = state == Shown::disabled});
+    return row().add(MenuButton{
+        .id = "it",
+        .label = tr("Arrange"),
+        .menu = [](Menu& menu) { menu.item(tr("Bring to Front"), [] {}); },
+        .selected = state == Shown::selected,
+        .disabled = state == Shown::disabled});
 }
 
 El drop_down(Shown state, Window&) {
     if (state == Shown::selected || state == Shown::pressed) return {};
-    return col().w(130).add(DropDown<int>{.id = "it",
-                                          .choices = {{tr("Rounded"), 1}, {tr("Sharp"), 2}},
-                                          .value = 1,
-                                          .disabled = state == Shown::disabled});
+    return col().w(130).add(DropDown<int>{
+        .id = "it",
+        .choices = {{tr("Rounded"), 1}, {tr("Sharp"), 2}},
+        .value = 1,
+        .disabled = state == Shown::disabled});
 }
 
 El check_box(Shown state, Window&) {
-    return row().add(CheckBox{.id = "it",
-                              .label = tr("Transparent background"),
-                              .checked = state == Shown::selected,
-                              .disabled = state == Shown::disabled});
+    return row().add(CheckBox{
+        .id = "it",
+        .label = tr("Transparent background"),
+        .checked = state == Shown::selected,
+        .disabled = state == Shown::disabled});
 }
 
 El toggle(Shown state, Window&) {
@@ -113,9 +118,10 @@ void show_tooltip(Stage& stage) {
 
 void ask(Stage& stage) {
     const auto shown = [](Tr text) { return std::string(text.text()); };
-    stage.window().prompt(fill(tr("Save the changes to “{name}” before closing?"), {{"name", "Poster"}}),
-                          shown(tr("The changes since you last saved are lost, and so are their undo steps.")),
-                          {shown(tr("Save")), shown(tr("Don’t Save")), shown(tr("Cancel"))}, [](std::size_t) {});
+    stage.window().prompt(
+        fill(tr("Save the changes to “{name}” before closing?"), {{"name", "Poster"}}),
+        shown(tr("The changes since you last saved are lost, and so are their undo steps.")),
+        {shown(tr("Save")), shown(tr("Don’t Save")), shown(tr("Cancel"))}, [](std::size_t) {});
 }
 
 struct Sheet final : View {
@@ -127,8 +133,9 @@ struct Sheet final : View {
         return col().gap(12).add(
             text(tr("Round corners")).font(18, 24, 600),
             labelled(tr("Distance"), row().fill().add(NumField{.id = "distance", .value = 10, .unit = "pt"})),
-            labelled(tr("Corners"), col().fill().add(DropDown<int>{.id = "corners",
-                                                                   .choices = {{tr("Rounded"), 0}, {tr("Sharp"), 1}}})),
+            labelled(
+                tr("Corners"),
+                col().fill().add(DropDown<int>{.id = "corners", .choices = {{tr("Rounded"), 0}, {tr("Sharp"), 1}}})),
             CheckBox{.id = "straight", .label = tr("Transparent background"), .checked = straight},
             row().justify(End).gap(8).add(Button{.id = "cancel", .label = tr("Cancel")},
                                           Button{.id = "ok", .label = tr("Apply"), .kind = ButtonKind::primary}));
@@ -140,13 +147,14 @@ El with_popover(Window& window) {
     const auto open = window.state<bool>("colour");
     El swatch = row().id("colour").size(28).radius(14).bg(hex("#2f7bf6")).on_click([open] { open.set(true); });
     if (open)
-        swatch.add(Popover{.content =
-                               [](Window&) {
-                                   return col().gap(8).w(160).add(tr("Colour").text(),
-                                                                  TextField{.input = make<TextInput>("RRGGBB")},
-                                                                  Button{.id = "apply", .label = tr("Apply")});
-                               },
-                           .on_close = [open] { open.set(false); }});
+        swatch.add(Popover{
+            .content =
+                [](Window&) {
+                    return col().gap(8).w(160).add(
+                        tr("Colour").text(), TextField{.input = make<TextInput>("RRGGBB")},
+                        Button{.id = "apply", .label = tr("Apply")});
+                },
+            .on_close = [open] { open.set(false); }});
     return row().cover().pad(16).items(Start).add(swatch);
 }
 void open_popover(Stage& stage) { stage.click("colour"); }

@@ -78,5 +78,6 @@ Result<void> draw(const Arguments& arguments) {
 
 }  // namespace
 
-const Command pictures_command{"pictures", "OUT.png [--scheme N] [--language de] [--scale N]",
-                               "draws all templates, tasks, samples, lessons and demos; schemes are 0 to 5", 1, draw};
+const Command pictures_command{
+    "pictures", "OUT.png [--scheme N] [--language de] [--scale N]",
+    "draws all templates, tasks, samples, lessons and demos; schemes are 0 to 5", 1, draw};

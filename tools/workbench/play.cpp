@@ -42,5 +42,7 @@ Result<void> play(const Arguments& arguments) {
 }  // namespace
 
 const Command play_command{
-    "play", "STEPS [--file drawing] [--welcome] [--dark] [--advanced] [--language de] [--width N] [--height N] [--scale N] [--times]",
+    "play",
+    "STEPS [--file drawing] [--welcome] [--dark] [--advanced] [--language de] [--width N] [--height N] [--scale N] "
+    "[--times]",
     "does what a person does, a step a line: click, draw, type, run a command, look (see the README)", 1, play};

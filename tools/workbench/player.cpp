@@ -162,9 +162,10 @@ Player::Player(const Arguments& arguments)
     if (const auto drawing = arguments.texts.find("--file"); drawing != arguments.texts.end())
         start.files = {drawing->second};
     start.state = std::async(std::launch::deferred, [&] {
-        return AppState{.preferences = preferences_of(arguments),
-                        .window = WindowState{.width = float(arguments.option("--width", 1360)),
-                                              .height = float(arguments.option("--height", 860))}};
+        return AppState{
+            .preferences = preferences_of(arguments),
+            .window = WindowState{
+                .width = float(arguments.option("--width", 1360)), .height = float(arguments.option("--height", 860))}};
     });
     gui::app().turn([&] { editor = launch(start); });
     stage.advance(1000);

@@ -20,38 +20,42 @@ using namespace gui;
 namespace {
 
 El icon_button(Shown state, Window&) {
-    return row().add(IconButton{.id = "it",
-                                .icon = {"undo-2"},
-                                .on_click = [] {},
-                                .selected = state == Shown::selected,
-                                .disabled = state == Shown::disabled});
+    return row().add(IconButton{
+        .id = "it",
+        .icon = {"undo-2"},
+        .on_click = [] {},
+        .selected = state == Shown::selected,
+        .disabled = state == Shown::disabled});
 }
 
 template <ButtonVariant variant, ButtonSize size>
 El text_button(Shown state, Window&) {
     if (state == Shown::selected) return {};
-    return row().add(TextButton{.id = "it",
-                                .label = tr("Skip tour"),
-                                .on_click = [] {},
-                                .variant = variant,
-                                .size = size,
-                                .icon = {variant == ButtonVariant::danger ? "trash" : ""},
-                                .disabled = state == Shown::disabled});
+    return row().add(TextButton{
+        .id = "it",
+        .label = tr("Skip tour"),
+        .on_click = [] {},
+        .variant = variant,
+        .size = size,
+        .icon = {variant == ButtonVariant::danger ? "trash" : ""},
+        .disabled = state == Shown::disabled});
 }
 
 El segments(Shown state, Window&) {
     if (state > Shown::selected || state == Shown::pressed) return {};
-    return row().add(SegmentedControl{.id = "it",
-                                      .segments = {{tr("System")}, {tr("Light")}, {tr("Dark")}},
-                                      .selected = state == Shown::selected ? 1u : 0u});
+    return row().add(SegmentedControl{
+        .id = "it",
+        .segments = {{tr("System")}, {tr("Light")}, {tr("Dark")}},
+        .selected = state == Shown::selected ? 1u : 0u});
 }
 
 El compact_segments(Shown state, Window&) {
     if (state > Shown::selected || state == Shown::pressed) return {};
-    return row().add(SegmentedControl{.id = "it",
-                                      .segments = {{tr("Simple"), {"shapes"}}, {{}, {"settings"}, {tr("Advanced")}}},
-                                      .selected = state == Shown::selected ? 1u : 0u,
-                                      .compact = true});
+    return row().add(SegmentedControl{
+        .id = "it",
+        .segments = {{tr("Simple"), {"shapes"}}, {{}, {"settings"}, {tr("Advanced")}}},
+        .selected = state == Shown::selected ? 1u : 0u,
+        .compact = true});
 }
 
 El title_bar(Window& window) {
@@ -75,11 +79,11 @@ void open_more(Stage& stage) { stage.click("title-bar-trailing-more-button"); }
 void point_at_close(Stage& stage) { stage.hover("close"); }
 
 El with_tip(Window&) {
-    return row().cover().justify(Center).pad(12).items(Start).add(
-        IconButton{.id = "it",
-                   .icon = {"group"},
-                   .tip = {tr("Group"), tr("Keep the selected shapes together so they move as one."), "ctrl-g",
-                           tr("Merge layers")}});
+    return row().cover().justify(Center).pad(12).items(Start).add(IconButton{
+        .id = "it",
+        .icon = {"group"},
+        .tip = {
+            tr("Group"), tr("Keep the selected shapes together so they move as one."), "ctrl-g", tr("Merge layers")}});
 }
 void wait_for_tip(Stage& stage) {
     stage.hover("it");
@@ -95,12 +99,13 @@ void notify(Stage& stage) {
 template <TrackStyle style>
 El slider(Shown state, Window&) {
     if (state == Shown::disabled || state == Shown::selected) return {};
-    return col().id("it").w(200).shrink(0).add(Slider{.id = "slider",
-                                                      .label = tr("Brightness"),
-                                                      .suffix = "%",
-                                                      .value = style == TrackStyle::plain ? 30 : 65,
-                                                      .default_value = style == TrackStyle::plain ? 50.0 : 0,
-                                                      .track_style = style});
+    return col().id("it").w(200).shrink(0).add(Slider{
+        .id = "slider",
+        .label = tr("Brightness"),
+        .suffix = "%",
+        .value = style == TrackStyle::plain ? 30 : 65,
+        .default_value = style == TrackStyle::plain ? 50.0 : 0,
+        .track_style = style});
 }
 
 El color_trigger(Shown state, Window&) {
@@ -129,10 +134,11 @@ El with_tour(Window& window) {
     const auto tour = *window.state<Entity<Tour>>("tour", [&] {
         const auto tour = make<Tour>();
         defer([tour, &window] {
-            tour->start({{"pen", tr("Pen"),
-                          tr("Click for a corner, drag for a curve. Click the first point to close the shape.")},
-                         {"hand", tr("Hand"), {}}},
-                        window);
+            tour->start(
+                {{"pen", tr("Pen"),
+                  tr("Click for a corner, drag for a curve. Click the first point to close the shape.")},
+                 {"hand", tr("Hand"), {}}},
+                window);
         });
         return tour;
     });
@@ -145,30 +151,31 @@ El with_tour(Window& window) {
 void wait_for_tour(Stage& stage) { stage.advance(300); }
 
 El with_checklist(Window&) {
-    return row().cover().center().add(
-        Checklist{.id = "guide",
-                  .title = tr("Artboards"),
-                  .steps = {{tr("Edit points"), true}, {tr("Fill Colour")}, {tr("Export As")}},
-                  .hint = tr("Click to fill the selection with it. Also called: Color Guide."),
-                  .on_close = [] {}});
+    return row().cover().center().add(Checklist{
+        .id = "guide",
+        .title = tr("Artboards"),
+        .steps = {{tr("Edit points"), true}, {tr("Fill Colour")}, {tr("Export As")}},
+        .hint = tr("Click to fill the selection with it. Also called: Color Guide."),
+        .on_close = [] {}});
 }
 
 El with_empty_state(Window&) {
-    return row().cover().items(Center).add(
-        EmptyState{"none",
-                   {"search"},
-                   tr("There is nothing to export there."),
-                   tr("Add, move and resize artboards. Each one exports as its own file."),
-                   EmptyState::Action{tr("New Document…"), [] {}}});
+    return row().cover().items(Center).add(EmptyState{
+        "none",
+        {"search"},
+        tr("There is nothing to export there."),
+        tr("Add, move and resize artboards. Each one exports as its own file."),
+        EmptyState::Action{tr("New Document…"), [] {}}});
 }
 
 El with_help_section(Window&) {
-    return col().cover().add(
-        HelpSection{"colours",
-                    tr("Fill Colour"),
-                    tr("Click to fill the selection with it. Also called: Color Guide."),
-                    {row().gap(6).each(std::array{"#2f7bf6", "#f2711c", "#18181b"},
-                                       [](const char* color) { return row().size(20).radius(10).bg(hex(color)); })}});
+    return col().cover().add(HelpSection{
+        "colours",
+        tr("Fill Colour"),
+        tr("Click to fill the selection with it. Also called: Color Guide."),
+        {row().gap(6).each(std::array{"#2f7bf6", "#f2711c", "#18181b"}, [](const char* color) {
+            return row().size(20).radius(10).bg(hex(color));
+        })}});
 }
 void reach_by_keyboard(Stage& stage) { stage.key("tab"); }
 

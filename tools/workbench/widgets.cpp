@@ -80,9 +80,9 @@ El sheet(const std::vector<Exhibit>& rows, const std::vector<Exhibit>& scenes) {
     }
     El more = row().wrap().gap(20);
     for (const Exhibit& exhibit : scenes)
-        more.add(
-            col().shrink(0).gap(6).add(text(exhibit.name).weight(600),
-                                       row().border(1, theme().border).add(shown(exhibit.images[0], exhibit.size))));
+        more.add(col().shrink(0).gap(6).add(
+            text(exhibit.name).weight(600),
+            row().border(1, theme().border).add(shown(exhibit.images[0], exhibit.size))));
     return all.add(more);
 }
 
@@ -107,5 +107,5 @@ Result<void> draw(const Arguments& arguments) {
 
 }  // namespace
 
-const Command widgets_command{"widgets", "OUT.png [--dark] [--scale N] [--language de]",
-                              "draws every widget in all its states", 1, draw};
+const Command widgets_command{
+    "widgets", "OUT.png [--dark] [--scale N] [--language de]", "draws every widget in all its states", 1, draw};

@@ -15,8 +15,8 @@
 #include "shell/home/start_screen.h"
 
 static Result<void> draw_window(const Arguments& arguments) {
-    gui::Stage stage({arguments.option("--width", 1360), arguments.option("--height", 860)},
-                     arguments.option("--scale", 1));
+    gui::Stage stage(
+        {arguments.option("--width", 1360), arguments.option("--height", 860)}, arguments.option("--scale", 1));
     use_preferences(preferences_of(arguments));
     const auto editor = gui::make<Editor>();
     use_actions(editor, shell_actions());

@@ -28,15 +28,16 @@ auto find_shown(Appearance& appearance) {
 }
 
 void map_colors(Paint& paint, const ColorMap& map) {
-    std::visit(overloaded{
-                   [&](Solid& solid) { solid.color = map(solid.color); },
-                   [&](Gradient& gradient) {
-                       for (GradientStop& stop : gradient.stops) stop.color = map(stop.color);
-                   },
-                   [](FreeformGradient&) {},
-                   [](PatternPaint&) {},
-               },
-               paint);
+    std::visit(
+        overloaded{
+            [&](Solid& solid) { solid.color = map(solid.color); },
+            [&](Gradient& gradient) {
+                for (GradientStop& stop : gradient.stops) stop.color = map(stop.color);
+            },
+            [](FreeformGradient&) {},
+            [](PatternPaint&) {},
+        },
+        paint);
 }
 
 bool is_fade(const Paint& paint) {

@@ -216,9 +216,10 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
         if (!outline || outline->empty()) return unchanged;
         const std::size_t source = op == CombineOp::minus_front ? 0 : areas.size() - 1;
         std::string name = find_node(document, objects[source])->node->name;
-        const Id id = replace_with_node(document, *place, objects,
-                                        PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero,
-                                                   transformed(place->parent_inverse, std::move(looks[source]))});
+        const Id id = replace_with_node(
+            document, *place, objects,
+            PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero,
+                       transformed(place->parent_inverse, std::move(looks[source]))});
         find_node_mut(document, id)->name = std::move(name);
         return {id};
     }

@@ -59,17 +59,18 @@ std::unordered_set<std::uint32_t> colors_in_use(const Document& document) {
     std::unordered_set<std::uint32_t> colors;
     const auto add = [&](const Color& color) { colors.insert(color_to_packed_rgba(color)); };
     const auto add_paint = [&](const Paint& paint) {
-        std::visit(overloaded{
-                       [&](const Solid& solid) { add(solid.color); },
-                       [&](const Gradient& gradient) {
-                           for (const GradientStop& stop : gradient.stops) add(stop.color);
-                       },
-                       [&](const FreeformGradient& gradient) {
-                           for (const FreeformPoint& point : gradient.points) add(point.color);
-                       },
-                       [](const PatternPaint&) {},
-                   },
-                   paint);
+        std::visit(
+            overloaded{
+                [&](const Solid& solid) { add(solid.color); },
+                [&](const Gradient& gradient) {
+                    for (const GradientStop& stop : gradient.stops) add(stop.color);
+                },
+                [&](const FreeformGradient& gradient) {
+                    for (const FreeformPoint& point : gradient.points) add(point.color);
+                },
+                [](const PatternPaint&) {},
+            },
+            paint);
     };
     const auto add_all = [&](const Nodes& nodes) {
         for (const Shared<Node>& node : nodes)
@@ -106,6 +107,7 @@ void remove_swatch(DocumentState& state, std::size_t at) {
 
 void remove_unused_swatches(DocumentState& state) {
     const auto used = colors_in_use(state.drawing);
-    std::erase_if(state.swatches.edit(),
-                  [&](const Swatch& swatch) { return !used.contains(color_to_packed_rgba(swatch.color)); });
+    std::erase_if(state.swatches.edit(), [&](const Swatch& swatch) {
+        return !used.contains(color_to_packed_rgba(swatch.color));
+    });
 }

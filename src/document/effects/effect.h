@@ -184,10 +184,11 @@ struct Turn3dEffect {
 
 inline constexpr std::size_t most_effects = 16;  // of one object
 
-struct Effect : std::variant<ShadowEffect, RoundCornersEffect, BlurEffect, OuterGlowEffect, InnerGlowEffect,
-                             FeatherEffect, PixelateEffect, RoughenEffect, ZigZagEffect, PuckerBloatEffect,
-                             OffsetEffect, TransformEffect, WarpEffect, CompoundEffect, BrushEffect, RepeatEffect,
-                             BlendEffect, ExtrudeEffect, EnvelopeEffect, Turn3dEffect> {
+struct Effect
+    : std::variant<ShadowEffect, RoundCornersEffect, BlurEffect, OuterGlowEffect, InnerGlowEffect, FeatherEffect,
+                   PixelateEffect, RoughenEffect, ZigZagEffect, PuckerBloatEffect, OffsetEffect, TransformEffect,
+                   WarpEffect, CompoundEffect, BrushEffect, RepeatEffect, BlendEffect, ExtrudeEffect, EnvelopeEffect,
+                   Turn3dEffect> {
     using variant::variant;
 
     bool on() const;

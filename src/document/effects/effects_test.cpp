@@ -51,8 +51,9 @@ TEST(Effects, OfObjectsAreReadyForUse) {
     const struct {
         std::string_view effect, result;  // empty: left out
     } cases[] = {
-        {R"(["shadow",1,2,800,[0,0,0,1],1.5])", R"({"kind":"shadow","x":1.0,"y":2.0,"blur":500.0,)"
-                                                R"("color":[0.0,0.0,0.0,1.0],"opacity":1.0,"on":true})"},
+        {R"(["shadow",1,2,800,[0,0,0,1],1.5])",
+         R"({"kind":"shadow","x":1.0,"y":2.0,"blur":500.0,)"
+         R"("color":[0.0,0.0,0.0,1.0],"opacity":1.0,"on":true})"},
         {R"(["shadow",20000,2,8,[0,0,0,1],1])", ""},
         {R"(["inner-glow",-3,[0,0,0,1],1e39])",
          R"({"kind":"inner-glow","radius":0.0,"color":[0.0,0.0,0.0,1.0],"opacity":0.0,"on":true})"},
@@ -76,8 +77,9 @@ TEST(Effects, OfObjectsAreReadyForUse) {
 
 TEST(Effects, AreStoredSoThatTheyReadAgain) {
     const std::string start = R"({"id":1,"kind":{"type":"group","children":[]},)";
-    const std::string file = start + R"("a":1,"barcode":["Qr","x"],"effects":[{"kind":"hologram","depth":1},)"
-                                     R"(["blur",3],{"kind":"blur"}],"livePaint":1,"z":2})";
+    const std::string file =
+        start + R"("a":1,"barcode":["Qr","x"],"effects":[{"kind":"hologram","depth":1},)"
+                R"(["blur",3],{"kind":"blur"}],"livePaint":1,"z":2})";
     Node node = json::read<Node>(file).value();
     EXPECT_EQ(json::write(node), file) << "as long as nobody changes them";
     EXPECT_EQ(node.code, (Code{CodeKind::qr, "x"}));
@@ -86,9 +88,11 @@ TEST(Effects, AreStoredSoThatTheyReadAgain) {
     scale_lengths(node.effects[0], 1e6);
     node.code->kind = CodeKind::upc_a;
     node.live_paint = true;
-    const std::string changed = start + R"("a":1,"barcode":{"kind":"UpcA","text":"x"},"effects":[{"kind":"blur",)"
-                                        R"("radius":500.0,"on":true},{"kind":"hologram","depth":1}],"livePaint":true,)"
-                                        R"("z":2})";
+    const std::string changed =
+        start +
+        R"("a":1,"barcode":{"kind":"UpcA","text":"x"},"effects":[{"kind":"blur",)"
+        R"("radius":500.0,"on":true},{"kind":"hologram","depth":1}],"livePaint":true,)"
+        R"("z":2})";
     EXPECT_EQ(json::write(node), changed);
     EXPECT_EQ(json::read<Node>(changed)->effects, node.effects);
 

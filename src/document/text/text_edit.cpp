@@ -118,8 +118,9 @@ std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::s
         if (paragraph.runs.empty()) paragraph.runs.push_back({"", style});
 
     std::size_t behind = offset_of_position(text, start) + words.size();
-    auto place = text.paragraphs.erase(text.paragraphs.begin() + static_cast<std::ptrdiff_t>(start.paragraph),
-                                       text.paragraphs.begin() + static_cast<std::ptrdiff_t>(end.paragraph) + 1);
+    auto place = text.paragraphs.erase(
+        text.paragraphs.begin() + static_cast<std::ptrdiff_t>(start.paragraph),
+        text.paragraphs.begin() + static_cast<std::ptrdiff_t>(end.paragraph) + 1);
     text.paragraphs.insert(place, std::make_move_iterator(changed.begin()), std::make_move_iterator(changed.end()));
     return behind;
 }

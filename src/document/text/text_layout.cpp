@@ -32,8 +32,8 @@ RunStyle run_style(const CharStyle& style, std::size_t number) {
 }
 
 LayoutParagraph as_layout_paragraph(const Paragraph& paragraph) {
-    constexpr LayoutAlign aligns[] = {LayoutAlign::left, LayoutAlign::center, LayoutAlign::right,
-                                      LayoutAlign::justify_left};
+    constexpr LayoutAlign aligns[] = {
+        LayoutAlign::left, LayoutAlign::center, LayoutAlign::right, LayoutAlign::justify_left};
     const ParagraphStyle& style = paragraph.style;
     LayoutParagraph result;
     result.align = aligns[static_cast<int>(style.align)];
@@ -85,8 +85,8 @@ private:
         auto [at, is_new] = places_.try_emplace(run, made->runs.size());
         if (is_new) {
             made->runs.push_back({run, {}, {}});
-            made->runs.back().pieces.reserve(made->runs.size() == 1 ? 32
-                                                                    : 8);  // most texts are short, and runs shorter
+            made->runs.back().pieces.reserve(
+                made->runs.size() == 1 ? 32 : 8);  // most texts are short, and runs shorter
         }
         auto& [_, pieces, rooms] = made->runs[at->second];
         if (pieces.size() % TextOutline::room_size == 0)
@@ -224,26 +224,27 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
 
 // ---- Text in a frame
 
-std::shared_ptr<const ParagraphOutlines> lay_out_paragraph(const Paragraph& paragraph, const TextFrame& frame,
-                                                           const LayoutCursor& start) {
+std::shared_ptr<const ParagraphOutlines> lay_out_paragraph(
+    const Paragraph& paragraph, const TextFrame& frame, const LayoutCursor& start) {
     TextLayoutContext& context = text_layout_context();
     const LayoutParagraph words = as_layout_paragraph(paragraph);
     const auto within = [&](const LayoutFrame& frame) { return layout_text_frame(context, {&words, 1}, frame, start); };
-    TextLayout layout = std::visit(overloaded{
-                                       [&](const PointFrame& frame) {
-                                           return layout_at_anchor(context, {&words, 1}, frame.origin, start);
-                                       },
-                                       [&](const AreaFrame& frame) {
-                                           return within({
-                                               .area = frame.rect,
-                                               .columns = std::clamp<int>(std::min(frame.columns, 32u), 1, 32),
-                                               .gutter = std::max(frame.gutter, 0.0),
-                                           });
-                                       },
-                                       [&](const ShapeFrame& frame) { return within({.area = frame.path}); },
-                                       [](const OnPathFrame&) { return TextLayout(); },
-                                   },
-                                   frame);
+    TextLayout layout = std::visit(
+        overloaded{
+            [&](const PointFrame& frame) {
+                return layout_at_anchor(context, {&words, 1}, frame.origin, start);
+            },
+            [&](const AreaFrame& frame) {
+                return within({
+                    .area = frame.rect,
+                    .columns = std::clamp<int>(std::min(frame.columns, 32u), 1, 32),
+                    .gutter = std::max(frame.gutter, 0.0),
+                });
+            },
+            [&](const ShapeFrame& frame) { return within({.area = frame.path}); },
+            [](const OnPathFrame&) { return TextLayout(); },
+        },
+        frame);
     ParagraphCollector outlines;
     for (LayoutLine& line : layout.lines) {
         outlines.add_line(line);
@@ -272,8 +273,8 @@ std::shared_ptr<ParagraphOutlines> moved(const ParagraphOutlines& paragraph, Poi
 }
 
 // The same paragraph further down or up, when a line came or went above it. None where its lines may break otherwise.
-std::shared_ptr<const ParagraphOutlines> moved_to(const std::shared_ptr<const ParagraphOutlines>& paragraph,
-                                                  const TextFrame& frame, const LayoutCursor& start) {
+std::shared_ptr<const ParagraphOutlines> moved_to(
+    const std::shared_ptr<const ParagraphOutlines>& paragraph, const TextFrame& frame, const LayoutCursor& start) {
     if (paragraph->start == start) return paragraph;
     const auto* area = std::get_if<AreaFrame>(&frame);
     const bool has_even_lines = area ? area->columns <= 1 : std::holds_alternative<PointFrame>(frame);
@@ -327,8 +328,8 @@ std::shared_ptr<const TextOutlines> make_outlines(const TextObject& text, const 
     else if (text.vertical && point)
         lay_out_vertically(text, point->origin, result);
     else if (text.vertical && area)
-        lay_out_vertically(text, {std::max(area->rect.x0, area->rect.x1), std::min(area->rect.y0, area->rect.y1)},
-                           result);
+        lay_out_vertically(
+            text, {std::max(area->rect.x0, area->rect.x1), std::min(area->rect.y0, area->rect.y1)}, result);
     else
         lay_out_in_frame(text, before, result);
     return made;
@@ -350,12 +351,13 @@ std::size_t hash_of_words(const TextObject& text) {
     const auto add = [&](const auto&... values) {
         ((hash = (hash ^ std::hash<std::decay_t<decltype(values)>>()(values)) * 0x9e3779b97f4a7c15), ...);
     };
-    std::visit(overloaded{
-                   [](const PointFrame&) {},
-                   [&](const AreaFrame& frame) { add(frame.rect.x0, frame.rect.y0, frame.rect.x1, frame.rect.y1); },
-                   [&](const auto& frame) { add(frame.path.size()); },
-               },
-               text.frame);
+    std::visit(
+        overloaded{
+            [](const PointFrame&) {},
+            [&](const AreaFrame& frame) { add(frame.rect.x0, frame.rect.y0, frame.rect.x1, frame.rect.y1); },
+            [&](const auto& frame) { add(frame.path.size()); },
+        },
+        text.frame);
     for (const Paragraph& paragraph : text.paragraphs)
         for (const TextRun& run : paragraph.runs) add(run.text, run.style.size);
     return hash;
@@ -393,9 +395,9 @@ public:
         const auto outlines = [&] {  // two threads may do so at once
             const auto* point = std::get_if<PointFrame>(&text.frame);
             const auto* there = elsewhere ? std::get_if<PointFrame>(&elsewhere->text.frame) : nullptr;
-            const bool is_moved = point && there && distance(point->origin, there->origin) < 1e6 &&
-                                  elsewhere->text.vertical == text.vertical &&
-                                  elsewhere->text.paragraphs == text.paragraphs;
+            const bool is_moved =
+                point && there && distance(point->origin, there->origin) < 1e6 &&
+                elsewhere->text.vertical == text.vertical && elsewhere->text.paragraphs == text.paragraphs;
             return is_moved ? moved(*elsewhere->outlines, point->origin - there->origin)
                             : make_outlines(text, before.get());
         }();

@@ -22,34 +22,36 @@ std::span<const std::string_view> names(ParagraphAlign) {
 }
 
 const Record& CharStyle::record() {
-    static constexpr Member members[] = {required<&CharStyle::family>("family"),
-                                         sparse<&CharStyle::face>("face"),
-                                         required<&CharStyle::size>("size"),
-                                         sparse<&CharStyle::leading>("leading"),
-                                         always<&CharStyle::tracking>("tracking"),
-                                         always<&CharStyle::baseline_shift>("baseline_shift"),
-                                         sparse<&CharStyle::horizontal_scale>("horizontal_scale"),
-                                         sparse<&CharStyle::vertical_scale>("vertical_scale"),
-                                         always<&CharStyle::caps>("caps"),
-                                         always<&CharStyle::position>("position"),
-                                         sparse<&CharStyle::underline>("underline"),
-                                         sparse<&CharStyle::strikethrough>("strikethrough"),
-                                         sparse<&CharStyle::ligatures>("ligatures"),
-                                         sparse<&CharStyle::fill>("fill"),
-                                         sparse<&CharStyle::named>("named")};
+    static constexpr Member members[] = {
+        required<&CharStyle::family>("family"),
+        sparse<&CharStyle::face>("face"),
+        required<&CharStyle::size>("size"),
+        sparse<&CharStyle::leading>("leading"),
+        always<&CharStyle::tracking>("tracking"),
+        always<&CharStyle::baseline_shift>("baseline_shift"),
+        sparse<&CharStyle::horizontal_scale>("horizontal_scale"),
+        sparse<&CharStyle::vertical_scale>("vertical_scale"),
+        always<&CharStyle::caps>("caps"),
+        always<&CharStyle::position>("position"),
+        sparse<&CharStyle::underline>("underline"),
+        sparse<&CharStyle::strikethrough>("strikethrough"),
+        sparse<&CharStyle::ligatures>("ligatures"),
+        sparse<&CharStyle::fill>("fill"),
+        sparse<&CharStyle::named>("named")};
     static constexpr Record record{"struct CharStyle", members};
     return record;
 }
 
 const Record& ParagraphStyle::record() {
-    static constexpr Member members[] = {always<&ParagraphStyle::align>("align"),
-                                         always<&ParagraphStyle::indent_left>("indent_left"),
-                                         always<&ParagraphStyle::indent_right>("indent_right"),
-                                         always<&ParagraphStyle::indent_first>("indent_first"),
-                                         always<&ParagraphStyle::space_before>("space_before"),
-                                         always<&ParagraphStyle::space_after>("space_after"),
-                                         sparse<&ParagraphStyle::hyphenate>("hyphenate"),
-                                         sparse<&ParagraphStyle::named>("named")};
+    static constexpr Member members[] = {
+        always<&ParagraphStyle::align>("align"),
+        always<&ParagraphStyle::indent_left>("indent_left"),
+        always<&ParagraphStyle::indent_right>("indent_right"),
+        always<&ParagraphStyle::indent_first>("indent_first"),
+        always<&ParagraphStyle::space_before>("space_before"),
+        always<&ParagraphStyle::space_after>("space_after"),
+        sparse<&ParagraphStyle::hyphenate>("hyphenate"),
+        sparse<&ParagraphStyle::named>("named")};
     static constexpr Record record{"struct ParagraphStyle", members};
     return record;
 }
@@ -73,8 +75,9 @@ const Record& PointFrame::record() {
 }
 
 const Record& AreaFrame::record() {
-    static constexpr Member members[] = {required<&AreaFrame::rect>("rect"), always<&AreaFrame::columns>("columns"),
-                                         always<&AreaFrame::gutter>("gutter")};
+    static constexpr Member members[] = {
+        required<&AreaFrame::rect>("rect"), always<&AreaFrame::columns>("columns"),
+        always<&AreaFrame::gutter>("gutter")};
     static constexpr Record record{"struct variant TextFrame::Area", members};
     return record;
 }
@@ -86,9 +89,9 @@ const Record& ShapeFrame::record() {
 }
 
 const Record& OnPathFrame::record() {
-    static constexpr Member members[] = {required<&OnPathFrame::path>("path"),
-                                         always<&OnPathFrame::start_offset>("start_offset"),
-                                         always<&OnPathFrame::flip>("flip")};
+    static constexpr Member members[] = {
+        required<&OnPathFrame::path>("path"), always<&OnPathFrame::start_offset>("start_offset"),
+        always<&OnPathFrame::flip>("flip")};
     static constexpr Record record{"struct variant TextFrame::OnPath", members};
     return record;
 }
@@ -100,9 +103,9 @@ const Tagged& TextFrame::record() {
 }
 
 const Record& TextObject::record() {
-    static constexpr Member members[] = {required<&TextObject::paragraphs>("paragraphs"),
-                                         sparse<&TextObject::vertical>("vertical"),
-                                         always<&TextObject::appearance>("appearance")};
+    static constexpr Member members[] = {
+        required<&TextObject::paragraphs>("paragraphs"), sparse<&TextObject::vertical>("vertical"),
+        always<&TextObject::appearance>("appearance")};
     static constexpr Record record = json::inner<&TextObject::frame>({"struct TextObject", members});
     return record;
 }

@@ -165,11 +165,12 @@ std::optional<std::string> new_text_style(DocumentState& state, const Paragraph&
     std::string name = name_from(like);
     if (name.empty()) name = fill(tr("Text style {n}"), {{"n", std::to_string(own.size() + 1)}});
     const std::string id = free_style_id(own);
-    state.text_styles.edit().push_back({.id = id,
-                                        .name = std::move(name),
-                                        .is_paragraph = is_paragraph,
-                                        .chars = characters_of(like, {}),
-                                        .paragraph = without_name(like.style)});
+    state.text_styles.edit().push_back(
+        {.id = id,
+         .name = std::move(name),
+         .is_paragraph = is_paragraph,
+         .chars = characters_of(like, {}),
+         .paragraph = without_name(like.style)});
     return id;
 }
 

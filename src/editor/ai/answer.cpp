@@ -10,8 +10,8 @@ std::span<const std::string_view> names(ErrorCode) {
 }
 
 const json::Record& ToolError::record() {
-    static constexpr json::Member members[] = {required<&ToolError::code>("code"),
-                                               required<&ToolError::message>("message")};
+    static constexpr json::Member members[] = {
+        required<&ToolError::code>("code"), required<&ToolError::message>("message")};
     static constexpr json::Record record{"struct ToolError", members};
     return record;
 }
@@ -23,8 +23,8 @@ const json::Record& ToolImage::record() {
 }
 
 const json::Record& ToolOutput::record() {
-    static constexpr json::Member members[] = {required<&ToolOutput::text>("text"), sparse<&ToolOutput::data>("data"),
-                                               sparse<&ToolOutput::image>("image")};
+    static constexpr json::Member members[] = {
+        required<&ToolOutput::text>("text"), sparse<&ToolOutput::data>("data"), sparse<&ToolOutput::image>("image")};
     static constexpr json::Record record{"struct ToolOutput", members};
     return record;
 }

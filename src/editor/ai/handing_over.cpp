@@ -46,15 +46,16 @@ ToolOutcome export_drawing(Editor& editor, const ExportArgs& args) {
         .editable = (format->flags & has_editable) != 0,
         .kind = *format->kind,
     };
-    return Proposal{fill(tr("Export as {format}"), {{"format", upper_case(args.format)}}),
-                    [options](Editor& editor, const Answer& answer) {
-                        prompt_export(editor, options, [answer](const auto& written) {
-                            if (!written) return answer(refuse(ErrorCode::failed, written.error().message));
-                            const std::string first = written->empty() ? "" : written->front().filename().string();
-                            answer(ToolOutput{fill("Exported {n} file(s), the first named {name}.",
-                                                   {{"n", std::to_string(written->size())}, {"name", first}})});
-                        });
-                    }};
+    return Proposal{
+        fill(tr("Export as {format}"), {{"format", upper_case(args.format)}}),
+        [options](Editor& editor, const Answer& answer) {
+            prompt_export(editor, options, [answer](const auto& written) {
+                if (!written) return answer(refuse(ErrorCode::failed, written.error().message));
+                const std::string first = written->empty() ? "" : written->front().filename().string();
+                answer(ToolOutput{fill("Exported {n} file(s), the first named {name}.",
+                                       {{"n", std::to_string(written->size())}, {"name", first}})});
+            });
+        }};
 }
 
 const json::Record& TraceArgs::record() {
@@ -66,8 +67,8 @@ const json::Record& TraceArgs::record() {
             "(cleaned up lines) or grey."),
         argument<&TraceArgs::colours>("colours", "Colours or grey levels for poster, photo and grey, 2 to 64."),
         argument<&TraceArgs::detail>("detail", "0 to 100: how much small detail is kept. Default from the preset."),
-        argument<&TraceArgs::keep_picture>("keep_picture",
-                                           "Keep the picture under the shapes. Default false: the shapes replace it."),
+        argument<&TraceArgs::keep_picture>(
+            "keep_picture", "Keep the picture under the shapes. Default false: the shapes replace it."),
     };
     static constexpr json::Record record{"struct TraceArgs", members, true};
     return record;

@@ -48,8 +48,9 @@ Object box(const Rect& rect) {
 
 std::size_t count_objects(const Document& drawing) {
     std::size_t count = 0;
-    walk_nodes(drawing.layers, {},
-               [&](const Node& node, const Transform&) { count += !std::holds_alternative<Layer>(node.kind); });
+    walk_nodes(drawing.layers, {}, [&](const Node& node, const Transform&) {
+        count += !std::holds_alternative<Layer>(node.kind);
+    });
     return count;
 }
 
@@ -58,18 +59,19 @@ Value describe(const OpenDocument& document) {
     const DocumentState& state = history.state();
     Array selected;
     for (const Id id : history.selection) selected.emplace_back(id);
-    return Object{{{"name", document.title},
-                   {"artboards", state.drawing.artboards.size()},
-                   {"active_artboard", history.active_artboard},
-                   {"layers", state.drawing.layers.size()},
-                   {"objects", count_objects(state.drawing)},
-                   {"selected", std::move(selected)},
-                   {"units", std::string(sign(state.settings->units))}}};
+    return Object{
+        {{"name", document.title},
+         {"artboards", state.drawing.artboards.size()},
+         {"active_artboard", history.active_artboard},
+         {"layers", state.drawing.layers.size()},
+         {"objects", count_objects(state.drawing)},
+         {"selected", std::move(selected)},
+         {"units", std::string(sign(state.settings->units))}}};
 }
 
 std::string_view kind_word(const NodeKind& kind) {
-    constexpr std::string_view words[] = {"layer", "group", "path",           "shape",
-                                          "text",  "image", "clipping group", "symbol"};  // in the variant's order
+    constexpr std::string_view words[] = {
+        "layer", "group", "path", "shape", "text", "image", "clipping group", "symbol"};  // in the variant's order
     static_assert(std::size(words) == std::variant_size_v<NodeKind::variant>);
     return words[kind.index()];
 }
@@ -83,17 +85,18 @@ Object describe(const Document& drawing, const Node& node, std::size_t layer) {
     const Fill* fill = look ? first_visible_fill(*look) : nullptr;
     const Stroke* stroke = look ? first_visible_stroke(*look) : nullptr;
     const auto* text = std::get_if<TextObject>(&node.kind);
-    return {{{"id", node.id},
-             {"layer", layer},
-             {"kind", std::string(kind_word(node.kind))},
-             {"name", node.name},
-             {"bounds", bounds ? Value(box(*bounds)) : Value()},
-             {"fill", color_of(fill ? &fill->paint : nullptr)},
-             {"stroke", color_of(stroke ? &stroke->paint : nullptr)},
-             {"stroke_width", stroke ? number_or_null(stroke->width) : Value()},
-             {"text", text ? Value(first_chars(plain_text(*text), longest_text)) : Value()},
-             {"visible", node.visible},
-             {"locked", node.locked}}};
+    return {
+        {{"id", node.id},
+         {"layer", layer},
+         {"kind", std::string(kind_word(node.kind))},
+         {"name", node.name},
+         {"bounds", bounds ? Value(box(*bounds)) : Value()},
+         {"fill", color_of(fill ? &fill->paint : nullptr)},
+         {"stroke", color_of(stroke ? &stroke->paint : nullptr)},
+         {"stroke_width", stroke ? number_or_null(stroke->width) : Value()},
+         {"text", text ? Value(first_chars(plain_text(*text), longest_text)) : Value()},
+         {"visible", node.visible},
+         {"locked", node.locked}}};
 }
 
 }  // namespace
@@ -135,11 +138,12 @@ ToolOutcome list_layers(Editor& editor, const NoArgs&) {
     Array all;
     for (const Shared<Node>& layer : (*document)->history.state().drawing.layers) {
         const Nodes* inside = children(*layer);
-        all.emplace_back(Object{{{"number", all.size()},
-                                 {"name", layer->name},
-                                 {"visible", layer->visible},
-                                 {"locked", layer->locked},
-                                 {"objects", inside ? inside->size() : 0}}});
+        all.emplace_back(Object{
+            {{"number", all.size()},
+             {"name", layer->name},
+             {"visible", layer->visible},
+             {"locked", layer->locked},
+             {"objects", inside ? inside->size() : 0}}});
     }
     return listed("layers", std::move(all));
 }

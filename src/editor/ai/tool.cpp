@@ -28,14 +28,15 @@ const AiTool* find_ai_tool(std::string_view name) {
 
 ToolOutcome run_ai_tool(Editor& editor, const AiTool& tool, const json::Value& args) {
     if (json::print(args).size() > longest_arguments)
-        return ToolError{ErrorCode::too_large, fill("The arguments are larger than {size} bytes.",
-                                                    {{"size", std::to_string(longest_arguments)}})};
+        return ToolError{
+            ErrorCode::too_large,
+            fill("The arguments are larger than {size} bytes.", {{"size", std::to_string(longest_arguments)}})};
     const bool has_none = std::holds_alternative<std::nullptr_t>(args);
     ToolOutcome outcome = tool.code.run(editor, has_none ? json::Object{} : args);
     if (auto* proposal = std::get_if<Proposal>(&outcome)) {
         const OpenDocument* asked = editor.document();
-        proposal->make = [make = std::move(proposal->make), number = asked ? asked->number : 0](Editor& editor,
-                                                                                                const Answer& answer) {
+        proposal->make = [make = std::move(proposal->make),
+                          number = asked ? asked->number : 0](Editor& editor, const Answer& answer) {
             const OpenDocument* shown = editor.document();
             if (shown && shown->number == number) return make(editor, answer);
             answer(refuse(ErrorCode::failed,
@@ -62,8 +63,9 @@ Checked<std::vector<Id>> targets(Editor& editor, const std::optional<std::vector
         const bool is_top_layer =
             std::ranges::any_of(drawing.layers, [&](const auto& layer) { return layer->id == id; });
         if (is_top_layer || !find_node(drawing, id))
-            return refuse(ErrorCode::not_found, fill("No object has id {id}. Call list_objects for the current ids.",
-                                                     {{"id", std::to_string(id)}}));
+            return refuse(
+                ErrorCode::not_found,
+                fill("No object has id {id}. Call list_objects for the current ids.", {{"id", std::to_string(id)}}));
     }
     return all;
 }

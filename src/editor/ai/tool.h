@@ -95,9 +95,10 @@ template <class Args>
 Args arguments_of(ToolOutcome (*)(Editor&, const Args&));
 
 template <auto f>
-constexpr ToolCode code{[] { return json::schema<decltype(arguments_of(f))>(); },
-                        [](Editor& editor, const json::Value& given) -> ToolOutcome {
-                            const auto args = json::from_value<decltype(arguments_of(f))>(given);
-                            if (!args) return bad_argument("Invalid arguments: " + args.error().message).error();
-                            return f(editor, *args);
-                        }};
+constexpr ToolCode code{
+    [] { return json::schema<decltype(arguments_of(f))>(); },
+    [](Editor& editor, const json::Value& given) -> ToolOutcome {
+        const auto args = json::from_value<decltype(arguments_of(f))>(given);
+        if (!args) return bad_argument("Invalid arguments: " + args.error().message).error();
+        return f(editor, *args);
+    }};

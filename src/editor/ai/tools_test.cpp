@@ -202,8 +202,8 @@ TEST(AiTools, SayWhatIsWrong) {
     for (const auto& [tool, c] : cases) EXPECT_THAT(a.ask(tool, c.first), HasSubstr(c.second)) << tool << c.first;
 
     edit(*a, "Lock", [](Edit& e) { find_node_mut(e.drawing(), 1)->locked = true; });
-    EXPECT_EQ(a.ask("create_shape", R"({"kind":"star",)" + box + "}"),
-              "Every layer is locked or hidden; nothing was added.");
+    EXPECT_EQ(
+        a.ask("create_shape", R"({"kind":"star",)" + box + "}"), "Every layer is locked or hidden; nothing was added.");
     EXPECT_EQ(a.ask("combine_shapes", R"({"ids":[2,3],"operation":"unite"})").substr(0, 20), "Nothing was combined");
     EXPECT_EQ(a.step(), "Lock");
 

@@ -71,11 +71,12 @@ void ExpandedDrawing::start(Wanted wanted) {
     work_->goes_on = true;
     gui::draw_in_background([work = work_, wanted = std::move(wanted), quitting = gui::quitting()] {
         const std::stop_callback end(quitting, [&] { work->stop.request_stop(); });
-        Expansion::Result result =
-            work->expansion.of(wanted.drawing, {.scale = wanted.scale,
-                                                .most_pixels = wanted.moves ? most_while_moving : most_pixels,
-                                                .until = std::chrono::steady_clock::now() + longest_pass,
-                                                .stop = work->stop.get_token()});
+        Expansion::Result result = work->expansion.of(
+            wanted.drawing,
+            {.scale = wanted.scale,
+             .most_pixels = wanted.moves ? most_while_moving : most_pixels,
+             .until = std::chrono::steady_clock::now() + longest_pass,
+             .stop = work->stop.get_token()});
         gui::post([work, wanted, result = std::move(result)]() mutable {
             work->made_for = std::move(wanted);
             work->latest = std::move(result);

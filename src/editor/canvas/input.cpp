@@ -17,8 +17,9 @@ namespace {
 // Of the latest sample of a pen that touches. Without a pen, as hard as can be.
 float take_pressure(gui::Window& window) {
     const std::deque<gui::PenSample> samples = std::exchange(window.pen().samples, {});
-    const auto touches = std::find_if(samples.rbegin(), samples.rend(),
-                                      [](const gui::PenSample& sample) { return sample.phase != gui::PenSample::up; });
+    const auto touches = std::find_if(samples.rbegin(), samples.rend(), [](const gui::PenSample& sample) {
+        return sample.phase != gui::PenSample::up;
+    });
     return touches == samples.rend() ? 1 : touches->pressure;
 }
 

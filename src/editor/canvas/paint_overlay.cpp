@@ -281,8 +281,8 @@ private:
             for (const char digit : tick.label) {
                 const std::string_view text(&digit, 1);
                 const double middle = c.x0 + 7;
-                painter_.text(text, {middle - gui::text_width(text, ruler_font) / 2, below}, ruler_font,
-                              ui_.text_muted);
+                painter_.text(
+                    text, {middle - gui::text_width(text, ruler_font) / 2, below}, ruler_font, ui_.text_muted);
                 below += 9;
             }
         }

@@ -143,15 +143,17 @@ SmartGuides::Rest SmartGuides::rest(const Editor& editor, Point offset, Free fre
     rest.offset = offset + Point{upright.by, level.by};
     if (const Rect* other = upright.other) {
         const double top = moved_->y0 + offset.y, bottom = moved_->y1 + offset.y;
-        rest.lines.push_back({gap(top, bottom, other->y0, other->y1),
-                              {upright.at, std::min(top, other->y0)},
-                              {upright.at, std::max(bottom, other->y1)}});
+        rest.lines.push_back(
+            {gap(top, bottom, other->y0, other->y1),
+             {upright.at, std::min(top, other->y0)},
+             {upright.at, std::max(bottom, other->y1)}});
     }
     if (const Rect* other = level.other) {
         const double left = moved_->x0 + rest.offset.x, right = moved_->x1 + rest.offset.x;
-        rest.lines.push_back({gap(left, right, other->x0, other->x1),
-                              {std::min(left, other->x0), level.at},
-                              {std::max(right, other->x1), level.at}});
+        rest.lines.push_back(
+            {gap(left, right, other->x0, other->x1),
+             {std::min(left, other->x0), level.at},
+             {std::max(right, other->x1), level.at}});
     }
     return rest;
 }

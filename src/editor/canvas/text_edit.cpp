@@ -286,8 +286,9 @@ std::array<Point, 2> TextEdit::caret_line(std::size_t offset) const {
     const TextObject& edited = *object();
     const Transform world = find_node(editor_.shown()->drawing, text)->world;
     const Rect frame = text_frame_bounds(edited);  // its left edge stands for places that have no line
-    const auto [top, bottom] = text_caret_rect(edited, position_of_offset(edited, offset))
-                                   .value_or(std::array{Point{frame.x0, frame.y0}, Point{frame.x0, frame.y1}});
+    const auto [top, bottom] =
+        text_caret_rect(edited, position_of_offset(edited, offset))
+            .value_or(std::array{Point{frame.x0, frame.y0}, Point{frame.x0, frame.y1}});
     return {world * top, world * bottom};
 }
 
@@ -318,8 +319,8 @@ void TextEdit::overlay(CanvasOverlay& overlay) const {
         for (const Rect& r : text_range_rects(edited, from, to))
             highlight({r.x0, r.y0}, {r.x1, r.y0}, {r.x1, r.y1}, {r.x0, r.y1});
     if (marked_ != Range{})  // what an input method composes is underlined
-        for (const Rect& r : text_range_rects(edited, position_of_offset(edited, marked_.start),
-                                              position_of_offset(edited, marked_.end)))
+        for (const Rect& r : text_range_rects(
+                 edited, position_of_offset(edited, marked_.start), position_of_offset(edited, marked_.end)))
             overlay.line(world * Point{r.x0, r.y1}, world * Point{r.x1, r.y1});
     overlay.caret = caret_line(caret);
     if (const AreaFrame* area = std::get_if<AreaFrame>(&edited.frame))

@@ -110,10 +110,10 @@ static void clean_up(Editor& editor) {
         }
         remove_nodes(e.drawing(), empty);
     });
-    show_toast({.message = empty.empty()
-                               ? Text(tr("Nothing to clean up: no stray points, invisible objects or empty texts."))
-                               : fill(tr("Objects removed: {n}"), {{"n", std::to_string(empty.size())}}),
-                .symbol = {"circle-check"}});
+    show_toast(
+        {.message = empty.empty() ? Text(tr("Nothing to clean up: no stray points, invisible objects or empty texts."))
+                                  : fill(tr("Objects removed: {n}"), {{"n", std::to_string(empty.size())}}),
+         .symbol = {"circle-check"}});
 }
 
 // A single object may be in front of the others already, or behind them.

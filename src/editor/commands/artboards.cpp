@@ -35,8 +35,8 @@ void step_artboard(Editor& editor, int by) {
     const History& history = editor.document()->history;
     const auto last = static_cast<int>(history.state().drawing.artboards.size()) - 1;
     if (last < 0) return;
-    show_artboard(editor,
-                  static_cast<std::size_t>(std::clamp(static_cast<int>(history.active_artboard) + by, 0, last)));
+    show_artboard(
+        editor, static_cast<std::size_t>(std::clamp(static_cast<int>(history.active_artboard) + by, 0, last)));
 }
 
 Result<void> add(std::vector<Artboard>& all, Artboard artboard) {
@@ -75,8 +75,8 @@ void show_artboard(Editor& editor, std::size_t index) {
 }
 
 void add_artboard(Editor& editor) {
-    add_artboard(editor,
-                 beside(editor.document()->history.state().drawing.artboards, editor.document()->active_artboard()));
+    add_artboard(
+        editor, beside(editor.document()->history.state().drawing.artboards, editor.document()->active_artboard()));
 }
 void add_artboard(Editor& editor, const Rect& rect) {
     const bool added = edit(editor, tr("Artboard"), [&](Edit& e) {
@@ -94,8 +94,9 @@ void duplicate_artboard(Editor& editor) {
         const Rect from = upright(copy.rect);
         copy.rect = beside(all, from);
         copy.name = fill(tr("{name} copy"), {{"name", copy.name}});
-        e.selection = duplicate_selection(e.drawing(), selectable_ids_in_rect(e.drawing(), from),
-                                          corner(copy.rect) - corner(from), pattern_preference());
+        e.selection = duplicate_selection(
+            e.drawing(), selectable_ids_in_rect(e.drawing(), from), corner(copy.rect) - corner(from),
+            pattern_preference());
         return add(all, std::move(copy));
     });
     if (added) choose_last_artboard(editor);
@@ -122,8 +123,10 @@ void move_artboard(Editor& editor, Towards end) {
 
 void resize_artboard_to(Editor& editor, FitTo what) {
     edit(editor, tr("Artboard"), [&](Edit& e) -> Result<void> {
-        const auto box = what == FitTo::selection ? selection_bounds(e.drawing(), e.selection, Extent::geometric)
-                                                  : visible_bounds(e.drawing(), Extent::visual);
+        const auto box =
+            what == FitTo::selection
+                ? selection_bounds(e.drawing(), e.selection, Extent::geometric)
+                : visible_bounds(e.drawing(), Extent::visual);
         if (!box) return fail(tr("There is nothing to fit to."));
         std::vector<Artboard>& all = e.drawing().artboards;
         const bool has_area = std::min(box->width(), box->height()) >= 0.001;

@@ -113,11 +113,11 @@ void copy_for_others(Editor& editor, const char* mime, Write write) {
     keep_begun(editor);
     if (editor.selection().empty()) return;
     const DocumentState& state = editor.document()->history.state();
-    const auto work = [write, copied = std::make_shared<const Copied>(state, editor.selection())](
-                          const Progress& progress) {
-        const auto page = page_of(copied->clip());
-        return page ? write(*page, progress) : "";
-    };
+    const auto work =
+        [write, copied = std::make_shared<const Copied>(state, editor.selection())](const Progress& progress) {
+            const auto page = page_of(copied->clip());
+            return page ? write(*page, progress) : "";
+        };
     const auto finish = [mime, number = ++editor.own<Copies>().begun](Editor& editor, Result<std::string> bytes) {
         if (editor.own<Copies>().begun != number) return;  // something else was copied meanwhile
         if (bytes && !bytes->empty() && gui::clipboard().write({{mime, std::move(*bytes)}}))
@@ -223,17 +223,17 @@ void say_nothing_to_paste() { show_toast({.message = tr("There is nothing to pas
 
 // On another thread, because it may be large.
 void paste_picture(Editor& editor) {
-    const auto finish = [document = editor.document()->number,
-                         middle = editor.view().to_document(editor.view().size() / 2)](
-                            Editor& editor, const Result<PlaceableContent>& picture) {
-        if (!picture) return;
-        edit(editor, document, tr("Paste"), [&](Edit& e) -> Result<void> {
-            const auto added = add_object(e, place_content_at(e.state, *picture, {}, middle));
-            if (!added) return fail(added.error());
-            e.selection = {*added};
-            return {};
-        });
-    };
+    const auto finish =
+        [document = editor.document()->number, middle = editor.view().to_document(editor.view().size() / 2)](
+            Editor& editor, const Result<PlaceableContent>& picture) {
+            if (!picture) return;
+            edit(editor, document, tr("Paste"), [&](Edit& e) -> Result<void> {
+                const auto added = add_object(e, place_content_at(e.state, *picture, {}, middle));
+                if (!added) return fail(added.error());
+                e.selection = {*added};
+                return {};
+            });
+        };
     for (const char* mime : {"image/png", "image/jpeg"})
         if (auto bytes = gui::clipboard().read(mime); bytes && !bytes->empty())
             return gui::background([bytes = std::move(*bytes), mime] { return placeable_picture(bytes, mime); })

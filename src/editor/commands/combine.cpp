@@ -120,8 +120,8 @@ static bool is_outline(const Node& node) {
 static void make_holes(Edit& e) {
     Document& drawing = e.drawing();
     std::vector<Id> ids = without_clips(drawing, top_level_selection(drawing, e.selection));
-    std::erase_if(ids,
-                  [&](Id id) { return !is_outline(*find_node(drawing, id)->node) || !node_world_path(drawing, id); });
+    std::erase_if(
+        ids, [&](Id id) { return !is_outline(*find_node(drawing, id)->node) || !node_world_path(drawing, id); });
     const auto place = ids.size() < 2 ? std::nullopt : insertion_point_after(drawing, ids.back());
     if (!place) return;
     PathObject all{.fill_rule = FillRule::even_odd};

@@ -81,13 +81,13 @@ void delete_selected(Editor& editor) {
     if (!deleted) return;
     const OpenDocument& document = *editor.document();
     // People go on while the notice stays: it takes back the deletion, never what came after it.
-    const auto undo_deletion = [number = document.number,
-                                revision = document.history.content_revision](Editor& editor) {
-        const auto tab = std::ranges::find(editor.tabs, number, [](const auto& tab) { return tab->number; });
-        if (tab == editor.tabs.end() || (*tab)->history.content_revision != revision) return;
-        switch_document(editor, static_cast<std::size_t>(tab - editor.tabs.begin()));
-        undo(editor);
-    };
+    const auto undo_deletion =
+        [number = document.number, revision = document.history.content_revision](Editor& editor) {
+            const auto tab = std::ranges::find(editor.tabs, number, [](const auto& tab) { return tab->number; });
+            if (tab == editor.tabs.end() || (*tab)->history.content_revision != revision) return;
+            switch_document(editor, static_cast<std::size_t>(tab - editor.tabs.begin()));
+            undo(editor);
+        };
     show_toast({.message = tr_count("Deleted {n} object.", "Deleted {n} objects.", count),
                 .action = Toast::Action{tr("Undo"), on(editor, undo_deletion)},
                 .symbol = {"circle-check"}});

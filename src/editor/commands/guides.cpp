@@ -43,8 +43,9 @@ Result<void> turn_into_lines(Edit& e) {
     std::get<Stroke>(look.items[0]).width = 0.5;
     e.selection.clear();
     for (const auto& [axis, at] : std::exchange(e.state.settings.edit().guides, {})) {
-        Path line = axis == GuideAxis::vertical ? Path{move_to({at, page.y0}), line_to({at, page.y1})}
-                                                : Path{move_to({page.x0, at}), line_to({page.x1, at})};
+        Path line = axis == GuideAxis::vertical
+                        ? Path{move_to({at, page.y0}), line_to({at, page.y1})}
+                        : Path{move_to({page.x0, at}), line_to({page.x1, at})};
         const Result<Id> added =
             add_object(e, {.id = e.drawing().next_id++, .kind = PathObject{std::move(line), {}, look}});
         if (!added) return fail(added.error());

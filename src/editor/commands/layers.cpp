@@ -10,13 +10,14 @@
 
 namespace {
 
-constexpr Color new_layer_colors[] = {{0.31f, 0.5f, 1, 1},     {1, 0.31f, 0.31f, 1}, {0.31f, 0.78f, 0.39f, 1},
-                                      {0.6f, 0.39f, 0.95f, 1}, {1, 0.6f, 0.2f, 1},   {0.2f, 0.75f, 0.85f, 1}};
+constexpr Color new_layer_colors[] = {
+    {0.31f, 0.5f, 1, 1},     {1, 0.31f, 0.31f, 1}, {0.31f, 0.78f, 0.39f, 1},
+    {0.6f, 0.39f, 0.95f, 1}, {1, 0.6f, 0.2f, 1},   {0.2f, 0.75f, 0.85f, 1}};
 
 constexpr Color rgb(int red, int green, int blue) { return {red / 255.f, green / 255.f, blue / 255.f, 1}; }
-constexpr Color color_cycle[] = {rgb(79, 143, 247), rgb(229, 72, 77),   rgb(48, 164, 108),
-                                 rgb(62, 99, 221),  rgb(245, 217, 10),  rgb(214, 64, 159),
-                                 rgb(5, 162, 194),  rgb(142, 140, 153), rgb(247, 104, 8)};
+constexpr Color color_cycle[] = {
+    rgb(79, 143, 247), rgb(229, 72, 77), rgb(48, 164, 108),  rgb(62, 99, 221), rgb(245, 217, 10),
+    rgb(214, 64, 159), rgb(5, 162, 194), rgb(142, 140, 153), rgb(247, 104, 8)};
 
 Node new_layer(Document& drawing, Tr name, std::size_t number) {
     const Color& color = new_layer_colors[drawing.layers.size() % std::size(new_layer_colors)];

@@ -17,8 +17,8 @@
 namespace {
 
 bool is_painted(const Node& node) {  // by a brush
-    return std::ranges::any_of(node.effects,
-                               [](const Effect& each) { return std::holds_alternative<BrushEffect>(each); });
+    return std::ranges::any_of(
+        node.effects, [](const Effect& each) { return std::holds_alternative<BrushEffect>(each); });
 }
 bool has_stroke(const Node& node) {
     return is_painted(node) || (has_points(node) && first_visible_stroke(*appearance(node)));

@@ -16,8 +16,8 @@ std::string path(const TestEditor& editor, Id id) { return text_of(std::get<Path
 // To the nearest whole numbers.
 std::string box_of(const TestEditor& editor, Id id) {
     const Rect box = *node_world_bounds(editor.drawing(), id, Extent::visual);
-    return fmt::format("{},{} {},{}", std::lround(box.x0), std::lround(box.y0), std::lround(box.x1),
-                       std::lround(box.y1));
+    return fmt::format(
+        "{},{} {},{}", std::lround(box.x0), std::lround(box.y0), std::lround(box.x1), std::lround(box.y1));
 }
 std::vector<Id> inside(const Node& node) {
     std::vector<Id> ids;

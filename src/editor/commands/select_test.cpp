@@ -25,11 +25,12 @@ TEST(Select, ChoosesByPlaceAndByLooks) {
     const Color red{1, 0, 0, 1}, almost_red{0.999f, 0, 0, 1}, blue{0, 0, 1, 1};
     Node locked = square(0, red);
     locked.locked = true;
-    TestEditor editor({square(0, red, 1),
-                       square(900, almost_red, 1.0004),
-                       square(20, blue, 1.0006),
-                       locked,
-                       {.kind = Group{{square(0, red)}}}});
+    TestEditor editor(
+        {square(0, red, 1),
+         square(900, almost_red, 1.0004),
+         square(20, blue, 1.0006),
+         locked,
+         {.kind = Group{{square(0, red)}}}});
     select_all(*editor);
     EXPECT_EQ(editor->selection(), (Ids{2, 3, 4, 6}));
     select_all_on_artboard(*editor);

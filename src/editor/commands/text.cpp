@@ -35,8 +35,8 @@ static void edit_texts(Edit& e, const std::vector<Id>& ids, Change change) {
 void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(CharStyle&)>& change) {
     const auto restyle = [&](CharStyle& style) { change(style); };
     if (const auto& typed = target.typed; typed && typed->start != typed->end)
-        return edit_texts(e, {typed->text},
-                          [&](TextObject& text) { edit_runs_in_range(text, typed->start, typed->end, restyle); });
+        return edit_texts(
+            e, {typed->text}, [&](TextObject& text) { edit_runs_in_range(text, typed->start, typed->end, restyle); });
     edit_texts(e, target.texts, [&](TextObject& text) {
         for (Paragraph& paragraph : text.paragraphs)
             for (TextRun& run : paragraph.runs) change(run.style);
@@ -64,8 +64,9 @@ ShownText shown_text(const Editor& editor, const Node& node) {
 
     ShownText shown{.paragraph = start.paragraph, .lines = text.paragraphs[start.paragraph].style};
     const auto has_runs = [](const Paragraph& paragraph) { return !paragraph.runs.empty(); };
-    const auto paragraph = is_typed ? text.paragraphs.begin() + static_cast<std::ptrdiff_t>(start.paragraph)
-                                    : std::ranges::find_if(text.paragraphs, has_runs);
+    const auto paragraph =
+        is_typed ? text.paragraphs.begin() + static_cast<std::ptrdiff_t>(start.paragraph)
+                 : std::ranges::find_if(text.paragraphs, has_runs);
     if (paragraph == text.paragraphs.end()) return shown;
     std::size_t run_end = 0;
     for (const TextRun& run : paragraph->runs) {
@@ -108,8 +109,8 @@ static void change_case(Editor& editor, LetterCase to) {
                 const std::size_t from = std::clamp(start, at, at + size) - at,
                                   until = std::clamp(end, at, at + size) - at;
                 if (from < until)
-                    run.text.replace(from, until - from,
-                                     converted(std::string_view(run.text).substr(from, until - from)));
+                    run.text.replace(
+                        from, until - from, converted(std::string_view(run.text).substr(from, until - from)));
                 at += size;
             }
             if (at++ >= start) converted("\n");

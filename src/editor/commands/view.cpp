@@ -107,19 +107,19 @@ std::span<const Action> view_actions() {
          shows_outlines},
         switches<&Preferences::pixel_preview>("vector::TogglePixelPreview", tr("Pixel Preview"), window("ctrl-alt-y")),
         switches<&Preferences::snap_pixels>("vector::ToggleSnapPixels", tr("Snap to Pixels")),
-        switches<&Preferences::transparency_grid>("vector::ToggleTransparencyGrid", tr("Checkerboard for See-Through"),
-                                                  window("ctrl-shift-d")),
-        switches<&Preferences::bounding_box>("vector::ToggleBoundingBox", tr("Selection Frame"),
-                                             window("ctrl-shift-b")),
+        switches<&Preferences::transparency_grid>(
+            "vector::ToggleTransparencyGrid", tr("Checkerboard for See-Through"), window("ctrl-shift-d")),
+        switches<&Preferences::bounding_box>(
+            "vector::ToggleBoundingBox", tr("Selection Frame"), window("ctrl-shift-b")),
         switches<&Preferences::rulers>("vector::ToggleRulers", tr("Rulers"), window("ctrl-r"), {96, "Rulers"}),
         switches<&Preferences::grid>("vector::ToggleGrid", tr("Grid"), window("ctrl-'"), {97, "Show Grid"}),
-        switches<&Preferences::snap_grid>("vector::ToggleSnapGrid", tr("Snap to Grid"), window("ctrl-shift-'"),
-                                          {98, "Snap to Grid"}),
-        switches<&Preferences::smart_guides>("vector::ToggleSmartGuides", tr("Smart Guides"), window("ctrl-u"),
-                                             {99, "Smart Guides"}),
+        switches<&Preferences::snap_grid>(
+            "vector::ToggleSnapGrid", tr("Snap to Grid"), window("ctrl-shift-'"), {98, "Snap to Grid"}),
+        switches<&Preferences::smart_guides>(
+            "vector::ToggleSmartGuides", tr("Smart Guides"), window("ctrl-u"), {99, "Smart Guides"}),
         switches<&Preferences::guides>("vector::ToggleGuides", tr("Guides"), window("ctrl-;"), {100, "Guides"}),
-        switches<&Preferences::advanced>("vector::ToggleMode", tr("Advanced"), {},
-                                         {106, "Simple, Advanced", "Simple or Advanced"}),
+        switches<&Preferences::advanced>(
+            "vector::ToggleMode", tr("Advanced"), {}, {106, "Simple, Advanced", "Simple or Advanced"}),
         {"vector::TogglePanels",
          tr("Show or Hide Panels"),
          canvas("tab"),

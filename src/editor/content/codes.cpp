@@ -64,11 +64,11 @@ Result<std::string> ean_number(std::string text) {
 }
 
 Modules ean_modules(std::string_view number) {
-    static constexpr std::string_view odd[] = {"0001101", "0011001", "0010011", "0111101", "0100011",
-                                               "0110001", "0101111", "0111011", "0110111", "0001011"};
+    static constexpr std::string_view odd[] = {
+        "0001101", "0011001", "0010011", "0111101", "0100011", "0110001", "0101111", "0111011", "0110111", "0001011"};
     // Which of the digits on the left are even tells the first digit, which has no bars.
-    static constexpr std::string_view even_places[] = {"000000", "001011", "001101", "001110", "010011",
-                                                       "011001", "011100", "010101", "010110", "011010"};
+    static constexpr std::string_view even_places[] = {
+        "000000", "001011", "001101", "001110", "010011", "011001", "011100", "010101", "010110", "011010"};
     const auto inverted = [](std::string_view modules) {
         Modules other(modules);
         for (char& module : other) module = module == '0' ? '1' : '0';
@@ -219,10 +219,11 @@ Result<Node> draw_code(Document& document, const Code& code, Point middle) {
         CharStyle style;
         style.family = "Segoe UI";
         style.size = 10;
-        add(TextObject{PointFrame{{middle.x, drawn.y1 + by.y + 12}},
-                       {{{.align = ParagraphAlign::center}, {{std::move(words), std::move(style)}}}},
-                       false,
-                       black});
+        add(TextObject{
+            PointFrame{{middle.x, drawn.y1 + by.y + 12}},
+            {{{.align = ParagraphAlign::center}, {{std::move(words), std::move(style)}}}},
+            false,
+            black});
     }
     constexpr std::size_t longest_name = 40;
     Node group;

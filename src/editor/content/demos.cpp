@@ -160,13 +160,14 @@ struct DemoPlayer final : gui::View {
         if (!still && !next) next = gui::after(110, bind(&DemoPlayer::step));
         const int wanted = still ? demo_frames - 1 : frame;
         if (wanted != drawn) image = picture_of(demo, drawn = wanted, std::max(window.scale(), 1.5));
-        const gui::El player = gui::row()
-                                   .w(gui::full)
-                                   .aspect(stage.width / stage.height)
-                                   .radius(8)
-                                   .clip()
-                                   .border(1, gui::theme().border)
-                                   .add(gui::picture(image).size(gui::full));
+        const gui::El player =
+            gui::row()
+                .w(gui::full)
+                .aspect(stage.width / stage.height)
+                .radius(8)
+                .clip()
+                .border(1, gui::theme().border)
+                .add(gui::picture(image).size(gui::full));
         return gui::row().w(gui::full).max_w(stage.width).add(player);
     }
 
@@ -188,9 +189,9 @@ private:
 }  // namespace
 
 std::span<const Demo> demos() {
-    static constexpr Demo rows[] = {{"shapes", shapes},    {"colour", coloring}, {"text", typing},
-                                    {"combine", combine},  {"layers", layers},   {"trace", tracing},
-                                    {"export", exporting}, {"symbols", symbols}};
+    static constexpr Demo rows[] = {
+        {"shapes", shapes}, {"colour", coloring}, {"text", typing},      {"combine", combine},
+        {"layers", layers}, {"trace", tracing},   {"export", exporting}, {"symbols", symbols}};
     return rows;
 }
 

@@ -7,11 +7,12 @@
 Palette accent_palette(std::size_t scheme) {
     constexpr struct {
         std::uint32_t accent, accent_alt, tint;
-    } others[] = {{0xf2711c, 0x7a2e12, 0xfdebdf},
-                  {0x1c7ed6, 0x0b3a66, 0xdfedf9},
-                  {0x2f9e44, 0x1d4d2b, 0xe2f1e5},
-                  {0xc2255c, 0x4a1a4f, 0xf6e0e8},
-                  {0x343a40, 0x868e96, 0xf1f3f5}};
+    } others[] = {
+        {0xf2711c, 0x7a2e12, 0xfdebdf},
+        {0x1c7ed6, 0x0b3a66, 0xdfedf9},
+        {0x2f9e44, 0x1d4d2b, 0xe2f1e5},
+        {0xc2255c, 0x4a1a4f, 0xf6e0e8},
+        {0x343a40, 0x868e96, 0xf1f3f5}};
     const Color ink = rgb_color(0x1f2328), paper = rgb_color(0xffffff), red = rgb_color(0xd70a0f);
     if (scheme == 0 || scheme > std::size(others))
         return {ink, paper, red, mix(red, ink, 0.55f), mix(red, paper, 0.86f)};

@@ -48,8 +48,8 @@ NumField length_field(Object& owner, ElementId id, double& points, Limits limits
 }
 
 El unit_row(ElementId id, LengthUnit unit, Fn<void(LengthUnit)> on_change, double label_width) {
-    constexpr LengthUnit units[] = {LengthUnit::pixels, LengthUnit::points, LengthUnit::millimetres,
-                                    LengthUnit::centimetres, LengthUnit::inches};
+    constexpr LengthUnit units[] = {
+        LengthUnit::pixels, LengthUnit::points, LengthUnit::millimetres, LengthUnit::centimetres, LengthUnit::inches};
     Choices<LengthUnit> choices{.id = std::move(id), .value = unit, .on_change = std::move(on_change)};
     for (const LengthUnit each : units) choices.choices.emplace_back(sign(each), each);
     return labelled_row(tr("Units"), std::move(choices), label_width);

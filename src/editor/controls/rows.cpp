@@ -19,15 +19,16 @@ El labelled_row(const Text& label, El control, double width) {
 
 El swatch(ElementId id, const std::optional<Color>& color, double size, bool selected) {
     const Theme& t = theme();
-    El square = row()
-                    .id(std::move(id))
-                    .size(size)
-                    .shrink(0)
-                    .center()
-                    .clip()
-                    .radius(6)
-                    .cursor(Cursor::hand)
-                    .border(selected ? 2 : 1, selected ? t.primary : t.border);
+    El square =
+        row()
+            .id(std::move(id))
+            .size(size)
+            .shrink(0)
+            .center()
+            .clip()
+            .radius(6)
+            .cursor(Cursor::hand)
+            .border(selected ? 2 : 1, selected ? t.primary : t.border);
     if (color) return square.bg(hsla(*color));
     return square.bg(t.background).color(t.danger).add(icon("slash", size * 0.7));
 }

@@ -34,13 +34,14 @@ struct Choices {
     Text name{};             // for assistive technology, where no text stands before it
 
     gui::El render(gui::Window& window) const {
-        SegmentedControl control{.id = id,
-                                 .selected = choices.size(),
-                                 .compact = true,
-                                 .full_width = full_width,
-                                 .lends_room = full_width,
-                                 .repeats = true,
-                                 .name = name};
+        SegmentedControl control{
+            .id = id,
+            .selected = choices.size(),
+            .compact = true,
+            .full_width = full_width,
+            .lends_room = full_width,
+            .repeats = true,
+            .name = name};
         for (const auto& [label, choice] : choices) {
             if (value == choice) control.selected = control.segments.size();
             control.segments.push_back({.label = label});

@@ -69,10 +69,9 @@ void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
     tab.autosaving = true;
     DocumentState state = tab.history.state();
     if (draws_path(editor, tab)) editor.canvas_tool().add_begun(editor, state.drawing);
-    const auto write = [journal = tab.journal, state, extras = tab.package_extras,
-                        revision = tab.history.content_revision, info = journal_info(tab)] {
-        return journal->write(write_document_json(state, extras), revision, info);
-    };
+    const auto write =
+        [journal = tab.journal, state, extras = tab.package_extras, revision = tab.history.content_revision,
+         info = journal_info(tab)] { return journal->write(write_document_json(state, extras), revision, info); };
     const auto finish = [number = tab.number, kept](Editor& editor, const Result<DocumentJournal::Written>& written) {
         OpenDocument* tab = editor.document(number);
         if (!tab) return;

@@ -58,8 +58,9 @@ struct Job {
         std::vector<fs::path> written;
         for (std::size_t i = 0; i != files.size() && !progress.stopped(); ++i) {
             if (files.size() > 1) progress.at(double(i) / files.size());
-            const auto paths = export_document(snapshot->drawing, snapshot->chosen(), files[i].options, files[i].path,
-                                               files.size() > 1 ? nullptr : &progress);
+            const auto paths = export_document(
+                snapshot->drawing, snapshot->chosen(), files[i].options, files[i].path,
+                files.size() > 1 ? nullptr : &progress);
             if (!paths) return paths;
             written.insert(written.end(), paths->begin(), paths->end());
         }
@@ -76,10 +77,11 @@ void show_outcome(Editor& editor, std::uint32_t document, const Result<std::vect
     editor.notify();
     if (written->size() > 1) folder = written->front().parent_path();
     if (folder)
-        return show_toast({.message = fill(tr_count("Exported {n} file to {folder}.", "Exported {n} files to {folder}.",
-                                                    written->size()),
-                                           {{"folder", folder->string()}}),
-                           .symbol = {"circle-check"}});
+        return show_toast(
+            {.message =
+                 fill(tr_count("Exported {n} file to {folder}.", "Exported {n} files to {folder}.", written->size()),
+                      {{"folder", folder->string()}}),
+             .symbol = {"circle-check"}});
     const std::string name = written->empty() ? "" : written->front().filename().string();
     show_toast({.message = fill(tr("Exported “{name}”."), {{"name", name}}), .symbol = {"circle-check"}});
 }
@@ -109,17 +111,17 @@ void ask_then_start(Editor& editor, const std::vector<fs::path>& targets, const 
         if (existing.empty()) return start(editor, job, folder, done);
         std::string names;
         for (const fs::path& file : existing) names += (names.empty() ? "" : ", ") + file.filename().string();
-        editor.window->prompt(std::string(tr("Replace the files that are already there?").text()),
-                              fill(tr("These files have the same names: {names}"), {{"names", names}}),
-                              {std::string(tr("Replace").text()), std::string(tr("Cancel").text())},
-                              on(editor, answered));
+        editor.window->prompt(
+            std::string(tr("Replace the files that are already there?").text()),
+            fill(tr("These files have the same names: {names}"), {{"names", names}}),
+            {std::string(tr("Replace").text()), std::string(tr("Cancel").text())}, on(editor, answered));
     });
 }
 
 // A file for each kind and region. None has the name of another, nor that of the document itself.
-std::vector<PlannedFile> plan_folder_export(const Editor& editor, const fs::path& folder, const fs::path& real_folder,
-                                            const ExportOptions& options, const std::vector<ExportKind>& kinds,
-                                            const std::string& name_template) {
+std::vector<PlannedFile> plan_folder_export(
+    const Editor& editor, const fs::path& folder, const fs::path& real_folder, const ExportOptions& options,
+    const std::vector<ExportKind>& kinds, const std::string& name_template) {
     const OpenDocument& tab = *editor.document();
     const std::string document_name = name_of(tab);
     const std::vector<Artboard>& artboards = tab.history.state().drawing.artboards;
@@ -165,15 +167,15 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
     const std::string name =
         ending.empty() ? fill(tr("{name} website icons"), {{"name", name_of(*tab)}}) : name_of(*tab) + ending;
 
-    const auto chosen = [=, snapshot = std::make_shared<const Snapshot>(editor)](Editor& editor,
-                                                                                 std::optional<fs::path> path) {
-        if (!path) return;
-        const fs::path asked = *path;
-        if (!ending.empty() && lower_case(path->extension().string()) != ending) path->replace_extension(ending);
-        std::vector<fs::path> targets = export_file_paths(snapshot->drawing, snapshot->chosen(), options, *path);
-        std::erase(targets, asked);  // the chooser has asked about it
-        ask_then_start(editor, targets, {snapshot, {{options, *path}}}, {}, done);
-    };
+    const auto chosen =
+        [=, snapshot = std::make_shared<const Snapshot>(editor)](Editor& editor, std::optional<fs::path> path) {
+            if (!path) return;
+            const fs::path asked = *path;
+            if (!ending.empty() && lower_case(path->extension().string()) != ending) path->replace_extension(ending);
+            std::vector<fs::path> targets = export_file_paths(snapshot->drawing, snapshot->chosen(), options, *path);
+            std::erase(targets, asked);  // the chooser has asked about it
+            ask_then_start(editor, targets, {snapshot, {{options, *path}}}, {}, done);
+        };
     gui::choose_save_path(folder_of(*tab), name, on(editor, chosen));
 }
 
@@ -203,11 +205,13 @@ void export_as(Editor& editor, ExportKind kind) {
     const OpenDocument* tab = editor.document();
     if (!tab) return;
     const bool is_ai = kind == ExportKind::ai;
-    prompt_export(editor, {.scope = is_ai ? ExportScope::all_artboards : ExportScope::artboard,
-                           .artboard = tab->history.active_artboard,
-                           .transparent = true,
-                           .editable = is_ai || (format_of(kind).flags & has_editable) != 0,
-                           .kind = kind});
+    prompt_export(
+        editor,
+        {.scope = is_ai ? ExportScope::all_artboards : ExportScope::artboard,
+         .artboard = tab->history.active_artboard,
+         .transparent = true,
+         .editable = is_ai || (format_of(kind).flags & has_editable) != 0,
+         .kind = kind});
 }
 
 std::span<const Action> export_actions() {

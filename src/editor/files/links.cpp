@@ -77,14 +77,14 @@ void update_link(Editor& editor, Id picture, const fs::path& file, gui::Fn<void(
         replace_picture(e.drawing(), *node, by);
         link_to(*node, file);
     };
-    const auto finish = [show, done, document = editor.document()->number](Editor& editor,
-                                                                           const Result<PlaceablePicture>& loaded) {
-        if (loaded)
-            edit(editor, document, tr("Update linked picture"), [&](Edit& e) { show(e, *loaded); });
-        else
-            show_toast({.message = loaded.error().message, .sticky = true});
-        if (done) done();
-    };
+    const auto finish =
+        [show, done, document = editor.document()->number](Editor& editor, const Result<PlaceablePicture>& loaded) {
+            if (loaded)
+                edit(editor, document, tr("Update linked picture"), [&](Edit& e) { show(e, *loaded); });
+            else
+                show_toast({.message = loaded.error().message, .sticky = true});
+            if (done) done();
+        };
     gui::reading([file] { return load_linkable_file(file); }).then(gui::Weak<Editor>(editor), finish);
 }
 

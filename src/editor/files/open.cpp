@@ -89,8 +89,8 @@ void open_file(Editor& editor, const fs::path& path) {
         auto tab = open_document_file(full, &notices);
         return OpenedFile{std::move(tab), std::move(notices)};
     };
-    gui::long_job(fill(tr("Opening “{name}”…"), {{"name", mended_utf8(full.filename().string())}}), read,
-                  gui::read_in_background)
+    gui::long_job(
+        fill(tr("Opening “{name}”…"), {{"name", mended_utf8(full.filename().string())}}), read, gui::read_in_background)
         .then(gui::Weak<Editor>(editor), finish);
 }
 

@@ -38,12 +38,13 @@ void choose_target(Editor& editor, const OpenDocument& tab, const std::string& n
             const fs::path path = chosen->replace_extension(own_ending);
             find_existing(editor, {path}, [f, path](Editor& editor, const std::vector<fs::path>& existing) {
                 if (existing.empty()) return f(path);
-                editor.window->prompt(fill(tr("Replace “{name}”?"), {{"name", path.filename().string()}}),
-                                      std::string(tr("There is a file of this name already.").text()),
-                                      {std::string(tr("Replace").text()), std::string(tr("Cancel").text())},
-                                      [f, path](std::size_t answer) {
-                                          if (answer == 0) f(path);
-                                      });
+                editor.window->prompt(
+                    fill(tr("Replace “{name}”?"), {{"name", path.filename().string()}}),
+                    std::string(tr("There is a file of this name already.").text()),
+                    {std::string(tr("Replace").text()), std::string(tr("Cancel").text())},
+                    [f, path](std::size_t answer) {
+                        if (answer == 0) f(path);
+                    });
             });
         }));
 }

@@ -35,9 +35,10 @@ static TraceResult add_traced(Editor& editor, std::uint32_t document, const Trac
     std::vector<Id> added;
     const auto replace = [&](Edit& e) {
         if (without_clips(e.drawing(), editable_selection(e.drawing(), {&order.picture, 1})).empty()) return;
-        added = apply_trace_to_image(e.drawing(), order.picture, traced,
-                                     {.as_strokes = order.options.outlines_only, .keep_image = order.keep_picture},
-                                     std::string(tr("Traced").text()));
+        added = apply_trace_to_image(
+            e.drawing(), order.picture, traced,
+            {.as_strokes = order.options.outlines_only, .keep_image = order.keep_picture},
+            std::string(tr("Traced").text()));
         if (!added.empty()) e.selection = added;
     };
     if (!edit(editor, document, order.step, replace) || added.empty())

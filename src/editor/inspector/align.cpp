@@ -54,10 +54,11 @@ El buttons(std::span<const Command> commands) {
         const Command& command = commands[i];
         if (commands.size() > 2 && 2 * i == commands.size())
             all.add(row().size(1, 18).margin({.right = 4, .left = 4}).bg(theme().border));
-        all.add(IconButton{.id = command.id,
-                           .icon = {command.icon},
-                           .tip = {.title = action_named(command.action).label, .description = command.help},
-                           .action = action(command.action)});
+        all.add(IconButton{
+            .id = command.id,
+            .icon = {command.icon},
+            .tip = {.title = action_named(command.action).label, .description = command.help},
+            .action = action(command.action)});
     }
     return all;
 }
@@ -78,17 +79,19 @@ El gap_row(Editor& editor, LengthUnit unit) {
             .w(170)
             .shrink(0)
             .tooltip(tip)
-            .add(Choices<bool>{.id = "distribute-gap",
-                               .choices = {{tr("Even gaps", "choice"), false}, {tr("Fixed gap", "choice"), true}},
-                               .value = editor.own<Gaps>().fixed.has_value(),
-                               .on_change = on(editor, set_fixed_gap),
-                               .name = tip.title}));
+            .add(Choices<bool>{
+                .id = "distribute-gap",
+                .choices = {{tr("Even gaps", "choice"), false}, {tr("Fixed gap", "choice"), true}},
+                .value = editor.own<Gaps>().fixed.has_value(),
+                .on_change = on(editor, set_fixed_gap),
+                .name = tip.title}));
     if (editor.own<Gaps>().fixed)
-        gaps.add(NumField{.id = "distribute-gap-value",
-                          .value = *editor.own<Gaps>().fixed / points_in(unit),
-                          .unit = sign(unit),
-                          .on_change = on(editor, set_gap),
-                          .tooltip = tip.title});
+        gaps.add(NumField{
+            .id = "distribute-gap-value",
+            .value = *editor.own<Gaps>().fixed / points_in(unit),
+            .unit = sign(unit),
+            .on_change = on(editor, set_gap),
+            .tooltip = tip.title});
     return gaps;
 }
 
@@ -122,13 +125,14 @@ El align_section(Editor& editor, const Inspected& inspected) {
 
     El gaps = row().items(Center).gap(8).add(buttons(gap_commands));
     if (inspected.advanced && count != 1)
-        gaps.add(col().fill().add(DropDown<AlignTo>{.id = "align-to",
-                                                    .choices = {{tr("Each other"), AlignTo::each_other},
-                                                                {tr("First", "object"), AlignTo::first},
-                                                                {tr("Artboard"), AlignTo::artboard}},
-                                                    .value = align_to(editor),
-                                                    .on_change = on(editor, set_align_to),
-                                                    .tooltip = tr("Align to")}));
+        gaps.add(col().fill().add(DropDown<AlignTo>{
+            .id = "align-to",
+            .choices = {{tr("Each other"), AlignTo::each_other},
+                        {tr("First", "object"), AlignTo::first},
+                        {tr("Artboard"), AlignTo::artboard}},
+            .value = align_to(editor),
+            .on_change = on(editor, set_align_to),
+            .tooltip = tr("Align to")}));
     section.add(gaps);
     if (inspected.advanced && count >= 3) section.add(buttons(edge_commands), gap_row(editor, inspected.unit));
     return section;

@@ -32,11 +32,12 @@ const std::vector<Idea>& ideas() {
 
 El idea_swatch(Editor& editor, const Color& color, std::size_t number) {
     const std::string code = color_code(color);
-    return on_press(swatch({"guide", number}, color, 24)
-                        .role(Role::button, code)
-                        .focus_ring(keyboard_ring())
-                        .tooltip(Tip{code, tr("Click to fill the selection with it. Also called: Color Guide.")}),
-                    on(editor, choose_fill, color));
+    return on_press(
+        swatch({"guide", number}, color, 24)
+            .role(Role::button, code)
+            .focus_ring(keyboard_ring())
+            .tooltip(Tip{code, tr("Click to fill the selection with it. Also called: Color Guide.")}),
+        on(editor, choose_fill, color));
 }
 
 }  // namespace
@@ -46,8 +47,8 @@ El color_ideas_section(Editor& editor, const Inspected& inspected) {
     return panel_section(tr("Colour ideas")).add(col().gap(8).each(ideas(), [&](const Idea& idea, std::size_t group) {
         const El swatches = row().gap(6).each(idea.shifts, [&](const Shift& by, std::size_t i) {
             const bool same = by.hue == 0 && by.saturation == 0 && by.brightness == 0;
-            return idea_swatch(editor, same ? color : shifted(color, by.hue, by.saturation, by.brightness),
-                               8 * group + i);
+            return idea_swatch(
+                editor, same ? color : shifted(color, by.hue, by.saturation, by.brightness), 8 * group + i);
         });
         return labelled_row(idea.label, swatches);
     }));

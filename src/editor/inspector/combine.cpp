@@ -33,13 +33,14 @@ constexpr Command commands[] = {
 constexpr std::size_t for_everyone = 4;  // the others are for those who work with everything
 
 Button button(Editor& editor, const Command& command) {
-    Button button{.id = command.id,
-                  .label = command.label,
-                  .icon = {command.icon},
-                  .action = action(command.action),
-                  .tooltip = action_named(command.action).label,
-                  .tooltip_detail = fmt::format("{} {}", command.help.text(),
-                                                fill(tr("Also called: {name}."), {{"name", command.known_as}}))};
+    Button button{
+        .id = command.id,
+        .label = command.label,
+        .icon = {command.icon},
+        .action = action(command.action),
+        .tooltip = action_named(command.action).label,
+        .tooltip_detail =
+            fmt::format("{} {}", command.help.text(), fill(tr("Also called: {name}."), {{"name", command.known_as}}))};
     if (command.live)
         button.on_click = [editor = Weak(editor), &command](Click& click, Window& window) {
             const Entity<Editor> alive = editor.lock();
@@ -73,20 +74,21 @@ El combine_section(Editor& editor, const Inspected& inspected) {
     const Tip tip{tr("Keep shapes editable"),
                   tr("Combines the shapes only on screen: each one can still be moved and changed, and Turn Effects "
                      "into Objects makes it final. Pro term: compound shape. Alt-click a button does the same.")};
-    El section = panel_section(tr("Combine shapes"))
-                     .add(grid(2).gap(6).each(shown, [&](const Command& command) { return button(editor, command); }),
-                          row()
-                              .id("combine-live-tip")
-                              .items(Center)
-                              .gap(8)
-                              .tooltip(tip)
-                              .add(Switch{.id = "combine-live",
-                                          .on = editor.own<CombineOptions>().keeps_editable || live_combination(editor),
-                                          .on_change = on(editor, set_keep_editable),
-                                          .name = tr("Keep shapes editable")},
-                                   text(tr("Keep shapes editable")).font(13, 18)));
+    El section =
+        panel_section(tr("Combine shapes"))
+            .add(grid(2).gap(6).each(shown, [&](const Command& command) { return button(editor, command); }),
+                 row()
+                     .id("combine-live-tip")
+                     .items(Center)
+                     .gap(8)
+                     .tooltip(tip)
+                     .add(Switch{.id = "combine-live",
+                                 .on = editor.own<CombineOptions>().keeps_editable || live_combination(editor),
+                                 .on_change = on(editor, set_keep_editable),
+                                 .name = tr("Keep shapes editable")},
+                          text(tr("Keep shapes editable")).font(13, 18)));
     if (live_combination(editor))
-        section.add(text(tr("Combined, still editable")).font(13, 18),
-                    row().add(effects_to_objects_button("combine-expand")));
+        section.add(
+            text(tr("Combined, still editable")).font(13, 18), row().add(effects_to_objects_button("combine-expand")));
     return section;
 }

@@ -90,28 +90,31 @@ NumField number(Editor& editor, std::size_t at, const Effect& effect, const Effe
 }
 
 El color(Editor& editor, std::size_t at, Effect effect, const EffectParameter& parameter) {
-    return labelled_row(parameter.label,
-                        CustomColor{.id = fmt::format("effect-{}-colour", at),
-                                    .color = *effect.color(),
-                                    .on_change = on(editor, choose_color, at),
-                                    .on_follow = on(editor, preview_color, at)},
-                        short_label);
+    return labelled_row(
+        parameter.label,
+        CustomColor{.id = fmt::format("effect-{}-colour", at),
+                    .color = *effect.color(),
+                    .on_change = on(editor, choose_color, at),
+                    .on_follow = on(editor, preview_color, at)},
+        short_label);
 }
 
 El choice(Editor& editor, std::size_t at, const Effect& effect, const EffectParameter& parameter) {
-    Choices<double> choices{.id = fmt::format("effect-{}-{}", at, parameter.label.english),
-                            .value = get(effect, parameter),
-                            .on_change = on(editor, change_effect, at, parameter.control, parameter.position)};
+    Choices<double> choices{
+        .id = fmt::format("effect-{}-{}", at, parameter.label.english),
+        .value = get(effect, parameter),
+        .on_change = on(editor, change_effect, at, parameter.control, parameter.position)};
     for (std::size_t i = 0; i != parameter.options.size(); ++i)
         if (i < parameter.always_offered || i == *choices.value) choices.choices.emplace_back(parameter.options[i], i);
     return labelled_row(parameter.label, std::move(choices), short_label);
 }
 
 El menu(Editor& editor, std::size_t at, const Effect& effect, const EffectParameter& parameter) {
-    const MenuButton button{.id = fmt::format("effect-{}-style", at),
-                            .label = parameter.options[static_cast<std::size_t>(get(effect, parameter))],
-                            .trailing_icon = {"chevrons-up-down"},
-                            .menu = on(editor, fill_option_menu, at, &parameter)};
+    const MenuButton button{
+        .id = fmt::format("effect-{}-style", at),
+        .label = parameter.options[static_cast<std::size_t>(get(effect, parameter))],
+        .trailing_icon = {"chevrons-up-down"},
+        .menu = on(editor, fill_option_menu, at, &parameter)};
     return wide_row(parameter.label, button, short_label);
 }
 
@@ -141,43 +144,46 @@ void add_controls(El block, Editor& editor, std::size_t at, const Effect& effect
 El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect& effect) {
     const EffectKind& kind = kind_of(effect);
     const auto id = [at](const char* part) { return fmt::format("effect-{}-{}", part, at); };
-    El name = text(kind.label)
-                  .id(id("name"))
-                  .grow()
-                  .font(13, 18, 500)
-                  .tooltip(Tip{.title = kind.label, .description = kind.description});
+    El name =
+        text(kind.label)
+            .id(id("name"))
+            .grow()
+            .font(13, 18, 500)
+            .tooltip(Tip{.title = kind.label, .description = kind.description});
     if (!effect.on()) name.color(theme().muted_foreground);
-    El block = col()
-                   .id(fmt::format("effect-{}", at))
-                   .gap(6)
-                   .margin({.bottom = 6})
-                   .add(row().items(Center).add(name,
-                                                IconButton{.id = id("on"),
-                                                           .icon = {effect.on() ? "eye" : "eye-off"},
-                                                           .tip = {tr("Show this effect")},
-                                                           .on_click = on(editor, show_effect, at, !effect.on())},
-                                                IconButton{.id = id("up"),
-                                                           .icon = {"arrow-up"},
-                                                           .tip = {tr("Move up")},
-                                                           .on_click = on(editor, swap_effects, at, at - 1),
-                                                           .disabled = at == 0},
-                                                IconButton{.id = id("down"),
-                                                           .icon = {"arrow-down"},
-                                                           .tip = {tr("Move down")},
-                                                           .on_click = on(editor, swap_effects, at, at + 1),
-                                                           .disabled = at + 1 >= count},
-                                                IconButton{.id = id("remove"),
-                                                           .icon = {"trash"},
-                                                           .tip = {tr("Remove effect")},
-                                                           .on_click = on(editor, remove_effect, at)}));
+    El block =
+        col()
+            .id(fmt::format("effect-{}", at))
+            .gap(6)
+            .margin({.bottom = 6})
+            .add(row().items(Center).add(
+                name,
+                IconButton{.id = id("on"),
+                           .icon = {effect.on() ? "eye" : "eye-off"},
+                           .tip = {tr("Show this effect")},
+                           .on_click = on(editor, show_effect, at, !effect.on())},
+                IconButton{.id = id("up"),
+                           .icon = {"arrow-up"},
+                           .tip = {tr("Move up")},
+                           .on_click = on(editor, swap_effects, at, at - 1),
+                           .disabled = at == 0},
+                IconButton{.id = id("down"),
+                           .icon = {"arrow-down"},
+                           .tip = {tr("Move down")},
+                           .on_click = on(editor, swap_effects, at, at + 1),
+                           .disabled = at + 1 >= count},
+                IconButton{.id = id("remove"),
+                           .icon = {"trash"},
+                           .tip = {tr("Remove effect")},
+                           .on_click = on(editor, remove_effect, at)}));
     add_controls(block, editor, at, effect);
     return block;
 }
 
 void fill_effect_menu(Editor& editor, Menu& menu) {
     for (const std::size_t kind : offered_effects())
-        menu.item(effect_kinds()[kind].label,
-                  on(editor, [kind](Editor& editor) { add_effect(editor, new_effect(kind)); }));
+        menu.item(
+            effect_kinds()[kind].label, on(editor, [kind](Editor& editor) { add_effect(editor, new_effect(kind)); }));
 }
 
 }  // namespace
@@ -205,9 +211,10 @@ El effects_section(Editor& editor, const Inspected& inspected) {
                 .bg(colors().warning_tint)
                 .add(text(tr("Some copies are left out so the app stays quick. Try fewer copies or fewer repeats."))
                          .font(12, 16)));
-    return section.add(row().add(MenuButton{.id = "effect-add",
-                                            .label = tr("Add effect"),
-                                            .icon = {"plus"},
-                                            .menu = on(editor, fill_effect_menu),
-                                            .disabled = effects.size() >= most_effects}));
+    return section.add(row().add(MenuButton{
+        .id = "effect-add",
+        .label = tr("Add effect"),
+        .icon = {"plus"},
+        .menu = on(editor, fill_effect_menu),
+        .disabled = effects.size() >= most_effects}));
 }

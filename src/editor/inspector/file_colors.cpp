@@ -75,11 +75,12 @@ void press_swatch(Editor& editor, std::size_t at, const Color& color, const Clic
 
 El file_color(Editor& editor, const Swatch& kept, std::size_t at, const std::optional<Color>& fill) {
     const std::string name = kept.name.empty() ? color_code(kept.color) : shown_name(kept.name);
-    return on_press(swatch({"file-colour", at}, kept.color, 28, fill && same_color(*fill, kept.color))
-                        .role(Role::button, name)
-                        .focus_ring(keyboard_ring())
-                        .tooltip(Tip{name, tr("Click to paint the selection. Alt-click to edit.")}),
-                    on(editor, press_swatch, at, kept.color));
+    return on_press(
+        swatch({"file-colour", at}, kept.color, 28, fill && same_color(*fill, kept.color))
+            .role(Role::button, name)
+            .focus_ring(keyboard_ring())
+            .tooltip(Tip{name, tr("Click to paint the selection. Alt-click to edit.")}),
+        on(editor, press_swatch, at, kept.color));
 }
 
 // ---- Groups
@@ -119,20 +120,21 @@ void remove_unused(Edit& e) { remove_unused_swatches(e.state); }
 
 El add_tile(Editor& editor, const std::optional<Color>& fill) {
     const Text title = tr("Add colour");
-    const El tile = row()
-                        .id("file-colour-add")
-                        .size(28)
-                        .shrink(0)
-                        .center()
-                        .radius(6)
-                        .border(1, theme().border)
-                        .cursor(Cursor::hand)
-                        .hover(look().bg(theme().foreground.alpha(0.04f)))
-                        .focus_ring(keyboard_ring())
-                        .role(Role::button, title)
-                        .tooltip(Tip{title, tr("Save the current fill as a file colour. Changing a file colour updates "
-                                               "every shape using it.")})
-                        .add(icon("plus", 14));
+    const El tile =
+        row()
+            .id("file-colour-add")
+            .size(28)
+            .shrink(0)
+            .center()
+            .radius(6)
+            .border(1, theme().border)
+            .cursor(Cursor::hand)
+            .hover(look().bg(theme().foreground.alpha(0.04f)))
+            .focus_ring(keyboard_ring())
+            .role(Role::button, title)
+            .tooltip(Tip{title, tr("Save the current fill as a file colour. Changing a file colour updates "
+                                   "every shape using it.")})
+            .add(icon("plus", 14));
     return on_press(tile, on_edit(editor, tr("File colours"), add_color, fill.value_or(editor.fill.value_or(Color()))));
 }
 
@@ -149,9 +151,10 @@ El file_colors_section(Editor& editor, const Inspected& inspected) {
             .first->second.add(file_color(editor, swatches[at], at, fill));
     groups[""].add(add_tile(editor, fill));
 
-    HelpSection section{.id = "file-colours",
-                        .title = tr("Colours in this file"),
-                        .body = tr("Click to use. Alt-click to change a colour: every shape using it changes too.")};
+    HelpSection section{
+        .id = "file-colours",
+        .title = tr("Colours in this file"),
+        .body = tr("Click to use. Alt-click to change a colour: every shape using it changes too.")};
     for (const auto& [name, row] : groups) {
         if (!name.empty()) section.children.push_back(text(shown_name(name)).font(12, 16).ellipsis());
         section.children.push_back(row);

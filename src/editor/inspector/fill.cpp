@@ -34,10 +34,11 @@ El overlap_section(Editor& editor, const Inspected& inspected) {
             .id("fill-rule-tip")
             .tooltip(Tip{title, tr("Holes: every second overlap is cut out (even-odd). Filled: overlaps stay filled "
                                    "unless drawn the other way (non-zero).")})
-            .add(Choices<FillRule>{.id = "fill-rule",
-                                   .choices = {{tr("Holes"), FillRule::even_odd}, {tr("Filled"), FillRule::non_zero}},
-                                   .value = inspected.as<PathObject>()->fill_rule,
-                                   .on_change = on_edit(editor, tr("Overlap fill"), set_fill_rule)}));
+            .add(Choices<FillRule>{
+                .id = "fill-rule",
+                .choices = {{tr("Holes"), FillRule::even_odd}, {tr("Filled"), FillRule::non_zero}},
+                .value = inspected.as<PathObject>()->fill_rule,
+                .on_change = on_edit(editor, tr("Overlap fill"), set_fill_rule)}));
 }
 
 El fill_section(Editor& editor, const Inspected& inspected) {
@@ -46,24 +47,26 @@ El fill_section(Editor& editor, const Inspected& inspected) {
     const Color color = fill ? fill->paint.sample_color() : Color{1, 1, 1, 1};
     El section =
         panel_section(tr("Fill"))
-            .add(row().items(Center).gap(8).add(CustomColor{.id = "fill-colour",
-                                                            .color = color,
-                                                            .none = !fill,
-                                                            .on_change = on(editor, choose_fill),
-                                                            .on_follow = on(editor, preview_fill)},
-                                                code_of(fill),
-                                                IconButton{.id = "fill-none",
-                                                           .icon = {"slash"},
-                                                           .tip = {tr("No Fill")},
-                                                           .on_click = on_edit(editor, tr("No Fill"), remove_fill),
-                                                           .selected = !fill}),
-                 Choices<FillKind>{.id = "fill-kind",
-                                   .choices = {{tr("None", "fill"), FillKind::none},
-                                               {tr("Colour"), FillKind::color},
-                                               {tr("Fade", "fill"), FillKind::linear},
-                                               {tr("Circle", "fade"), FillKind::radial}},
-                                   .value = kind,
-                                   .on_change = on(editor, choose_fill_kind)});
+            .add(row().items(Center).gap(8).add(
+                     CustomColor{.id = "fill-colour",
+                                 .color = color,
+                                 .none = !fill,
+                                 .on_change = on(editor, choose_fill),
+                                 .on_follow = on(editor, preview_fill)},
+                     code_of(fill),
+                     IconButton{.id = "fill-none",
+                                .icon = {"slash"},
+                                .tip = {tr("No Fill")},
+                                .on_click = on_edit(editor, tr("No Fill"), remove_fill),
+                                .selected = !fill}),
+                 Choices<FillKind>{
+                     .id = "fill-kind",
+                     .choices = {{tr("None", "fill"), FillKind::none},
+                                 {tr("Colour"), FillKind::color},
+                                 {tr("Fade", "fill"), FillKind::linear},
+                                 {tr("Circle", "fade"), FillKind::radial}},
+                     .value = kind,
+                     .on_change = on(editor, choose_fill_kind)});
     if (inspected.advanced && kind == FillKind::color) section.add(color_mixer(editor, color));
     if (const Gradient* gradient = fill ? std::get_if<Gradient>(&fill->paint) : nullptr)
         section.add(gradient_controls(editor, *gradient, inspected.advanced));

@@ -72,8 +72,8 @@ struct SelectedBox {
     std::vector<Id> selection;
     std::optional<Rect> box;
 };
-const std::optional<Rect>& selected_box(const Editor& editor, const OpenDocument& document,
-                                        const std::optional<Rect>& shown) {
+const std::optional<Rect>& selected_box(
+    const Editor& editor, const OpenDocument& document, const std::optional<Rect>& shown) {
     SelectedBox& last = document.own<SelectedBox>();
     if (last.selection != document.history.selection)
         last = {document.history.selection, shown};
@@ -89,10 +89,11 @@ El info_row(const Text& label, std::string value) {
 
 void add_measurement(El section, const Measurement& measured, LengthUnit unit) {
     const Point way = measured.to - measured.from;
-    section.add(info_row(tr("Measured distance"), format_length(length(way), unit)),
-                info_row(tr("Measured angle"), format_angle(measured.from, measured.to)),
-                info_row(tr("Across / down"), fmt::format("{} / {}", format_decimal(way.x / points_in(unit), 2),
-                                                          format_length(way.y, unit))));
+    section.add(
+        info_row(tr("Measured distance"), format_length(length(way), unit)),
+        info_row(tr("Measured angle"), format_angle(measured.from, measured.to)),
+        info_row(tr("Across / down"),
+                 fmt::format("{} / {}", format_decimal(way.x / points_in(unit), 2), format_length(way.y, unit))));
 }
 
 }  // namespace

@@ -26,8 +26,8 @@ TEST(InfoSection, TellsWhatIsThere) {
     EXPECT_EQ(shown(), "Info Objects in the file 4");
 
     editor->select({2});
-    EXPECT_EQ(shown(),
-              "Info Objects in the file 4 Selected 1 Size 100 x 50 px Points 4 Path length 300 px Outline #FF8000");
+    EXPECT_EQ(
+        shown(), "Info Objects in the file 4 Selected 1 Size 100 x 50 px Points 4 Path length 300 px Outline #FF8000");
     preview(*editor, [](Edit& e) { e.nodes().at(0)->transform = scaling(2, 2); });
     EXPECT_THAT(shown(), HasSubstr("Size 100 x 50 px")) << "a preview is no step yet";
     end_preview(*editor);

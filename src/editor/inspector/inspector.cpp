@@ -83,11 +83,12 @@ const Appearance* first_look(const Node& node) {
 }
 
 Inspected inspect(const Editor& editor) {
-    Inspected inspected{.shown = editor.shown(),
-                        .selection = editor.selection(),
-                        .bounds = editor.selection_bounds(),
-                        .unit = editor.units(),
-                        .advanced = preferences().advanced};
+    Inspected inspected{
+        .shown = editor.shown(),
+        .selection = editor.selection(),
+        .bounds = editor.selection_bounds(),
+        .unit = editor.units(),
+        .advanced = preferences().advanced};
     if (!inspected.selection.empty())
         if (const auto found = find_node(inspected.shown->drawing, inspected.selection.front()))
             inspected.node = found->node;

@@ -23,8 +23,8 @@ struct InspectorTest : testing::Test {
 
     InspectorTest() {
         editor.stage.open<Described>([this] {
-            return col().w(304).add(row().id("canvas").h(20).shrink(0).on_mouse_down([this] { editor->select({3}); }),
-                                    inspector(*editor));
+            return col().w(304).add(
+                row().id("canvas").h(20).shrink(0).on_mouse_down([this] { editor->select({3}); }), inspector(*editor));
         });
         editor->window = &editor.stage.window();
     }

@@ -33,11 +33,12 @@ constexpr Command commands[] = {
 gui::El lines_and_points_section(Editor&, const Inspected&) {
     const auto button = [](const Command& command) {
         const Text label = action_named(command.action).label;
-        return gui::Button{.id = command.id,
-                           .label = label,
-                           .action = action(command.action),
-                           .tooltip = label,
-                           .tooltip_detail = command.help};
+        return gui::Button{
+            .id = command.id,
+            .label = label,
+            .action = action(command.action),
+            .tooltip = label,
+            .tooltip_detail = command.help};
     };
     return panel_section(tr("Lines and points")).add(gui::row().wrap().gap(4).each(commands, button));
 }

@@ -81,11 +81,12 @@ El item_row(Editor& editor, const std::vector<PaintItem>& items, std::size_t at)
     const auto id = [at](const char* part) { return fmt::format("appearance-{}{}", part, at); };
     El name = text(stroke ? tr("Stroke") : tr("Fill")).font(13, 18);
     if (!visible) name.color(theme().muted_foreground);
-    El all = row().items(Center).add(CustomColor{.id = id(""),
-                                                 .color = paint_of(item).sample_color(),
-                                                 .on_change = on(editor, choose_color, at),
-                                                 .on_follow = on(editor, preview_color, at)},
-                                     name.margin({.left = 8}));
+    El all = row().items(Center).add(
+        CustomColor{.id = id(""),
+                    .color = paint_of(item).sample_color(),
+                    .on_change = on(editor, choose_color, at),
+                    .on_follow = on(editor, preview_color, at)},
+        name.margin({.left = 8}));
     if (stroke)
         all.add(text(format_decimal(stroke->width, 2) + " pt")
                     .margin({.left = 6})
@@ -115,10 +116,11 @@ El item_row(Editor& editor, const std::vector<PaintItem>& items, std::size_t at)
 
 El looks_section(Editor& editor, const Inspected& inspected) {
     const std::vector<PaintItem>& items = inspected.look->items;
-    HelpSection section{.id = "appearance",
-                        .title = step,
-                        .body = tr("Painted from the bottom of the list up. Stack strokes for outlines in several "
-                                   "colours. Also called: Appearance.")};
+    HelpSection section{
+        .id = "appearance",
+        .title = step,
+        .body = tr("Painted from the bottom of the list up. Stack strokes for outlines in several "
+                   "colours. Also called: Appearance.")};
     for (std::size_t at = items.size(); at-- != 0;) section.children.push_back(item_row(editor, items, at));
     section.children.push_back(row().wrap().gap(6).add(
         Button{

@@ -14,15 +14,17 @@ namespace {
 El color_row(Editor& editor, Tr label, const std::string& id, std::optional<Color> Editor::*paint, Color otherwise) {
     const std::optional<Color>& color = editor.*paint;
     return labelled_row(
-        label, row().items(Center).gap(8).add(CustomColor{.id = "default-" + id,
-                                                          .color = color.value_or(otherwise),
-                                                          .none = !color,
-                                                          .on_change = on(editor, set_new_color, paint)},
-                                              IconButton{.id = "default-no-" + id,
-                                                         .icon = {"slash"},
-                                                         .tip = {tr("No colour")},
-                                                         .on_click = on(editor, set_new_color, paint, std::nullopt),
-                                                         .disabled = !color}));
+        label,
+        row().items(Center).gap(8).add(
+            CustomColor{.id = "default-" + id,
+                        .color = color.value_or(otherwise),
+                        .none = !color,
+                        .on_change = on(editor, set_new_color, paint)},
+            IconButton{.id = "default-no-" + id,
+                       .icon = {"slash"},
+                       .tip = {tr("No colour")},
+                       .on_click = on(editor, set_new_color, paint, std::nullopt),
+                       .disabled = !color}));
 }
 
 }  // namespace
@@ -35,10 +37,11 @@ void set_new_color(Editor& editor, std::optional<Color> Editor::*paint, const st
 El new_shapes_section(Editor& editor, const Inspected&) {
     const El fill = color_row(editor, tr("Fill"), "fill", &Editor::fill, {1, 1, 1, 1});
     const El stroke = color_row(editor, tr("Stroke"), "stroke", &Editor::stroke, {});
-    return col().add(HelpSection{.id = "new-objects",
-                                 .title = tr("New shapes"),
-                                 .body = tr("Nothing is selected. These colours go on the next shapes you draw."),
-                                 .children = {fill, stroke}});
+    return col().add(HelpSection{
+        .id = "new-objects",
+        .title = tr("New shapes"),
+        .body = tr("Nothing is selected. These colours go on the next shapes you draw."),
+        .children = {fill, stroke}});
 }
 
 El document_section(Editor&, const Inspected&) {

@@ -47,23 +47,24 @@ void make_from_selection(Editor& editor) {
 
 El pattern_row(ElementId id, const Text& name, Press fill) {
     const Hsla ink = theme().foreground;
-    El all = row()
-                 .id(std::move(id))
-                 .h(28)
-                 .shrink(0)
-                 .min_w(0)
-                 .max_w(full)
-                 .pad_x(8)
-                 .items(Center)
-                 .radius(6)
-                 .border(1, theme().border)
-                 .font(13, 18)
-                 .cursor(Cursor::hand)
-                 .role(Role::button, name)
-                 .hover(look().bg(ink.alpha(0.07f)))
-                 .pressed(look().bg(ink.alpha(0.12f)))
-                 .focus_ring(keyboard_ring())
-                 .add(FitLabel{"label", name});
+    El all =
+        row()
+            .id(std::move(id))
+            .h(28)
+            .shrink(0)
+            .min_w(0)
+            .max_w(full)
+            .pad_x(8)
+            .items(Center)
+            .radius(6)
+            .border(1, theme().border)
+            .font(13, 18)
+            .cursor(Cursor::hand)
+            .role(Role::button, name)
+            .hover(look().bg(ink.alpha(0.07f)))
+            .pressed(look().bg(ink.alpha(0.12f)))
+            .focus_ring(keyboard_ring())
+            .add(FitLabel{"label", name});
     return on_press(all, std::move(fill));
 }
 
@@ -84,17 +85,19 @@ El patterns_section(Editor& editor, const Inspected& inspected) {
                               on(editor, fill_with_ready, static_cast<ReadyPattern>(kind))));
     for (std::size_t at = 0; const Shared<PatternDef>& pattern : inspected.shown->drawing.patterns)
         saved.add(saved_row(editor, at++, *pattern, shown && shown->pattern == pattern->id));
-    saved.add(Button{.id = "pattern-make",
-                     .label = tr("Make pattern"),
-                     .icon = {"plus"},
-                     .on_click = on(editor, make_from_selection),
-                     .tooltip = tr("Make pattern"),
-                     .tooltip_detail = tr("Turns copies of the selected objects into a pattern you can fill other "
-                                          "shapes with. The objects stay as they are.")});
-    return col().add(HelpSection{.id = "patterns",
-                                 .title = tr("Patterns"),
-                                 .body = tr("Fills the selection with a repeating pattern. The ready ones use the "
-                                            "current fill colour; Make pattern repeats the selected objects. Pro "
-                                            "term: Pattern swatch."),
-                                 .children = {ready, saved}});
+    saved.add(Button{
+        .id = "pattern-make",
+        .label = tr("Make pattern"),
+        .icon = {"plus"},
+        .on_click = on(editor, make_from_selection),
+        .tooltip = tr("Make pattern"),
+        .tooltip_detail = tr("Turns copies of the selected objects into a pattern you can fill other "
+                             "shapes with. The objects stay as they are.")});
+    return col().add(HelpSection{
+        .id = "patterns",
+        .title = tr("Patterns"),
+        .body = tr("Fills the selection with a repeating pattern. The ready ones use the "
+                   "current fill colour; Make pattern repeats the selected objects. Pro "
+                   "term: Pattern swatch."),
+        .children = {ready, saved}});
 }

@@ -17,10 +17,11 @@ const LiveShape& shape(const TestEditor& editor, Id id) { return std::get<ShapeO
 }  // namespace
 
 TEST(ShapeSection, ChangesTheNumbersOfEachKind) {
-    TestEditor editor({{.kind = ShapeObject{RectShape{{0, 0, 100, 50}, {}}, {}}},
-                       {.kind = ShapeObject{EllipseShape{{0, 0, 100, 50}, {}}, {}}},
-                       {.kind = ShapeObject{PolygonShape{{50, 50}, 40, 6}, {}}},
-                       {.kind = ShapeObject{StarShape{{50, 50}, 40, 20, 5}, {}}}});
+    TestEditor editor(
+        {{.kind = ShapeObject{RectShape{{0, 0, 100, 50}, {}}, {}}},
+         {.kind = ShapeObject{EllipseShape{{0, 0, 100, 50}, {}}, {}}},
+         {.kind = ShapeObject{PolygonShape{{50, 50}, 40, 6}, {}}},
+         {.kind = ShapeObject{StarShape{{50, 50}, 40, 20, 5}, {}}}});
     editor.stage.open<Described>([&] { return col().w(304).add(inspector(*editor)); });
     editor->window = &editor.stage.window();
     const auto type = [&](Id id, const char* field, const char* typed) {

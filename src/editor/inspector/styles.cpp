@@ -86,28 +86,30 @@ El sample(const GraphicStyle& style) {
 
 El tile(ElementId id, const Text& name, const Text& help, Press press) {
     const Theme& t = theme();
-    const El all = row()
-                       .id(std::move(id))
-                       .size(40)
-                       .shrink(0)
-                       .center()
-                       .radius(8)
-                       .bg(t.foreground.alpha(0.04f))
-                       .border(1, t.border)
-                       .cursor(Cursor::hand)
-                       .hover(look().bg(t.foreground.alpha(0.08f)))
-                       .focus_ring(keyboard_ring())
-                       .role(Role::button, name, help)
-                       .tooltip(Tip{name, help});
+    const El all =
+        row()
+            .id(std::move(id))
+            .size(40)
+            .shrink(0)
+            .center()
+            .radius(8)
+            .bg(t.foreground.alpha(0.04f))
+            .border(1, t.border)
+            .cursor(Cursor::hand)
+            .hover(look().bg(t.foreground.alpha(0.08f)))
+            .focus_ring(keyboard_ring())
+            .role(Role::button, name, help)
+            .tooltip(Tip{name, help});
     return on_press(all, std::move(press));
 }
 
 El style_tile(Editor& editor, const GraphicStyle& style, std::size_t number, bool in_force) {
-    El all = tile({"style", number}, shown_name(style.name),
-                  tr("Click to give the selected objects this look. Also called: Graphic Style."),
-                  on_edit(editor, tr("Style"), use_style, number))
-                 .group("style-tile")
-                 .add(sample(style));
+    El all =
+        tile({"style", number}, shown_name(style.name),
+             tr("Click to give the selected objects this look. Also called: Graphic Style."),
+             on_edit(editor, tr("Style"), use_style, number))
+            .group("style-tile")
+            .add(sample(style));
     if (in_force) all.border(1, theme().primary);
     return all;
 }
@@ -115,22 +117,23 @@ El style_tile(Editor& editor, const GraphicStyle& style, std::size_t number, boo
 // In the corner of its tile, while that is at hand.
 El remove_button(Editor& editor, std::size_t at) {
     const Theme& t = theme();
-    const El button = row()
-                          .id({"style-delete", at})
-                          .at({.top = -6, .right = -6})
-                          .size(16)
-                          .center()
-                          .radius(8)
-                          .bg(t.background)
-                          .border(1, t.border)
-                          .color(t.muted_foreground)
-                          .cursor(Cursor::hand)
-                          .opacity(0)
-                          .group_hover("style-tile", look().opacity(1))
-                          .focus_ring(keyboard_ring().opacity(1))
-                          .role(Role::button, tr("Remove this style"))
-                          .tooltip(Tip{tr("Remove this style")})
-                          .add(icon("x", 10));
+    const El button =
+        row()
+            .id({"style-delete", at})
+            .at({.top = -6, .right = -6})
+            .size(16)
+            .center()
+            .radius(8)
+            .bg(t.background)
+            .border(1, t.border)
+            .color(t.muted_foreground)
+            .cursor(Cursor::hand)
+            .opacity(0)
+            .group_hover("style-tile", look().opacity(1))
+            .focus_ring(keyboard_ring().opacity(1))
+            .role(Role::button, tr("Remove this style"))
+            .tooltip(Tip{tr("Remove this style")})
+            .add(icon("x", 10));
     return on_press(button, [remove = on_edit(editor, tr("Style"), remove_style, at)](Click& click) {
         click.stop();  // before it reaches the tile
         remove();

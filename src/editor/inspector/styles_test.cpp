@@ -10,10 +10,11 @@
 TEST(StylesSection, GivesSavesAndRemovesLooks) {
     TestEditor editor({box(0, {0, 0, 100, 50}), group(0, {box(50, {0, 100, 10, 110})})});
     editor.stage.open<Described>([&] {
-        const Inspected inspected{.shown = editor->shown(),
-                                  .selection = editor->selection(),
-                                  .node = &editor.node(2),
-                                  .look = appearance(editor.node(2))};
+        const Inspected inspected{
+            .shown = editor->shown(),
+            .selection = editor->selection(),
+            .node = &editor.node(2),
+            .look = appearance(editor.node(2))};
         return gui::col().w(304).add(styles_section(*editor, inspected));
     });
     editor->window = &editor.stage.window();

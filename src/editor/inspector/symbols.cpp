@@ -53,17 +53,18 @@ El symbol_row(Editor& editor, const Symbol& symbol, std::size_t copies, bool can
                                            "Symbol Instance.")},
                    .on_click = on(editor, place, symbol.id)});
     if (can_replace)
-        all.add(
-            IconButton{.id = id("replace-"),
-                       .icon = {"replace"},
-                       .tip = {tr("Replace with selection"),
-                               tr("Every copy of this symbol changes to what is selected. Pro term: Redefine "
-                                  "Symbol.")},
-                       .on_click = on_edit(editor, tr("Replace with selection"), replace_with_selection, symbol.id)});
-    return all.add(IconButton{.id = id("delete-"),
-                              .icon = {"trash"},
-                              .tip = {tr("Delete symbol"), tr("Its copies stay as ordinary groups.")},
-                              .on_click = on_edit(editor, tr("Delete symbol"), remove, symbol.id)});
+        all.add(IconButton{
+            .id = id("replace-"),
+            .icon = {"replace"},
+            .tip = {tr("Replace with selection"),
+                    tr("Every copy of this symbol changes to what is selected. Pro term: Redefine "
+                       "Symbol.")},
+            .on_click = on_edit(editor, tr("Replace with selection"), replace_with_selection, symbol.id)});
+    return all.add(IconButton{
+        .id = id("delete-"),
+        .icon = {"trash"},
+        .tip = {tr("Delete symbol"), tr("Its copies stay as ordinary groups.")},
+        .on_click = on_edit(editor, tr("Delete symbol"), remove, symbol.id)});
 }
 
 }  // namespace
@@ -74,8 +75,8 @@ El symbols_section(Editor& editor, const Inspected& inspected) {
     El section = panel_section(tr("Symbols"));
     for (const Shared<Symbol>& symbol : inspected.shown->drawing.symbols) {
         const auto count = copies.counts.find(symbol->id);
-        section.add(symbol_row(editor, *symbol, count == copies.counts.end() ? 0 : count->second,
-                               selected && !copies.selected));
+        section.add(symbol_row(
+            editor, *symbol, count == copies.counts.end() ? 0 : count->second, selected && !copies.selected));
     }
     if (inspected.shown->drawing.symbols.empty())
         section.add(text(tr("Turn something you use often into a symbol: place it many times and change every copy at "
@@ -83,21 +84,22 @@ El symbols_section(Editor& editor, const Inspected& inspected) {
                         .font(12, 16)
                         .color(theme().muted_foreground));
     if (!selected) return section;
-    El buttons = row().wrap().gap(4).add(
-        Button{.id = "symbol-new",
-               .label = tr("Turn into Symbol"),
-               .icon = {"component"},
-               .action = action("vector::NewSymbol"),
-               .tooltip = tr("Turn into Symbol"),
-               .tooltip_detail = tr("The selection becomes a symbol and this copy stays linked to it. Pro term: New "
-                                    "Symbol (F8).")});
+    El buttons = row().wrap().gap(4).add(Button{
+        .id = "symbol-new",
+        .label = tr("Turn into Symbol"),
+        .icon = {"component"},
+        .action = action("vector::NewSymbol"),
+        .tooltip = tr("Turn into Symbol"),
+        .tooltip_detail = tr("The selection becomes a symbol and this copy stays linked to it. Pro term: New "
+                             "Symbol (F8).")});
     if (copies.selected)
-        buttons.add(Button{.id = "symbol-break",
-                           .label = tr("Unlink from Symbol"),
-                           .icon = {"unlink"},
-                           .action = action("vector::BreakSymbol"),
-                           .tooltip = tr("Unlink from Symbol"),
-                           .tooltip_detail = tr("This copy becomes an ordinary group you can change on its own. Pro "
-                                                "term: Break Link to Symbol.")});
+        buttons.add(Button{
+            .id = "symbol-break",
+            .label = tr("Unlink from Symbol"),
+            .icon = {"unlink"},
+            .action = action("vector::BreakSymbol"),
+            .tooltip = tr("Unlink from Symbol"),
+            .tooltip_detail = tr("This copy becomes an ordinary group you can change on its own. Pro "
+                                 "term: Break Link to Symbol.")});
     return section.add(buttons);
 }

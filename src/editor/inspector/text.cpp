@@ -69,9 +69,9 @@ constexpr Field<ParagraphStyle> spaces[] = {
     {"para-after", tr("After", "a paragraph"), [](const ParagraphStyle& style) { return style.space_after; },
      [](ParagraphStyle& style, double typed) { style.space_after = std::max(typed, 0.0); }},
 };
-constexpr Field<ParagraphStyle> first_line{"para-indent-first", tr("First line"),
-                                           [](const ParagraphStyle& style) { return style.indent_first; },
-                                           [](ParagraphStyle& style, double typed) { style.indent_first = typed; }};
+constexpr Field<ParagraphStyle> first_line{
+    "para-indent-first", tr("First line"), [](const ParagraphStyle& style) { return style.indent_first; },
+    [](ParagraphStyle& style, double typed) { style.indent_first = typed; }};
 
 constexpr Field<AreaFrame> columns[] = {
     {"text-columns", tr("Columns"), [](const AreaFrame& frame) { return double(frame.columns); },
@@ -117,14 +117,15 @@ NumField number(Editor& editor, const Field<Owner>& field, const Owner& shown) {
     const auto change = [set = field.set](Editor& editor, double typed) {
         change_each(editor, Fn<void(Owner&)>([=](Owner& owner) { set(owner, typed); }));
     };
-    return {.id = field.id,
-            .value = field.get(shown),
-            .label = field.label,
-            .unit = field.unit,
-            .decimals = field.decimals,
-            .on_change = on(editor, change),
-            .tooltip = field.tip,
-            .tooltip_detail = field.detail};
+    return {
+        .id = field.id,
+        .value = field.get(shown),
+        .label = field.label,
+        .unit = field.unit,
+        .decimals = field.decimals,
+        .on_change = on(editor, change),
+        .tooltip = field.tip,
+        .tooltip_detail = field.detail};
 }
 template <class Owner, std::size_t count>
 El numbers(Editor& editor, const Field<Owner> (&fields)[count], const Owner& shown) {
@@ -164,28 +165,37 @@ void set_vertical(Editor& editor, bool vertical) {
 
 void add_details(El section, Editor& editor, const TextObject& text, const ShownText& shown) {
     const CharStyle& characters = shown.characters;
-    const LetterLine line = characters.underline       ? LetterLine::under
-                            : characters.strikethrough ? LetterLine::through
-                                                       : LetterLine::none;
+    const LetterLine line =
+        characters.underline ? LetterLine::under
+        : characters.strikethrough
+            ? LetterLine::through
+            : LetterLine::none;
     section.add(
-        labelled_row(tr("Direction"), Choices<bool>{.id = "text-direction",
-                                                    .choices = {{tr("Across"), false}, {tr("Down"), true}},
-                                                    .value = text.vertical,
-                                                    .on_change = on(editor, set_vertical)}),
-        wide_row(tr("Capitals"), choice<DropDown>(editor, "text-caps", &CharStyle::caps, characters,
-                                                  {{tr("As typed"), CapsStyle::normal},
-                                                   {tr("ALL CAPS"), CapsStyle::all_caps},
-                                                   {tr("Small caps"), CapsStyle::small_caps}})),
-        wide_row(tr("Position"), choice<DropDown>(editor, "text-position", &CharStyle::position, characters,
-                                                  {{tr("Normal"), BaselinePosition::normal},
-                                                   {tr("Raised"), BaselinePosition::superscript},
-                                                   {tr("Lowered"), BaselinePosition::subscript}})),
-        wide_row(tr("Lines", "at letters"), DropDown<LetterLine>{.id = "text-lines",
-                                                                 .choices = {{tr("None", "lines"), LetterLine::none},
-                                                                             {tr("Under"), LetterLine::under},
-                                                                             {tr("Through"), LetterLine::through}},
-                                                                 .value = line,
-                                                                 .on_change = on(editor, set_letter_line)}),
+        labelled_row(
+            tr("Direction"),
+            Choices<bool>{.id = "text-direction",
+                          .choices = {{tr("Across"), false}, {tr("Down"), true}},
+                          .value = text.vertical,
+                          .on_change = on(editor, set_vertical)}),
+        wide_row(tr("Capitals"),
+                 choice<DropDown>(editor, "text-caps", &CharStyle::caps, characters,
+                                  {{tr("As typed"), CapsStyle::normal},
+                                   {tr("ALL CAPS"), CapsStyle::all_caps},
+                                   {tr("Small caps"), CapsStyle::small_caps}})),
+        wide_row(tr("Position"),
+                 choice<DropDown>(editor, "text-position", &CharStyle::position, characters,
+                                  {{tr("Normal"), BaselinePosition::normal},
+                                   {tr("Raised"), BaselinePosition::superscript},
+                                   {tr("Lowered"), BaselinePosition::subscript}})),
+        wide_row(
+            tr("Lines", "at letters"),
+            DropDown<LetterLine>{
+                .id = "text-lines",
+                .choices = {{tr("None", "lines"), LetterLine::none},
+                            {tr("Under"), LetterLine::under},
+                            {tr("Through"), LetterLine::through}},
+                .value = line,
+                .on_change = on(editor, set_letter_line)}),
         numbers(editor, scales, characters), numbers(editor, indents, shown.lines),
         number(editor, first_line, shown.lines), numbers(editor, spaces, shown.lines),
         labelled_row(tr("Hyphenate"), choice<Choices>(editor, "para-hyphenate", &ParagraphStyle::hyphenate, shown.lines,
@@ -202,13 +212,14 @@ void add_frame(El section, Editor& editor, const TextObject& text) {
     const bool has_room =
         std::holds_alternative<PointFrame>(text.frame) || std::holds_alternative<OnPathFrame>(text.frame);
     if (!has_room && text_outline_paths(text)->overflowed)
-        section.add(row()
-                        .id("text-overflow")
-                        .gap(8)
-                        .add(icon("plus", 14).shrink(0).color(colors().warning),
-                             gui::text(tr("Some text does not fit. Make the box bigger or the text smaller."))
-                                 .font(13, 18)
-                                 .fill()));
+        section.add(
+            row()
+                .id("text-overflow")
+                .gap(8)
+                .add(icon("plus", 14).shrink(0).color(colors().warning),
+                     gui::text(tr("Some text does not fit. Make the box bigger or the text smaller."))
+                         .font(13, 18)
+                         .fill()));
 }
 
 }  // namespace
@@ -217,18 +228,21 @@ El text_section(Editor& editor, const Inspected& inspected) {
     const TextObject& text = *inspected.as<TextObject>();
     const ShownText shown = shown_text(editor, *inspected.node);
     El section = panel_section(tr("Text"));
-    section.add(text_style_row(editor, *inspected.node, shown),
-                font_menu("text-font", shown.characters.family, on(editor, set_font_family)),
-                Choices<std::string>{.id = "text-face",
-                                     .choices = {{tr("Regular"), ""}, {tr("Bold"), "Bold"}, {tr("Italic"), "Italic"}},
-                                     .value = plain_face(shown.characters.face),
-                                     .on_change = on(editor, set_face)},
-                numbers(editor, letters, shown.characters),
-                choice<Choices>(editor, "text-align", &ParagraphStyle::align, shown.lines,
-                                {{tr("Left", "side of a text"), ParagraphAlign::left},
-                                 {tr("Centre", "of a text"), ParagraphAlign::center},
-                                 {tr("Right", "side of a text"), ParagraphAlign::right},
-                                 {tr("Full", "both sides of a text"), ParagraphAlign::justify}}));
+    section.add(
+        text_style_row(editor, *inspected.node, shown),
+        font_menu("text-font", shown.characters.family, on(editor, set_font_family)),
+        Choices<std::string>{
+            .id = "text-face",
+            .choices = {{tr("Regular"), ""}, {tr("Bold"), "Bold"}, {tr("Italic"), "Italic"}},
+            .value = plain_face(shown.characters.face),
+            .on_change = on(editor, set_face)},
+        numbers(editor, letters, shown.characters),
+        choice<Choices>(
+            editor, "text-align", &ParagraphStyle::align, shown.lines,
+            {{tr("Left", "side of a text"), ParagraphAlign::left},
+             {tr("Centre", "of a text"), ParagraphAlign::center},
+             {tr("Right", "side of a text"), ParagraphAlign::right},
+             {tr("Full", "both sides of a text"), ParagraphAlign::justify}}));
     if (inspected.advanced) add_details(section, editor, text, shown);
     section.add(
         labelled_row(tr("Joined letters"), choice<Choices>(editor, "text-ligatures", &CharStyle::ligatures,
@@ -238,11 +252,11 @@ El text_section(Editor& editor, const Inspected& inspected) {
                              .detail = tr("Some letter pairs like fi and fl are drawn as one shape when the "
                                           "font has it. Pro term: ligatures.")}));
     add_frame(section, editor, text);
-    return section.add(
-        row().add(Button{.id = "text-outlines",
-                         .label = tr("Turn Text into Shapes"),
-                         .action = action("vector::CreateOutlines"),
-                         .tooltip = tr("Turn Text into Shapes"),
-                         .tooltip_detail = tr("Letters become shapes you can edit, and the file no longer needs the "
-                                              "font. Also called: Create Outlines.")}));
+    return section.add(row().add(Button{
+        .id = "text-outlines",
+        .label = tr("Turn Text into Shapes"),
+        .action = action("vector::CreateOutlines"),
+        .tooltip = tr("Turn Text into Shapes"),
+        .tooltip_detail = tr("Letters become shapes you can edit, and the file no longer needs the "
+                             "font. Also called: Create Outlines.")}));
 }

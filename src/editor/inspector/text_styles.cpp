@@ -78,8 +78,10 @@ El text_style_row(Editor& editor, const Node& text, const ShownText& shown) {
     const Source source{text.id, shown.paragraph};
     const DocumentState& state = *editor.shown();
     const auto style = find_text_style(*state.text_styles, style_of(source.in(state.drawing)));
-    return wide_row(tr("Style"), MenuButton{.id = "text-style",
-                                            .label = style ? Text(style->name) : Text(tr("No style")),
-                                            .trailing_icon = {"chevrons-up-down"},
-                                            .menu = on(editor, fill_style_menu, source)});
+    return wide_row(
+        tr("Style"),
+        MenuButton{.id = "text-style",
+                   .label = style ? Text(style->name) : Text(tr("No style")),
+                   .trailing_icon = {"chevrons-up-down"},
+                   .menu = on(editor, fill_style_menu, source)});
 }

@@ -59,11 +59,12 @@ El size_section(Editor& editor) {
     const auto set_width = [each](Editor& editor, double typed) { resize_artboard(editor, typed * each, {}); };
     const auto set_height = [each](Editor& editor, double typed) { resize_artboard(editor, {}, typed * each); };
     const auto field = [&](const char* id, Tr label, double points, auto change) {
-        return NumField{.id = id,
-                        .value = points / each,
-                        .label = label,
-                        .unit = sign(editor.units()),
-                        .on_change = on(editor, change)};
+        return NumField{
+            .id = id,
+            .value = points / each,
+            .label = label,
+            .unit = sign(editor.units()),
+            .on_change = on(editor, change)};
     };
     return panel_section(tr("This artboard"))
         .add(row().gap(6).add(field("board-w", tr("W", "width"), rect.width(), set_width),
@@ -94,7 +95,8 @@ El buttons(Editor& editor) {
 
 El artboards_panel(Editor& editor) {
     El rows = col().id("board-rows").pad({8, 4, 8, 4}).role(Role::list, tr("Artboards"));
-    rows.each(editor.document()->history.state().drawing.artboards,
-              [&](const Artboard& artboard, std::size_t index) { return artboard_row(editor, artboard, index); });
+    rows.each(editor.document()->history.state().drawing.artboards, [&](const Artboard& artboard, std::size_t index) {
+        return artboard_row(editor, artboard, index);
+    });
     return col().add(rows.border({.bottom = 1}, theme().border), size_section(editor), buttons(editor));
 }

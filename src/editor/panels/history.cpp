@@ -10,14 +10,15 @@ using namespace gui;
 static El step_row(Editor& editor, std::size_t step) {
     const History& history = editor.document()->history;
     const Text& label = history.steps[step].label;
-    El shown = row()
-                   .id({"history", step})
-                   .h(30)
-                   .pad_x(10)
-                   .margin({.right = 8})  // room for the scroll bar
-                   .font(13, 18, step == history.current ? 600 : 400)
-                   .role(Role::list_item, label)
-                   .add(text(label).min_w(0).ellipsis());
+    El shown =
+        row()
+            .id({"history", step})
+            .h(30)
+            .pad_x(10)
+            .margin({.right = 8})  // room for the scroll bar
+            .font(13, 18, step == history.current ? 600 : 400)
+            .role(Role::list_item, label)
+            .add(text(label).min_w(0).ellipsis());
     if (step > history.current) shown.color(theme().muted_foreground);
     return list_row(shown, step == history.current, on(editor, go_to_step, step));
 }

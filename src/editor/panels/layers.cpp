@@ -21,17 +21,18 @@ using namespace gui;
 namespace {
 
 const char* icon_of(const NodeKind& kind) {
-    return std::visit(overloaded{
-                          [](const Layer&) { return "layers"; },
-                          [](const Group&) { return "group"; },
-                          [](const PathObject&) { return "pen-tool"; },
-                          [](const ShapeObject&) { return "square"; },
-                          [](const TextObject&) { return "type"; },
-                          [](const ImageObject&) { return "image"; },
-                          [](const ClipGroup&) { return "square-dashed"; },
-                          [](const Instance&) { return "component"; },
-                      },
-                      kind);
+    return std::visit(
+        overloaded{
+            [](const Layer&) { return "layers"; },
+            [](const Group&) { return "group"; },
+            [](const PathObject&) { return "pen-tool"; },
+            [](const ShapeObject&) { return "square"; },
+            [](const TextObject&) { return "type"; },
+            [](const ImageObject&) { return "image"; },
+            [](const ClipGroup&) { return "square-dashed"; },
+            [](const Instance&) { return "component"; },
+        },
+        kind);
 }
 
 struct DraggedRow {
@@ -104,34 +105,37 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
     const std::string name = caption(node);
     const bool is_chosen = all.is_selected(id) || (is_top && layer == editor.document()->history.active_layer);
 
-    El shown = row()
-                   .id({"layer-row", id})
-                   .h(LayerRows::row_height)
-                   .pad({0, 4, 0, 8 + 16.0 * at.depth})
-                   .margin({.right = 8})  // room for the scroll bar
-                   .gap(6)
-                   .role(Role::tree_item, name)
-                   .drag_over<DraggedRow>(look().bg(colors().accent_tint))
-                   .on_drag(DraggedRow{id, name})
-                   .on_drop<DraggedRow>(on_edit(editor, tr("Arrange"), drop, id));
+    El shown =
+        row()
+            .id({"layer-row", id})
+            .h(LayerRows::row_height)
+            .pad({0, 4, 0, 8 + 16.0 * at.depth})
+            .margin({.right = 8})  // room for the scroll bar
+            .gap(6)
+            .role(Role::tree_item, name)
+            .drag_over<DraggedRow>(look().bg(colors().accent_tint))
+            .on_drag(DraggedRow{id, name})
+            .on_drop<DraggedRow>(on_edit(editor, tr("Arrange"), drop, id));
     if (const auto* kind = std::get_if<Layer>(&node.kind)) shown.add(color_dot(editor, node, kind->color));
     shown.add(icon(icon_of(node.kind), 14), name_in(editor, {"layer-row", id}, name).weight(is_top ? 600 : 400));
     if (const Nodes* inside = children(node); inside && !is_top && !inside->empty())
         shown.add(text(std::to_string(inside->size())).font(12, 16).color(theme().muted_foreground));
-    shown.add(row().shrink(0).add(IconButton{.id = {"eye", id},
-                                             .icon = {node.visible ? "eye" : "eye-off"},
-                                             .tip = {node.visible ? tr("Hide") : tr("Show")},
-                                             .on_click = inside_row(on(editor, toggle, id, &Node::visible))},
-                                  IconButton{.id = {"lock", id},
-                                             .icon = {node.locked ? "lock" : "lock-open"},
-                                             .tip = {node.locked ? tr("Unlock") : tr("Lock")},
-                                             .on_click = inside_row(on(editor, toggle, id, &Node::locked))}));
+    shown.add(row().shrink(0).add(
+        IconButton{.id = {"eye", id},
+                   .icon = {node.visible ? "eye" : "eye-off"},
+                   .tip = {node.visible ? tr("Hide") : tr("Show")},
+                   .on_click = inside_row(on(editor, toggle, id, &Node::visible))},
+        IconButton{.id = {"lock", id},
+                   .icon = {node.locked ? "lock" : "lock-open"},
+                   .tip = {node.locked ? tr("Unlock") : tr("Lock")},
+                   .on_click = inside_row(on(editor, toggle, id, &Node::locked))}));
     if (is_top) {
-        shown.add(IconButton{.id = {"layer-up", id},
-                             .icon = {"arrow-up"},
-                             .tip = {tr("Move up")},
-                             .on_click = inside_row(on_edit(editor, tr("Arrange"), raise_layer, id)),
-                             .disabled = &at == &all.rows().front()});
+        shown.add(IconButton{
+            .id = {"layer-up", id},
+            .icon = {"arrow-up"},
+            .tip = {tr("Move up")},
+            .on_click = inside_row(on_edit(editor, tr("Arrange"), raise_layer, id)),
+            .disabled = &at == &all.rows().front()});
     } else {
         shown.add(row().w(28).shrink(0));  // the eyes and locks of all rows stand below each other
     }
@@ -193,27 +197,28 @@ El buttons(Editor& editor) {
 El layers_panel(Editor& editor) {
     const OpenDocument& document = *editor.document();
     // Forgotten with the tab, so that it costs nothing while another one shows.
-    const auto kept = editor.window->state<std::shared_ptr<LayerRows>>({"layer-rows", document.number},
-                                                                       [] { return std::make_shared<LayerRows>(); });
+    const auto kept = editor.window->state<std::shared_ptr<LayerRows>>(
+        {"layer-rows", document.number}, [] { return std::make_shared<LayerRows>(); });
     const std::shared_ptr<LayerRows> all = *kept;
     all->follow(document);
     const auto row_at = [&editor, all](std::size_t i) { return object_row(editor, *all, all->rows()[i]); };
-    return col().size(full).add(row()
-                                    .shrink(0)
-                                    .pad({8, 8, 4, 8})
-                                    .add(MenuButton{.id = "move-to-layer",
-                                                    .label = tr("Move to layer"),
-                                                    .menu = on(editor, fill_layer_menu),
-                                                    .disabled = editor.selection().empty()}),
-                                col()
-                                    .fill()
-                                    .min_h(0)
-                                    .pad({0, 0, 0, 4})
-                                    .add(canvas([height = all->height](Rect at) { height.set(at.height()); }).cover(),
-                                         list(all->rows().size(), LayerRows::row_height, row_at, all->offset)
-                                             .id("layer-tree")
-                                             .role(Role::tree, tr("Layers"))
-                                             .fill()
-                                             .min_h(0)),
-                                buttons(editor));
+    return col().size(full).add(
+        row()
+            .shrink(0)
+            .pad({8, 8, 4, 8})
+            .add(MenuButton{.id = "move-to-layer",
+                            .label = tr("Move to layer"),
+                            .menu = on(editor, fill_layer_menu),
+                            .disabled = editor.selection().empty()}),
+        col()
+            .fill()
+            .min_h(0)
+            .pad({0, 0, 0, 4})
+            .add(canvas([height = all->height](Rect at) { height.set(at.height()); }).cover(),
+                 list(all->rows().size(), LayerRows::row_height, row_at, all->offset)
+                     .id("layer-tree")
+                     .role(Role::tree, tr("Layers"))
+                     .fill()
+                     .min_h(0)),
+        buttons(editor));
 }

@@ -29,8 +29,8 @@ void start_rename(Editor& editor, ElementId row, std::string_view name, Fn<void(
     };
     const Entity<TextInput> input = make<TextInput>();
     input->set_text(name);
-    editor.own<Rename>() = {std::move(row), editor.document()->number, input,
-                            subscribe<InputEvent>(input, on(editor, heard))};
+    editor.own<Rename>() = {
+        std::move(row), editor.document()->number, input, subscribe<InputEvent>(input, on(editor, heard))};
     editor.window->focus(input->focus());
     editor.notify();
 }

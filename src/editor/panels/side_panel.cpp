@@ -35,17 +35,18 @@ El panel_tab(Editor& editor, SideTab own) {
     const Theme& t = theme();
     const Panel& panel = panels[static_cast<std::size_t>(own)];
     const bool active = own == editor.side_tab;
-    El tab = with_type_style(row(), active ? type::body_bold : type::body)
-                 .id("inspector-" + std::string(panel.name.english))
-                 .h(30)
-                 .min_w(40)
-                 .grow()
-                 .center()
-                 .pad_x(4)
-                 .radius(6)
-                 .role(Role::tab, panel.name)
-                 .checked(active)
-                 .add(text(panel.name).min_w(0).ellipsis());
+    El tab =
+        with_type_style(row(), active ? type::body_bold : type::body)
+            .id("inspector-" + std::string(panel.name.english))
+            .h(30)
+            .min_w(40)
+            .grow()
+            .center()
+            .pad_x(4)
+            .radius(6)
+            .role(Role::tab, panel.name)
+            .checked(active)
+            .add(text(panel.name).min_w(0).ellipsis());
     if (*panel.help.english) tab.tooltip(Tip{panel.name, panel.help});
     if (active)
         tab.bg(t.foreground.alpha(0.08f));
@@ -63,14 +64,15 @@ El panel_tab(Editor& editor, SideTab own) {
 
 El side_panel(Editor& editor) {
     const Theme& t = theme();
-    El tabs = row()
-                  .h(44)
-                  .shrink(0)
-                  .items(Center)
-                  .pad_x(8)
-                  .gap(2)
-                  .border({.bottom = 1}, t.border)
-                  .role(Role::tab_list, tr("Panels"));
+    El tabs =
+        row()
+            .h(44)
+            .shrink(0)
+            .items(Center)
+            .pad_x(8)
+            .gap(2)
+            .border({.bottom = 1}, t.border)
+            .role(Role::tab_list, tr("Panels"));
     for (std::size_t i = 0; i != std::size(panels); ++i) tabs.add(panel_tab(editor, static_cast<SideTab>(i)));
     const Panel& shown = panels[static_cast<std::size_t>(editor.side_tab)];
     El room = col().id("inspector-scroll").fill().min_h(0).add(shown.render(editor));

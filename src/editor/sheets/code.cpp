@@ -66,13 +66,16 @@ struct CodeSheet final : Sheet {
 
     El body(Window&) override {
         El all = col().gap(12).add(
-            labelled_row(tr("Kind"), Choices<CodeKind>{.id = "code-kind",
-                                                       .choices = {{label_of(CodeKind::qr), CodeKind::qr},
-                                                                   {label_of(CodeKind::ean13), CodeKind::ean13},
-                                                                   {label_of(CodeKind::upc_a), CodeKind::upc_a},
-                                                                   {label_of(CodeKind::code128), CodeKind::code128}},
-                                                       .value = kind,
-                                                       .on_change = bind(&CodeSheet::choose)}),
+            labelled_row(
+                tr("Kind"),
+                Choices<CodeKind>{
+                    .id = "code-kind",
+                    .choices = {{label_of(CodeKind::qr), CodeKind::qr},
+                                {label_of(CodeKind::ean13), CodeKind::ean13},
+                                {label_of(CodeKind::upc_a), CodeKind::upc_a},
+                                {label_of(CodeKind::code128), CodeKind::code128}},
+                    .value = kind,
+                    .on_change = bind(&CodeSheet::choose)}),
             labelled_row(tr("Text"), TextField{.input = text, .id = "code-text", .name = tr("Text")}),
             text_in(type::body, hint(kind)).color(colors().text_muted));
         if (!problem.empty()) all.add(text_in(type::body, problem).color(colors().warning).role(Role::status, problem));

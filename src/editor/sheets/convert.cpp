@@ -28,12 +28,13 @@ struct ConvertSheet final : Sheet {
 
     gui::El body(gui::Window&) override {
         return gui::col().gap(8).add(
-            Choices<Outline>{.id = "convert-kind",
-                             .choices = {{tr("Rectangle"), Outline::rectangle},
-                                         {tr("Rounded"), Outline::rounded},
-                                         {tr("Ellipse"), Outline::ellipse}},
-                             .value = outline,
-                             .on_change = sets(outline)},
+            Choices<Outline>{
+                .id = "convert-kind",
+                .choices = {{tr("Rectangle"), Outline::rectangle},
+                            {tr("Rounded"), Outline::rounded},
+                            {tr("Ellipse"), Outline::ellipse}},
+                .value = outline,
+                .on_change = sets(outline)},
             Choices<bool>{.id = "convert-size",
                           .choices = {{tr("Add to its size"), false}, {tr("Exact size"), true}},
                           .value = exact,

@@ -70,18 +70,20 @@ El ExportSheet::also_row() {
     for (const Format& format : formats()) {
         if (!(format.flags & ::also) || format.kind == options.kind) continue;
         const ExportKind kind = *format.kind;
-        boxes.add(CheckBox{.id = std::string("export-also-") + format.label.english,
-                           .label = format.label,
-                           .checked = std::ranges::count(also, kind) != 0,
-                           .on_change = bind(&ExportSheet::set_also, kind)});
+        boxes.add(CheckBox{
+            .id = std::string("export-also-") + format.label.english,
+            .label = format.label,
+            .checked = std::ranges::count(also, kind) != 0,
+            .on_change = bind(&ExportSheet::set_also, kind)});
     }
     return boxes;
 }
 
 El ExportSheet::names_row() {
-    const Tooltip tip{.title = tr("File names"),
-                      .detail = tr("Words in braces are filled in: {file} the document, {board} the artboard, {n} its "
-                                   "number, {size} 1x, 2x and so on. With more than one format you pick a folder.")};
+    const Tooltip tip{
+        .title = tr("File names"),
+        .detail = tr("Words in braces are filled in: {file} the document, {board} the artboard, {n} its "
+                     "number, {size} 1x, 2x and so on. With more than one format you pick a folder.")};
     return row()
         .id("export-names-tip")
         .fill()
@@ -90,10 +92,8 @@ El ExportSheet::names_row() {
 }
 
 El ExportSheet::check_box(ElementId id, Text label, bool ExportOptions::*flag) {
-    return row().add(CheckBox{.id = std::move(id),
-                              .label = std::move(label),
-                              .checked = options.*flag,
-                              .on_change = sets(options.*flag)});
+    return row().add(CheckBox{
+        .id = std::move(id), .label = std::move(label), .checked = options.*flag, .on_change = sets(options.*flag)});
 }
 
 // What else people hand out with the file.
@@ -138,17 +138,22 @@ El ExportSheet::body(Window&) {
         labelled_row(tr("Format"), choices("export-kind", false)),
         labelled_row(tr("More"), choices("export-icon", true)), labelled_row(tr("Also as"), also_row()),
         labelled_row(tr("File names"), names_row()),
-        labelled_row(tr("What"), Choices<ExportScope>{.id = "export-scope",
-                                                      .choices = {{tr("This artboard"), ExportScope::artboard},
-                                                                  {tr("All artboards"), ExportScope::all_artboards},
-                                                                  {tr("Selection"), ExportScope::selection}},
-                                                      .value = options.scope,
-                                                      .on_change = sets(options.scope)}));
+        labelled_row(
+            tr("What"),
+            Choices<ExportScope>{
+                .id = "export-scope",
+                .choices = {{tr("This artboard"), ExportScope::artboard},
+                            {tr("All artboards"), ExportScope::all_artboards},
+                            {tr("Selection"), ExportScope::selection}},
+                .value = options.scope,
+                .on_change = sets(options.scope)}));
     if (has(has_size))
-        all.add(labelled_row(tr("Size"), Choices<int>{.id = "export-scale",
-                                                      .choices = {{"1×", 1}, {"2×", 2}, {"3×", 3}, {"4×", 4}},
-                                                      .value = static_cast<int>(options.scale),
-                                                      .on_change = sets(options.scale)}));
+        all.add(labelled_row(
+            tr("Size"),
+            Choices<int>{.id = "export-scale",
+                         .choices = {{"1×", 1}, {"2×", 2}, {"3×", 3}, {"4×", 4}},
+                         .value = static_cast<int>(options.scale),
+                         .on_change = sets(options.scale)}));
     if (has(has_clear))
         all.add(check_box("export-transparent", tr("Transparent background"), &ExportOptions::transparent));
     if (has(has_marks)) all.add(check_box("export-marks", tr("Cut marks at the corners"), &ExportOptions::marks));

@@ -44,17 +44,18 @@ El Gallery::scheme_chip(std::size_t scheme) {
     const Palette colors = accent_palette(scheme);
     const Text name = name_of_color_scheme(scheme);
     const auto stripe = [](const Color& color) { return row().size(18, 24).bg(hsla(color)); };
-    const El chip = row()
-                        .id(fmt::format("tpl-scheme-{}", name.shown()))
-                        .radius(6)
-                        .clip()
-                        .border(2, chosen ? theme().primary : theme().border)
-                        .cursor(Cursor::hand)
-                        .focus_ring(keyboard_ring())
-                        .role(Role::radio, name)
-                        .checked(chosen)
-                        .tooltip(name)
-                        .add(stripe(colors.accent), stripe(colors.accent_alt));
+    const El chip =
+        row()
+            .id(fmt::format("tpl-scheme-{}", name.shown()))
+            .radius(6)
+            .clip()
+            .border(2, chosen ? theme().primary : theme().border)
+            .cursor(Cursor::hand)
+            .focus_ring(keyboard_ring())
+            .role(Role::radio, name)
+            .checked(chosen)
+            .tooltip(name)
+            .add(stripe(colors.accent), stripe(colors.accent_alt));
     return on_press(chip, bind(&Gallery::choose_scheme, scheme));
 }
 
@@ -64,17 +65,18 @@ El Gallery::card(const Template& shown, double scale) {
     El frame = row().size(card_picture).center().radius(6).clip().bg(colors().inset).border(1, theme().border);
     if (const Image image = pictures.get(*this, fmt::format("{} {} {}", shown.id, color_scheme, pixels), draw))
         frame.add(picture(image).size(card_picture));
-    const El card = col()
-                        .id(std::string("tpl-") + shown.id)
-                        .w(card_width)
-                        .gap(6)
-                        .pad(card_padding)
-                        .radius(8)
-                        .cursor(Cursor::hand)
-                        .hover(look().bg(colors().hover))
-                        .focus_ring(keyboard_ring())
-                        .role(Role::button, shown.title)
-                        .add(frame, text(shown.title).min_w(0).ellipsis());
+    const El card =
+        col()
+            .id(std::string("tpl-") + shown.id)
+            .w(card_width)
+            .gap(6)
+            .pad(card_padding)
+            .radius(8)
+            .cursor(Cursor::hand)
+            .hover(look().bg(colors().hover))
+            .focus_ring(keyboard_ring())
+            .role(Role::button, shown.title)
+            .add(frame, text(shown.title).min_w(0).ellipsis());
     return on_press(card, bind(&Gallery::use, &shown));
 }
 
@@ -84,13 +86,14 @@ El Gallery::body(Window& window) {
         kinds.choices.push_back({name_of(TemplateKind(i)), TemplateKind(i)});
     El schemes = row().wrap().gap(8);
     for (std::size_t i = 0; i < color_schemes; ++i) schemes.add(scheme_chip(i));
-    El cards = row()
-                   .id("tpl-cards")
-                   .wrap()
-                   .gap(4)
-                   .margin({.right = -card_padding, .left = -card_padding})
-                   .max_h(440)
-                   .scroll_y();
+    El cards =
+        row()
+            .id("tpl-cards")
+            .wrap()
+            .gap(4)
+            .margin({.right = -card_padding, .left = -card_padding})
+            .max_h(440)
+            .scroll_y();
     for (const Template& shown : templates())
         if (shown.kind == kind) cards.add(card(shown, window.scale()));
     return col().gap(12).add(kinds, row().items(Center).gap(8).add(text(tr("Colours")), schemes), cards);

@@ -63,43 +63,45 @@ struct GlyphSheet final : Sheet {
         const std::u32string_view shown = sets[static_cast<std::size_t>(set)];
         const std::size_t rows = (shown.size() + columns - 1) / columns;
         const auto glyph_row = [this, shown](std::size_t index) {
-            return row().each(shown.substr(index * columns, columns),
-                              [this](char32_t character) { return glyph_cell(character); });
+            return row().each(
+                shown.substr(index * columns, columns), [this](char32_t character) { return glyph_cell(character); });
         };
         return col().gap(12).add(
             text_in(type::body, tr("Click a character to put it at the text cursor.")).color(colors().text_muted),
-            Choices<GlyphSet>{.id = "glyph-set",
-                              .choices = {{tr("Arrows and symbols"), GlyphSet::symbols},
-                                          {tr("Money and maths"), GlyphSet::maths},
-                                          {tr("Punctuation"), GlyphSet::punctuation},
-                                          {tr("All in this font"), GlyphSet::font}},
-                              .value = set,
-                              .on_change = bind(&GlyphSheet::choose)},
-            list(rows, cell_size, glyph_row, offset)
-                .id("glyph-grid")
-                .h(7 * cell_size));  // steady while sets are chosen
+            Choices<GlyphSet>{
+                .id = "glyph-set",
+                .choices = {{tr("Arrows and symbols"), GlyphSet::symbols},
+                            {tr("Money and maths"), GlyphSet::maths},
+                            {tr("Punctuation"), GlyphSet::punctuation},
+                            {tr("All in this font"), GlyphSet::font}},
+                .value = set,
+                .on_change = bind(&GlyphSheet::choose)},
+            list(rows, cell_size, glyph_row, offset).id("glyph-grid").h(7 * cell_size));  // steady while sets are
+                                                                                          // chosen
     }
     El buttons() override {
-        return button_row().add(Button{.id = "glyphs-done",
-                                       .label = tr("Done"),
-                                       .kind = ButtonKind::primary,
-                                       .on_click = gui::bind(editor, close_sheet)});
+        return button_row().add(Button{
+            .id = "glyphs-done",
+            .label = tr("Done"),
+            .kind = ButtonKind::primary,
+            .on_click = gui::bind(editor, close_sheet)});
     }
 
 private:
     El glyph_cell(char32_t character) {
         std::string shown;
         append_utf8(shown, character);
-        const El cell = row()
-                            .id(fmt::format("glyph-{:x}", std::uint32_t(character)))
-                            .size(cell_size)
-                            .center()
-                            .radius(4)
-                            .cursor(Cursor::hand)
-                            .hover(look().bg(colors().hover))
-                            .focus_ring(keyboard_ring())
-                            .role(Role::button, shown)
-                            .add(text(shown).font({.size = 18, .line = 24, .family = family}));
+        const El cell =
+            row()
+                .id(fmt::format("glyph-{:x}", std::uint32_t(character)))
+                .size(cell_size)
+                .center()
+                .radius(4)
+                .cursor(Cursor::hand)
+                .hover(look().bg(colors().hover))
+                .focus_ring(keyboard_ring())
+                .role(Role::button, shown)
+                .add(text(shown).font({.size = 18, .line = 24, .family = family}));
         return on_press(cell, gui::bind(editor, type_character, character));
     }
     void choose(GlyphSet chosen) {

@@ -88,9 +88,10 @@ El LinksSheet::link_row(const LinkCheck& link, std::size_t index) {
                .on_click = bind(&LinksSheet::select, link.id)});
     // Last, as it goes when it was pressed: nothing else takes its place under the pointer.
     if (link.state == LinkState::changed)
-        buttons.add(Button{.id = {"link-update", index},
-                           .label = tr("Update"),
-                           .on_click = bind(&LinksSheet::update, std::vector<Update>{{link.id, *link.found}})});
+        buttons.add(Button{
+            .id = {"link-update", index},
+            .label = tr("Update"),
+            .on_click = bind(&LinksSheet::update, std::vector<Update>{{link.id, *link.found}})});
     return col()
         .id({"link", index})
         .gap(8)
@@ -120,14 +121,15 @@ El LinksSheet::buttons() {
     for (const LinkCheck& link : links.value_or(std::vector<LinkCheck>()))
         if (link.state == LinkState::changed) changed.emplace_back(link.id, *link.found);
     const bool none = changed.empty();
-    return button_row().add(Button{.id = "links-update-all",
-                                   .label = tr("Update all"),
-                                   .on_click = bind(&LinksSheet::update, std::move(changed)),
-                                   .disabled = none},
-                            Button{.id = "links-done",
-                                   .label = tr("Done"),
-                                   .kind = ButtonKind::primary,
-                                   .on_click = gui::bind(editor, close_sheet)});
+    return button_row().add(
+        Button{.id = "links-update-all",
+               .label = tr("Update all"),
+               .on_click = bind(&LinksSheet::update, std::move(changed)),
+               .disabled = none},
+        Button{.id = "links-done",
+               .label = tr("Done"),
+               .kind = ButtonKind::primary,
+               .on_click = gui::bind(editor, close_sheet)});
 }
 
 void open_links_sheet(Editor& editor) {

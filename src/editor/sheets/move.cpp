@@ -97,19 +97,21 @@ struct MoveSheet final : Sheet {
           unit(editor.units()) {}
 
     gui::El body(gui::Window&) override {
-        gui::El options = gui::row().wrap().gap(16).add(check("move-copy", tr("Make a copy"), copies),
-                                                        check("move-preview", tr("Preview"), previews),
-                                                        check("move-each", tr("Each object on its own"), each));
+        gui::El options = gui::row().wrap().gap(16).add(
+            check("move-copy", tr("Make a copy"), copies), check("move-preview", tr("Preview"), previews),
+            check("move-each", tr("Each object on its own"), each));
         if (each) options.add(check("move-random", tr("Random amounts"), random));
-        return gui::col().gap(12).add(Choices<Mode>{.id = "transform-mode",
-                                                    .choices = {{tr("Move"), Mode::move},
-                                                                {tr("Turn"), Mode::turn},
-                                                                {tr("Size"), Mode::size},
-                                                                {tr("Mirror"), Mode::mirror},
-                                                                {tr("Slant"), Mode::slant}},
-                                                    .value = amounts.mode,
-                                                    .on_change = sets(amounts.mode)},
-                                      fields(), std::move(options));
+        return gui::col().gap(12).add(
+            Choices<Mode>{
+                .id = "transform-mode",
+                .choices = {{tr("Move"), Mode::move},
+                            {tr("Turn"), Mode::turn},
+                            {tr("Size"), Mode::size},
+                            {tr("Mirror"), Mode::mirror},
+                            {tr("Slant"), Mode::slant}},
+                .value = amounts.mode,
+                .on_change = sets(amounts.mode)},
+            fields(), std::move(options));
     }
     bool apply(Editor& editor) override {
         if (moves_points(editor)) {
@@ -162,19 +164,22 @@ private:
             }
             case Mode::mirror:
                 return fields.add(
-                    labelled_row(tr("Mirror line"),
-                                 Choices<double>{.id = "transform-axis",
-                                                 .choices = {{tr("Left to right"), 90}, {tr("Top to bottom"), 0}},
-                                                 .value = std::fmod(std::fmod(amounts.mirror, 180) + 180, 180),
-                                                 .on_change = sets(amounts.mirror)}),
+                    labelled_row(
+                        tr("Mirror line"),
+                        Choices<double>{.id = "transform-axis",
+                                        .choices = {{tr("Left to right"), 90}, {tr("Top to bottom"), 0}},
+                                        .value = std::fmod(std::fmod(amounts.mirror, 180) + 180, 180),
+                                        .on_change = sets(amounts.mirror)}),
                     angle("move-axis", tr("Angle"), amounts.mirror, any));
             case Mode::slant:
-                return fields.add(angle("move-shear", tr("Angle"), amounts.slant, slants),
-                                  labelled_row(tr("Direction"), Choices<bool>{.id = "transform-shear-axis",
-                                                                              .choices = {{tr("Across"), false},
-                                                                                          {tr("Up and down"), true}},
-                                                                              .value = amounts.upright,
-                                                                              .on_change = sets(amounts.upright)}));
+                return fields.add(
+                    angle("move-shear", tr("Angle"), amounts.slant, slants),
+                    labelled_row(
+                        tr("Direction"),
+                        Choices<bool>{.id = "transform-shear-axis",
+                                      .choices = {{tr("Across"), false}, {tr("Up and down"), true}},
+                                      .value = amounts.upright,
+                                      .on_change = sets(amounts.upright)}));
         }
         return fields;
     }

@@ -65,10 +65,10 @@ El NewSheet::body(Window&) {
     constexpr double names = 110;
     return col().gap(12).add(
         labelled_row(tr("Name"), TextField{.input = name, .id = "new-name", .name = tr("Name")}, names),
-        grid(4).gap(8).each(page_sizes(),
-                            [&](const PageSize& preset, std::size_t i) { return preset_card(preset, i); }),
-        row().gap(8).add(size_field("new-w", tr("W", "width"), wanted.width),
-                         size_field("new-h", tr("H", "height"), wanted.height)),
+        grid(4).gap(8).each(
+            page_sizes(), [&](const PageSize& preset, std::size_t i) { return preset_card(preset, i); }),
+        row().gap(8).add(
+            size_field("new-w", tr("W", "width"), wanted.width), size_field("new-h", tr("H", "height"), wanted.height)),
         unit_row("new-units", wanted.unit, sets(wanted.unit), names),
         labelled_row(tr("Artboards"), count_field(*this, "new-boards", wanted.artboards, {1, 100}), names));
 }

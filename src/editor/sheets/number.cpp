@@ -39,18 +39,22 @@ struct Grow final : Sheet {
     gui::El body(gui::Window&) override {
         gui::El rows = gui::col().gap(8).add(
             labelled_row(tr("Distance"), length_field(*this, "number-value", distance, {-1e9, 1e9}, unit)),
-            labelled_row(tr("Corners"), Choices<StrokeJoin>{.id = "offset-corners",
-                                                            .choices = {{tr("Round"), StrokeJoin::round},
-                                                                        {tr("Sharp"), StrokeJoin::miter},
-                                                                        {tr("Cut", "corner"), StrokeJoin::bevel}},
-                                                            .value = corners,
-                                                            .on_change = sets(corners)}));
+            labelled_row(
+                tr("Corners"),
+                Choices<StrokeJoin>{
+                    .id = "offset-corners",
+                    .choices = {{tr("Round"), StrokeJoin::round},
+                                {tr("Sharp"), StrokeJoin::miter},
+                                {tr("Cut", "corner"), StrokeJoin::bevel}},
+                    .value = corners,
+                    .on_change = sets(corners)}));
         if (corners != StrokeJoin::miter) return rows;
-        return rows.add(labelled_row(tr("Corner limit"), number_field(*this, "offset-miter", corner_limit, {1, 500}))
-                            .id("offset-miter-tip")
-                            .tooltip(Tip{tr("Corner limit"),
-                                         tr("How far a sharp corner may stick out, in line widths, before it is cut "
-                                            "off. Pro term: Miter limit.")}));
+        return rows.add(
+            labelled_row(tr("Corner limit"), number_field(*this, "offset-miter", corner_limit, {1, 500}))
+                .id("offset-miter-tip")
+                .tooltip(Tip{tr("Corner limit"),
+                             tr("How far a sharp corner may stick out, in line widths, before it is cut "
+                                "off. Pro term: Miter limit.")}));
     }
     bool apply(Editor& editor) override {
         edit(editor, title, [this](Edit& e) { grow_outlines(e, distance, corners, corner_limit); });

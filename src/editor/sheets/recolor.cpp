@@ -46,10 +46,11 @@ struct RecolorSheet final : Sheet {
                     .id = "recolour-shift", .label = tr("Shift", "colours"), .on_click = bind(&RecolorSheet::shift)}));
     }
     El buttons() override {
-        return button_row().add(Button{.id = "recolour-done",
-                                       .label = tr("Close"),
-                                       .kind = ButtonKind::primary,
-                                       .on_click = gui::bind(editor, close_sheet)});
+        return button_row().add(Button{
+            .id = "recolour-done",
+            .label = tr("Close"),
+            .kind = ButtonKind::primary,
+            .on_click = gui::bind(editor, close_sheet)});
     }
 
 private:

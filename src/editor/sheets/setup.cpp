@@ -29,8 +29,8 @@ struct SetupSheet final : Sheet {
         return col().gap(8).add(
             unit_row("setup-units", wanted.units, sets(wanted.units), wide_label),
             labelled_row(tr("Grid line every"), length("setup-grid", wanted.grid, {0.1, 100'000}), wide_label),
-            labelled_row(tr("Steps between lines"), count_field(*this, "setup-sub", wanted.subdivisions, {1, 100}),
-                         wide_label),
+            labelled_row(
+                tr("Steps between lines"), count_field(*this, "setup-sub", wanted.subdivisions, {1, 100}), wide_label),
             labelled_row(tr("Bleed"), std::move(bleed), wide_label),
             labelled_row(tr("Safe area"), std::move(safe), wide_label));
     }

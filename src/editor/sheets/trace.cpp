@@ -111,8 +111,8 @@ El TraceSheet::numbers() {
     specks.unit = "px";
     return col().gap(8).add(
         options.mode == TraceMode::black_white
-            ? labelled_row(tr("Darkness"), number_field(*this, "trace-threshold", options.threshold, {0, 255}),
-                           wide_label)
+            ? labelled_row(
+                  tr("Darkness"), number_field(*this, "trace-threshold", options.threshold, {0, 255}), wide_label)
             : labelled_row(tr("Colours"), number_field(*this, "trace-colours", options.colors, {2, 64}), wide_label),
         labelled_row(tr("Detail"), number_field(*this, "trace-detail", options.detail, percent), wide_label),
         labelled_row(tr("Smoothness"), number_field(*this, "trace-smooth", options.smooth, percent), wide_label),
@@ -120,10 +120,11 @@ El TraceSheet::numbers() {
 }
 
 El TraceSheet::check_box(ElementId id, Text label, bool TraceOptions::*flag) {
-    return row().add(CheckBox{.id = std::move(id),
-                              .label = std::move(label),
-                              .checked = order.options.*flag,
-                              .on_change = sets(order.options.*flag)});
+    return row().add(CheckBox{
+        .id = std::move(id),
+        .label = std::move(label),
+        .checked = order.options.*flag,
+        .on_change = sets(order.options.*flag)});
 }
 
 El TraceSheet::body(Window&) {
@@ -132,16 +133,17 @@ El TraceSheet::body(Window&) {
         tr("Turns a picture into shapes you can recolour and scale without blur. Pro term: Image Trace.");
     El all = col().gap(12).add(
         text_in(type::body, about).color(colors().text_muted),
-        row().gap(12).add(pane(tr("Picture"), source->small),
-                          pane(tracing ? tr("Tracing…") : tr("Shapes"), preview.picture,
-                               tracing ? tr("Tracing…") : Text())),
+        row().gap(12).add(
+            pane(tr("Picture"), source->small),
+            pane(tracing ? tr("Tracing…") : tr("Shapes"), preview.picture, tracing ? tr("Tracing…") : Text())),
         presets(), numbers(),
-        col().gap(8).add(check_box("trace-white", tr("Leave out white"), &TraceOptions::leave_out_white),
-                         check_box("trace-lines", tr("Outlines only"), &TraceOptions::outlines_only),
-                         row().add(CheckBox{.id = "trace-keep",
-                                            .label = tr("Keep the picture underneath"),
-                                            .checked = order.keep_picture,
-                                            .on_change = sets(order.keep_picture)})));
+        col().gap(8).add(
+            check_box("trace-white", tr("Leave out white"), &TraceOptions::leave_out_white),
+            check_box("trace-lines", tr("Outlines only"), &TraceOptions::outlines_only),
+            row().add(CheckBox{.id = "trace-keep",
+                               .label = tr("Keep the picture underneath"),
+                               .checked = order.keep_picture,
+                               .on_change = sets(order.keep_picture)})));
     El count = row().id("trace-count").h(16);
     if (previewed) {
         const auto n = static_cast<std::uint32_t>(preview.trace.paths.size());

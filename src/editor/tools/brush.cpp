@@ -106,12 +106,13 @@ struct BrushTool final : CanvasTool {
         return has_editable_layer(editor) ? freehand(p, 1.5, paint_line, brush_stroke) : nullptr;
     }
     void options(Editor& editor, ContextBar& bar) const override {
-        bar.add(gui::MenuButton{.id = "ctx-brush-kind",
-                                .label = brush_name(editor),
-                                .menu = on(editor, fill_brush_menu),
-                                .tooltip = tr("Paints the line with a pen tip, scattered copies of a shape or one "
-                                              "shape stretched along it. Pro terms: calligraphic, scatter and art "
-                                              "brush.")});
+        bar.add(gui::MenuButton{
+            .id = "ctx-brush-kind",
+            .label = brush_name(editor),
+            .menu = on(editor, fill_brush_menu),
+            .tooltip = tr("Paints the line with a pen tip, scattered copies of a shape or one "
+                          "shape stretched along it. Pro terms: calligraphic, scatter and art "
+                          "brush.")});
         add_brush_size(bar);
     }
 };

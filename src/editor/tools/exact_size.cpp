@@ -30,8 +30,8 @@ struct ExactSize final : Sheet {
     }
 
     gui::El body(gui::Window&) override {
-        gui::El rows = gui::col().gap(8).add(gui::row().gap(8).add(side("shape-w", tr("W", "width"), width),
-                                                                   side("shape-h", tr("H", "height"), height)));
+        gui::El rows = gui::col().gap(8).add(gui::row().gap(8).add(
+            side("shape-w", tr("W", "width"), width), side("shape-h", tr("H", "height"), height)));
         if (kind == ShapeKind::polygon)
             rows.add(labelled_row(tr("Sides"), count_field(*this, "shape-count", options.polygon_sides, {3, 100})));
         if (kind == ShapeKind::star)

@@ -46,8 +46,8 @@ struct Hand : TestEditor {
 std::vector<Point> circle(double turn, double radius = 100) {
     std::vector<Point> points;
     for (double angle = 0; angle < turn; angle += 0.05)
-        points.push_back(Point{300, 300} +
-                         (radius + 0.4 * std::sin(angle * 40)) * Point{std::cos(angle), std::sin(angle)});
+        points.push_back(
+            Point{300, 300} + (radius + 0.4 * std::sin(angle * 40)) * Point{std::cos(angle), std::sin(angle)});
     return points;
 }
 

@@ -17,8 +17,9 @@ std::optional<Id> GrowingPath::put(const Editor& editor, Document& drawing, cons
         return object_;
     }
     const Appearance look = closed ? new_object_look(editor) : new_line_look(editor);
-    return add_to_editable_layer(drawing, editor.document()->history.active_layer,
-                                 {.id = drawing.next_id++, .kind = PathObject{drawn, FillRule::non_zero, look}});
+    return add_to_editable_layer(
+        drawing, editor.document()->history.active_layer,
+        {.id = drawing.next_id++, .kind = PathObject{drawn, FillRule::non_zero, look}});
 }
 
 void GrowingPath::keep(Editor& editor, const Path& drawn, bool closed) {

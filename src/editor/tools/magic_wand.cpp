@@ -93,13 +93,15 @@ struct MagicWand final : CanvasTool {
             editor.own<WandOptions>().by = by;
             editor.notify();
         };
-        bar.add(Choices<CompareBy>{.id = "wand-by",
-                                   .choices = {{tr("Fill"), CompareBy::fill},
-                                               {tr("Outline", "of a shape"), CompareBy::outline},
-                                               {tr("Both", "fill and outline"), CompareBy::both}},
-                                   .value = options.by,
-                                   .on_change = on(editor, compare)},
-                240);
+        bar.add(
+            Choices<CompareBy>{
+                .id = "wand-by",
+                .choices = {{tr("Fill"), CompareBy::fill},
+                            {tr("Outline", "of a shape"), CompareBy::outline},
+                            {tr("Both", "fill and outline"), CompareBy::both}},
+                .value = options.by,
+                .on_change = on(editor, compare)},
+            240);
     }
 };
 

@@ -159,13 +159,14 @@ struct FixPaths final : CanvasTool {
             editor.own<PathFix>() = fix;
             editor.notify();
         };
-        bar.add(Choices<PathFix>{.id = "path-fix",
-                                 .choices = {{tr("Smooth", "a path"), PathFix::smooth},
-                                             {tr("Erase part"), PathFix::erase},
-                                             {tr("Join ends"), PathFix::join}},
-                                 .value = editor.own<PathFix>(),
-                                 .on_change = on(editor, choose),
-                                 .full_width = false});
+        bar.add(Choices<PathFix>{
+            .id = "path-fix",
+            .choices = {{tr("Smooth", "a path"), PathFix::smooth},
+                        {tr("Erase part"), PathFix::erase},
+                        {tr("Join ends"), PathFix::join}},
+            .value = editor.own<PathFix>(),
+            .on_change = on(editor, choose),
+            .full_width = false});
     }
 };
 

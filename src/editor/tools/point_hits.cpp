@@ -44,9 +44,9 @@ std::vector<Id> paths_in(const Editor& editor, const Rect& rect) {
     std::vector<Id> paths;
     for (const Hit& hit : editor.objects().query_rect(rect)) {
         const auto way = drawing.finder.way_to(drawing.layers, hit.node);
-        const bool is_wanted = selected.empty() || std::ranges::any_of(way, [&](const Finder::Step& step) {
-                                   return selected.contains(step.node->id);
-                               });
+        const bool is_wanted =
+            selected.empty() ||
+            std::ranges::any_of(way, [&](const Finder::Step& step) { return selected.contains(step.node->id); });
         if (is_wanted && has_points(*way.back().node)) paths.push_back(hit.node);
     }
     return paths;

@@ -105,8 +105,8 @@ struct FineLine {
             // Where the brush was not, no points are left behind.
             const double segment = std::floor(places[i]);
             while (places[end] < segment + 1 && stays(end + 1)) ++end;
-            path.push_back(element_of(piece(segment_at(before, static_cast<std::size_t>(segment)), places[i] - segment,
-                                            places[end] - segment)));
+            path.push_back(element_of(piece(
+                segment_at(before, static_cast<std::size_t>(segment)), places[i] - segment, places[end] - segment)));
         }
         if (now.closed) path.push_back(close_path());
     }
@@ -188,17 +188,18 @@ struct Reshape final : CanvasTool {
             editor.own<ReshapeBrush>().kind = kind;
             editor.notify();
         };
-        bar.add(Choices<ReshapeKind>{.id = "reshape-kind",
-                                     .choices = {{tr("Push"), ReshapeKind::push},
-                                                 {tr("Twirl"), ReshapeKind::twirl},
-                                                 {tr("Pinch"), ReshapeKind::pinch},
-                                                 {tr("Bloat"), ReshapeKind::bloat},
-                                                 {tr("Scallop"), ReshapeKind::scallop},
-                                                 {tr("Spikes"), ReshapeKind::spikes},
-                                                 {tr("Wrinkle"), ReshapeKind::wrinkle}},
-                                     .value = brush.kind,
-                                     .on_change = on(editor, choose),
-                                     .full_width = false});
+        bar.add(Choices<ReshapeKind>{
+            .id = "reshape-kind",
+            .choices = {{tr("Push"), ReshapeKind::push},
+                        {tr("Twirl"), ReshapeKind::twirl},
+                        {tr("Pinch"), ReshapeKind::pinch},
+                        {tr("Bloat"), ReshapeKind::bloat},
+                        {tr("Scallop"), ReshapeKind::scallop},
+                        {tr("Spikes"), ReshapeKind::spikes},
+                        {tr("Wrinkle"), ReshapeKind::wrinkle}},
+            .value = brush.kind,
+            .on_change = on(editor, choose),
+            .full_width = false});
         gui::NumField size = length_field(editor, "reshape-size", brush.size, {1, 5000}, editor.units());
         size.label = tr("Size");
         bar.add(std::move(size), 140);

@@ -109,8 +109,9 @@ bool meets_outline(const Document& drawing, Id id, const Rect& rect) {
     const auto outline = found ? node_local_path(*found->node) : std::nullopt;
     if (!outline || std::holds_alternative<ImageObject>(found->node->kind)) return true;  // it counts as a whole
     bool meets = false;
-    for_each_segment(transformed(found->world, outline->path),
-                     [&](const Segment& segment) { meets = meets || touch(bounds(segment), rect); });
+    for_each_segment(transformed(found->world, outline->path), [&](const Segment& segment) {
+        meets = meets || touch(bounds(segment), rect);
+    });
     return meets;
 }
 

@@ -49,13 +49,14 @@ void add_kind_options(Editor& editor, ShapeKind kind, ContextBar& bar) {
     switch (kind) {
         case ShapeKind::arc:
             bar.add(either(editor, "arc-bend", tr("Bulges out"), tr("Bends in"), &ShapeOptions::arc_concave), 200);
-            bar.add(gui::CheckBox{.id = "arc-closed",
-                                  .label = tr("Closed"),
-                                  .checked = options.arc_closed,
-                                  .on_change = on(editor, [](Editor& editor, bool closed) {
-                                      tool_options(editor).shapes.arc_closed = closed;
-                                      editor.notify();
-                                  })});
+            bar.add(gui::CheckBox{
+                .id = "arc-closed",
+                .label = tr("Closed"),
+                .checked = options.arc_closed,
+                .on_change = on(editor, [](Editor& editor, bool closed) {
+                    tool_options(editor).shapes.arc_closed = closed;
+                    editor.notify();
+                })});
             break;
         case ShapeKind::spiral:
             count("spiral-turns", tr("Turns"), options.spiral_turns, 25);
@@ -89,17 +90,18 @@ void add_shape_options(Editor& editor, ContextBar& bar) {
 
     const auto more = std::ranges::find(more_kinds, kind, [](const auto& entry) { return entry.second; });
     const bool is_more = more != std::end(more_kinds);
-    bar.add(gui::MenuButton{.id = "shape-more",
-                            .label = is_more ? more->first : tr("More shapes"),
-                            .kind = is_more ? gui::ButtonKind::normal : gui::ButtonKind::quiet,
-                            .menu = on(editor, fill_more_kinds),
-                            .selected = is_more});
+    bar.add(gui::MenuButton{
+        .id = "shape-more",
+        .label = is_more ? more->first : tr("More shapes"),
+        .kind = is_more ? gui::ButtonKind::normal : gui::ButtonKind::quiet,
+        .menu = on(editor, fill_more_kinds),
+        .selected = is_more});
 
     ShapeOptions& options = tool_options(editor).shapes;
     if (kind == ShapeKind::round_rect)
         bar.add_setting(
-            labelled(length_field(editor, "ctx-radius", options.corner_radius, {0, 100'000}, editor.units()),
-                     tr("Corner")),
+            labelled(
+                length_field(editor, "ctx-radius", options.corner_radius, {0, 100'000}, editor.units()), tr("Corner")),
             150);
     if (kind == ShapeKind::polygon)
         bar.add_setting(labelled(count_field(editor, "ctx-sides", options.polygon_sides, {3, 100}), tr("Sides")), 132);

@@ -214,8 +214,9 @@ extern const ToolKind polar_grid_tool{
 };
 
 Tool tool_of(ShapeKind kind) {
-    static constexpr Tool tools[] = {&rect_tool, &round_rect_tool, &ellipse_tool, &polygon_tool, &star_tool,
-                                     &line_tool, &arc_tool,        &spiral_tool,  &grid_tool,    &polar_grid_tool};
+    static constexpr Tool tools[] = {
+        &rect_tool, &round_rect_tool, &ellipse_tool, &polygon_tool, &star_tool,
+        &line_tool, &arc_tool,        &spiral_tool,  &grid_tool,    &polar_grid_tool};
     return tools[static_cast<std::size_t>(kind)];
 }
 
@@ -226,8 +227,9 @@ void draw_shape(Editor& editor, ShapeKind kind, const ShapeDrag& drag, const Sha
             grid.children.push_back(Node{.kind = PathObject{std::move(line), {}, new_line_look(editor)}});
         add_new_object(editor, step_name(kind), std::move(grid));
     } else {
-        add_new_object(editor, step_name(kind),
-                       ShapeObject{drawn_shape(kind, drag, options),
-                                   is_line(kind) ? new_line_look(editor) : new_object_look(editor)});
+        add_new_object(
+            editor, step_name(kind),
+            ShapeObject{
+                drawn_shape(kind, drag, options), is_line(kind) ? new_line_look(editor) : new_object_look(editor)});
     }
 }

@@ -15,13 +15,14 @@ using namespace gui;
 namespace {
 
 Button command(ElementId id, Text label, const char* name, Text detail, Icon icon = {}) {
-    return {.id = std::move(id),
-            .label = label,
-            .icon = std::move(icon),
-            .kind = ButtonKind::quiet,
-            .action = action(name),
-            .tooltip = label,
-            .tooltip_detail = std::move(detail)};
+    return {
+        .id = std::move(id),
+        .label = label,
+        .icon = std::move(icon),
+        .kind = ButtonKind::quiet,
+        .action = action(name),
+        .tooltip = label,
+        .tooltip_detail = std::move(detail)};
 }
 
 void fill_arrange_menu(Menu& menu) {
@@ -30,17 +31,17 @@ void fill_arrange_menu(Menu& menu) {
 
 void add_selection_actions(ContextBar& bar, const SelectionSummary& selected) {
     if (selected.is_group)  // also one that shows only what lies inside its top shape
-        bar.add(
-            command("ctx-ungroup", tr("Ungroup"),
-                    can_run(bar.editor, action_named("vector::Ungroup")) ? "vector::Ungroup" : "vector::ReleaseClip",
-                    tr("Split the group so each shape can be selected."), {"ungroup"}));
+        bar.add(command(
+            "ctx-ungroup", tr("Ungroup"),
+            can_run(bar.editor, action_named("vector::Ungroup")) ? "vector::Ungroup" : "vector::ReleaseClip",
+            tr("Split the group so each shape can be selected."), {"ungroup"}));
     else if (bar.editor.selection().size() > 1)
         bar.add(command("ctx-group", tr("Group"), "vector::Group",
                         tr("Keep the selected shapes together so they move as one."), {"group"}));
 
-    Button flip =
-        command("ctx-flip", tr("Flip"), "vector::FlipHorizontal",
-                tr("Mirror the selection left to right. Shift-click flips it top to bottom."), {"flip-horizontal-2"});
+    Button flip = command(
+        "ctx-flip", tr("Flip"), "vector::FlipHorizontal",
+        tr("Mirror the selection left to right. Shift-click flips it top to bottom."), {"flip-horizontal-2"});
     flip.on_click = [](Click& click, Window& window) {
         window.dispatch(action(click.shift && !click.keyboard ? "vector::FlipVertical" : "vector::FlipHorizontal"));
     };
@@ -53,10 +54,10 @@ void add_selection_actions(ContextBar& bar, const SelectionSummary& selected) {
                         tr("Turn the strokes into filled shapes, for cutting machines and printers. Also called: "
                            "Outline Stroke.")));
     if (selected.has_picture) {
-        Button trace =
-            command("ctx-trace", tr("Trace"), "vector::TraceImage",
-                    tr("Turns a picture into shapes you can recolour and scale without blur. Pro term: Image Trace."),
-                    {"scan-line"});
+        Button trace = command(
+            "ctx-trace", tr("Trace"), "vector::TraceImage",
+            tr("Turns a picture into shapes you can recolour and scale without blur. Pro term: Image Trace."),
+            {"scan-line"});
         trace.tooltip = tr("Trace Picture…");
         bar.add(trace);
         bar.add(command("ctx-make-vector", tr("Make it vector"), "vector::QuickTrace",

@@ -53,8 +53,8 @@ struct CommandSearch final : Sheet {
             rows.add(text(tr("Nothing found")).margin({.top = 8, .left = 10}).color(theme().muted_foreground));
         // The field keeps the focus, and tells what Enter would run.
         const Text next = marked < commands.size() ? Text(title_of(*commands[marked])) : Text();
-        const El field = TextField{.input = input, .id = "palette-input"}.render(window).role(Role::text_field,
-                                                                                              input->placeholder, next);
+        const El field = TextField{.input = input, .id = "palette-input"}.render(window).role(
+            Role::text_field, input->placeholder, next);
         return col()
             .gap(8)
             .role(Role::group, tr("Find a command"))
@@ -65,15 +65,16 @@ struct CommandSearch final : Sheet {
     El row_of(const Action& command, std::size_t index) {
         const Theme& t = theme();
         const Tr title = title_of(command);
-        El line = row()
-                      .id({"palette-row", index})
-                      .h(row_height)
-                      .pad_x(10)
-                      .gap(8)
-                      .items(Center)
-                      .radius(6)
-                      .role(Role::menu_item, title)
-                      .add(text(title).fill().min_w(0).ellipsis());
+        El line =
+            row()
+                .id({"palette-row", index})
+                .h(row_height)
+                .pad_x(10)
+                .gap(8)
+                .items(Center)
+                .radius(6)
+                .role(Role::menu_item, title)
+                .add(text(title).fill().min_w(0).ellipsis());
         if (title.text() != command.find.words)
             line.add(text(command.find.words).min_w(0).font(12, 16).color(t.muted_foreground).ellipsis());
         if (const std::string keys = keys_shown(command); !keys.empty()) line.add(Kbd{keys});
@@ -115,8 +116,8 @@ struct Shortcuts final : Sheet {
         El all = grid(2).gap(24, 0).margin({.right = 12});  // room for the scroll bar
         for (const Action* command : find_commands({}))
             if (const std::string keys = keys_shown(*command); !keys.empty())
-                all.add(row().h(28).items(Center).gap(8).add(text(title_of(*command)).fill().min_w(0).ellipsis(),
-                                                             Kbd{keys}));
+                all.add(row().h(28).items(Center).gap(8).add(
+                    text(title_of(*command)).fill().min_w(0).ellipsis(), Kbd{keys}));
         constexpr double heading = 24 + 12;
         return col().id("shortcuts-scroll").max_h(std::min(520.0, dialog_room(window) - heading)).scroll_y().add(all);
     }

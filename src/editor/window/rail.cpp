@@ -38,19 +38,20 @@ El tool_button(Editor& editor, const ToolKind& tool, bool advanced) {
     const Theme& t = theme();
     const Tool chosen = tool.chosen ? tool.chosen(editor) : &tool;
     const bool lit = button_of(editor.tool) == &tool;
-    El button = col()
-                    .id("tool-" + std::string(tool.name.english))
-                    .w(advanced ? 40 : 60)
-                    .shrink(0)
-                    .items(Center)
-                    .pad_y(advanced ? 9 : 6)
-                    .gap(2)
-                    .radius(8)
-                    .color(lit ? colors().accent_text : t.muted_foreground)
-                    .role(Role::toggle, tool.name)
-                    .checked(lit)
-                    .tooltip(Tip{tool.name, tool.description, keys_of(action(tool.command))})
-                    .add(icon(tool.icon, 20));
+    El button =
+        col()
+            .id("tool-" + std::string(tool.name.english))
+            .w(advanced ? 40 : 60)
+            .shrink(0)
+            .items(Center)
+            .pad_y(advanced ? 9 : 6)
+            .gap(2)
+            .radius(8)
+            .color(lit ? colors().accent_text : t.muted_foreground)
+            .role(Role::toggle, tool.name)
+            .checked(lit)
+            .tooltip(Tip{tool.name, tool.description, keys_of(action(tool.command))})
+            .add(icon(tool.icon, 20));
     button = tour_target(button, std::string("tool: ") + tool.id);
     if (!advanced) button.add(text(tool.label).max_w(full).font(12, 14).ellipsis());
     if (lit)
@@ -73,8 +74,8 @@ El color_chip(Editor& editor, const char* id, const std::optional<Color>& color,
 
 // What new shapes look like. The fill lies over the stroke.
 El color_chips(Editor& editor) {
-    El stroke = color_chip(editor, "stroke-chip", editor.stroke,
-                           {tr("Stroke"), tr("The colour of the outline of new shapes.")});
+    El stroke = color_chip(
+        editor, "stroke-chip", editor.stroke, {tr("Stroke"), tr("The colour of the outline of new shapes.")});
     El fill = color_chip(editor, "fill-chip", editor.fill,
                          {tr("Fill"), tr("The colour inside new shapes. Shift+X swaps fill and stroke.")});
     return row()
@@ -95,29 +96,31 @@ El tool_rail(Editor& editor) {
     El tools = col().shrink(0).w(full).items(Center).gap(2).add(measured(scroll.tools));
     for (const Tool tool : all_tools())
         if (!tool->button && (advanced || tool->simple)) tools.add(tool_button(editor, *tool, advanced));
-    El rail = col()
-                  .id("rail")
-                  .pane()
-                  .role(Role::group, tr("Tools"))
-                  .w(advanced ? 52 : 72)
-                  .h(full)
-                  .shrink(0)
-                  .items(Center)
-                  .pad_y(8)
-                  .gap(2)
-                  .bg(t.title_bar)
-                  .border({.right = 1}, t.border)
-                  .add(with_faded_edges(col().fill().min_h(0).w(full).scroll_y(scroll.offset).add(tools), t.title_bar,
-                                        scroll.room->y0 - scroll.tools->y0, scroll.tools->y1 - scroll.room->y1)
-                           .fill()
-                           .min_h(0)
-                           .w(full)
-                           .add(measured(scroll.room)),
-                       color_chips(editor));
+    El rail =
+        col()
+            .id("rail")
+            .pane()
+            .role(Role::group, tr("Tools"))
+            .w(advanced ? 52 : 72)
+            .h(full)
+            .shrink(0)
+            .items(Center)
+            .pad_y(8)
+            .gap(2)
+            .bg(t.title_bar)
+            .border({.right = 1}, t.border)
+            .add(with_faded_edges(col().fill().min_h(0).w(full).scroll_y(scroll.offset).add(tools), t.title_bar,
+                                  scroll.room->y0 - scroll.tools->y0, scroll.tools->y1 - scroll.room->y1)
+                     .fill()
+                     .min_h(0)
+                     .w(full)
+                     .add(measured(scroll.room)),
+                 color_chips(editor));
     if (advanced)
-        rail.add(IconButton{.id = "swap-colors",
-                            .icon = {"arrow-down"},
-                            .tip = {tr("Swap Fill and Stroke")},
-                            .action = action("vector::SwapFillStroke")});
+        rail.add(IconButton{
+            .id = "swap-colors",
+            .icon = {"arrow-down"},
+            .tip = {tr("Swap Fill and Stroke")},
+            .action = action("vector::SwapFillStroke")});
     return rail;
 }

@@ -65,24 +65,25 @@ std::string pointer_label(const Editor& editor) {
 El status_bar(Editor& editor) {
     const Theme& t = theme();
     const Preferences& chosen = preferences();
-    El bar = row()
-                 .id("status-bar")
-                 .pane()
-                 .h(28)
-                 .shrink(0)
-                 .pad_x(10)
-                 .gap(14)
-                 .items(Center)
-                 .bg(t.title_bar)
-                 .border({.top = 1}, t.border)
-                 .font(status_font.size, status_font.line)
-                 .color(t.muted_foreground)
-                 .add(row().shrink(0).add(MenuButton{.id = "zoom-menu",
-                                                     .label = fmt::format("{:.{}f}%", editor.view().zoom() * 100,
-                                                                          editor.view().zoom() < 0.01 ? 2 : 0),
-                                                     .kind = ButtonKind::quiet,
-                                                     .menu = fill_zoom_menu}),
-                      artboard_steps(editor));
+    El bar =
+        row()
+            .id("status-bar")
+            .pane()
+            .h(28)
+            .shrink(0)
+            .pad_x(10)
+            .gap(14)
+            .items(Center)
+            .bg(t.title_bar)
+            .border({.top = 1}, t.border)
+            .font(status_font.size, status_font.line)
+            .color(t.muted_foreground)
+            .add(row().shrink(0).add(MenuButton{
+                     .id = "zoom-menu",
+                     .label = fmt::format("{:.{}f}%", editor.view().zoom() * 100, editor.view().zoom() < 0.01 ? 2 : 0),
+                     .kind = ButtonKind::quiet,
+                     .menu = fill_zoom_menu}),
+                 artboard_steps(editor));
     if (chosen.advanced && editor.pointer) bar.add(FitLabel{"pointer", pointer_label(editor), 80});
     bar.add(row().fill());
     if (chosen.advanced) {

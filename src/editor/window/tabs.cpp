@@ -12,20 +12,21 @@ static El document_tab(Editor& editor, std::size_t index) {
     const Theme& t = theme();
     const OpenDocument& document = *editor.tabs[index];
     const bool active = index == editor.active_tab;
-    El tab = row()
-                 .id({"doc-tab", index})
-                 .h(30)
-                 .items(Center)
-                 .pad_x(12)
-                 .gap(6)
-                 .radius(8, 8, 0, 0)
-                 .font(13, 18, active ? 500 : 400)
-                 .shrink(active ? 0 : 1)  // of many, this one keeps its name
-                 .cursor(Cursor::hand)
-                 .role(Role::tab, document.title)
-                 .tooltip(document.title)
-                 .on_click(on(editor, switch_document, index))
-                 .add(text(document.title).max_w(180).ellipsis());
+    El tab =
+        row()
+            .id({"doc-tab", index})
+            .h(30)
+            .items(Center)
+            .pad_x(12)
+            .gap(6)
+            .radius(8, 8, 0, 0)
+            .font(13, 18, active ? 500 : 400)
+            .shrink(active ? 0 : 1)  // of many, this one keeps its name
+            .cursor(Cursor::hand)
+            .role(Role::tab, document.title)
+            .tooltip(document.title)
+            .on_click(on(editor, switch_document, index))
+            .add(text(document.title).max_w(180).ellipsis());
     if (active)
         tab.bg(t.background);
     else
@@ -35,17 +36,18 @@ static El document_tab(Editor& editor, std::size_t index) {
         click.stop();
         if (const auto alive = editor.lock()) close_after_asking(*alive, number);
     };
-    return tab.add(row()
-                       .id({"doc-tab-close", index})
-                       .size(18)
-                       .shrink(0)
-                       .center()
-                       .radius(4)
-                       .cursor(Cursor::hand)
-                       .hover(look().bg(t.foreground.alpha(0.1f)))
-                       .role(Role::button, tr("Close"))
-                       .on_click(close)
-                       .add(icon("x", 12)));
+    return tab.add(
+        row()
+            .id({"doc-tab-close", index})
+            .size(18)
+            .shrink(0)
+            .center()
+            .radius(4)
+            .cursor(Cursor::hand)
+            .hover(look().bg(t.foreground.alpha(0.1f)))
+            .role(Role::button, tr("Close"))
+            .on_click(close)
+            .add(icon("x", 12)));
 }
 
 El document_tabs(Editor& editor) {

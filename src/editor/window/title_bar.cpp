@@ -21,8 +21,9 @@ namespace {
 Tr save_state(const OpenDocument& document) {
     if (document.is_clean()) return document.path ? tr("Saved") : tr("Not saved yet");
     const History& history = document.history;
-    const bool is_kept = document.journaled && !document.autosaving && history.last_change_time &&
-                         document.last_autosave >= history.last_change_time;
+    const bool is_kept =
+        document.journaled && !document.autosaving && history.last_change_time &&
+        document.last_autosave >= history.last_change_time;
     return is_kept ? tr("Edited, a copy is kept") : tr("Edited");
 }
 
@@ -39,9 +40,9 @@ void add_document(TitleBar& bar, const Editor& editor) {
     bar.leading.push_back(icon_command(
         "undo", "undo-2", can_undo && !draws ? Text(with_step(tr("Undo {step}"), history.current)) : tr("Undo"),
         "vector::Undo"));
-    bar.leading.push_back(icon_command("redo", "redo-2",
-                                       can_redo ? Text(with_step(tr("Redo {step}"), history.current + 1)) : tr("Redo"),
-                                       "vector::Redo"));
+    bar.leading.push_back(icon_command(
+        "redo", "redo-2", can_redo ? Text(with_step(tr("Redo {step}"), history.current + 1)) : tr("Redo"),
+        "vector::Redo"));
     // Last: its words change while people undo, and the buttons must stay below the pointer.
     bar.leading.push_back(
         row().min_w(0).add(DocTitle{document.title, save_state(document), hex("#f2711c"), {"pen-tool"}}));
@@ -55,12 +56,13 @@ El mode_switch() {
     const Tip tip{tr("Simple or Advanced"),
                   tr("Simple shows the essentials with labels. Advanced shows every tool and panel. Your work is the "
                      "same in both.")};
-    return row().add(SegmentedControl{.id = "mode-switch",
-                                      .segments = {{tr("Simple"), {}, tip}, {tr("Advanced"), {}, tip}},
-                                      .selected = preferences().advanced,
-                                      .on_change = [](std::size_t mode) { set_mode(mode == 1); },
-                                      .compact = true,
-                                      .name = tip.title});
+    return row().add(SegmentedControl{
+        .id = "mode-switch",
+        .segments = {{tr("Simple"), {}, tip}, {tr("Advanced"), {}, tip}},
+        .selected = preferences().advanced,
+        .on_change = [](std::size_t mode) { set_mode(mode == 1); },
+        .compact = true,
+        .name = tip.title});
 }
 
 // While assistants can work in the drawing.
@@ -68,26 +70,29 @@ std::optional<OverflowChild> ai_connect_chip() {
     const AiStatus* status = gui::global<AiStatus>();
     if (!status || !status->on || !find_action("shell::AiConnectSettings")) return {};
     const bool is_connected = !status->assistant.empty();
-    const Text words = !is_connected ? Text(tr("AI Connect on"))
-                                     : fill(status->working ? tr("{client} is working") : tr("{client} connected"),
-                                            {{"client", status->assistant}});
+    const Text words =
+        !is_connected
+            ? Text(tr("AI Connect on"))
+            : fill(status->working ? tr("{client} is working") : tr("{client} connected"),
+                   {{"client", status->assistant}});
     const EditorAction settings = action("shell::AiConnectSettings");
     const UiColors& c = colors();
     const Tooltip tip{words, tr("AI Connect is on for this session. Click to see who is connected or to turn it off.")};
     const El dot = row().size(6).radius(3).shrink(0).bg(is_connected ? c.success : c.text_faint);
-    const El chip = on_press(row().id("ai-connect-chip"), dispatch(settings))
-                        .h(24)
-                        .shrink(0)
-                        .items(Center)
-                        .gap(6)
-                        .pad_x(10)
-                        .radius(12)
-                        .bg(is_connected ? c.success_tint : c.inset)
-                        .cursor(Cursor::hand)
-                        .focus_ring(keyboard_ring())
-                        .role(Role::button, words)
-                        .tooltip(tip)
-                        .add(dot, text_in(type::small, words).color(c.text));
+    const El chip =
+        on_press(row().id("ai-connect-chip"), dispatch(settings))
+            .h(24)
+            .shrink(0)
+            .items(Center)
+            .gap(6)
+            .pad_x(10)
+            .radius(12)
+            .bg(is_connected ? c.success_tint : c.inset)
+            .cursor(Cursor::hand)
+            .focus_ring(keyboard_ring())
+            .role(Role::button, words)
+            .tooltip(tip)
+            .add(dot, text_in(type::small, words).color(c.text));
     return OverflowChild{chip, MenuEntry{.label = words, .action = settings}};
 }
 
@@ -103,11 +108,12 @@ TitleBar title_bar(Editor& editor) {
     const OpenDocument* document = editor.document();
 
     TitleBar bar{.menu = MenuStrip{.compact = true}};
-    bar.leading.push_back(row().add(IconButton{.id = "home",
-                                               .icon = {"house"},
-                                               .tip = {tr("Start screen")},
-                                               .action = action("vector::ShowStart"),
-                                               .selected = !document}));
+    bar.leading.push_back(row().add(IconButton{
+        .id = "home",
+        .icon = {"house"},
+        .tip = {tr("Start screen")},
+        .action = action("vector::ShowStart"),
+        .selected = !document}));
     if (document) add_document(bar, editor);
 
     bar.trailing = {
@@ -116,12 +122,13 @@ TitleBar title_bar(Editor& editor) {
              .label = tr("Advanced"), .run = [advanced] { set_mode(!advanced); }, .symbol = {advanced ? "check" : ""}}},
         {icon_command("search", "search", tr("Find a command"), "vector::CommandPalette"),
          MenuEntry{.label = tr("Find a command"), .action = action("vector::CommandPalette"), .symbol = {"search"}}},
-        {row().add(IconButton{.id = "help",
-                              .icon = {"circle-question-mark"},
-                              .tip = {tr("Help")},
-                              .on_click = on(editor, toggle_help),
-                              .selected = editor.help_open,
-                              .disabled = !editor.help_panel}),
+        {row().add(IconButton{
+             .id = "help",
+             .icon = {"circle-question-mark"},
+             .tip = {tr("Help")},
+             .on_click = on(editor, toggle_help),
+             .selected = editor.help_open,
+             .disabled = !editor.help_panel}),
          MenuEntry{.label = tr("Help"), .run = on(editor, toggle_help), .symbol = {"circle-question-mark"}}},
     };
     if (auto chip = ai_connect_chip()) bar.trailing.insert(bar.trailing.begin(), std::move(*chip));

@@ -144,8 +144,8 @@ TEST(Dxf, HostileFilesEndInTime) {
         blocks += "0 ENDBLK ";
     }
     EXPECT_FALSE(read_dxf(dxf("0 INSERT 2 b19", blocks + "0 ENDSEC "), {}));
-    EXPECT_FALSE(read_dxf(dxf("0 INSERT 2 none 70 30000 71 30000 44 1 45 1"), {}) &&
-                 read_dxf("AutoCAD Binary DXF\r\n", {}));
+    EXPECT_FALSE(
+        read_dxf(dxf("0 INSERT 2 none 70 30000 71 30000 44 1 45 1"), {}) && read_dxf("AutoCAD Binary DXF\r\n", {}));
     std::string lines = "0 MTEXT 1 ";
     for (int i = 0; i != 600'000; ++i) lines += "a\\P";
     EXPECT_FALSE(read_dxf(dxf(lines), {}));

@@ -177,12 +177,13 @@ Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfBudget& budget)
     const std::size_t start = text.find_first_not_of(" \t\r\n"), end = text.find_last_not_of(" \t\r\n");
     if (start == text.npos) return std::nullopt;
     if (!budget.take(work_of_text(text))) return fail(too_many_points);
-    return DxfItem{DxfWords{text.substr(start, end - start + 1),
-                            {record.number(10), record.number(20)},
-                            std::clamp(std::abs(record.number(40, 2.5)), 0.01, 1e5),
-                            record.number(50) * degree},
-                   {},
-                   {}};
+    return DxfItem{
+        DxfWords{text.substr(start, end - start + 1),
+                 {record.number(10), record.number(20)},
+                 std::clamp(std::abs(record.number(40, 2.5)), 0.01, 1e5),
+                 record.number(50) * degree},
+        {},
+        {}};
 }
 
 Result<std::optional<DxfItem>> insert(const DxfRecord& record) {
@@ -238,8 +239,8 @@ std::string clean_mtext(std::string_view text) {
     return clean;
 }
 
-Result<std::optional<DxfItem>> convert_dxf_entity(const DxfRecord& record, std::span<const DxfRecord> vertices,
-                                                  DxfBudget& budget) {
+Result<std::optional<DxfItem>> convert_dxf_entity(
+    const DxfRecord& record, std::span<const DxfRecord> vertices, DxfBudget& budget) {
     const Point center{record.number(10), record.number(20)};
     const auto drawn = [](Path path) -> Result<std::optional<DxfItem>> {
         return DxfItem{DxfPath{std::move(path)}, {}, {}};
@@ -271,12 +272,13 @@ Result<std::optional<DxfItem>> convert_dxf_entity(const DxfRecord& record, std::
         const double major = length(axis), minor = major * std::abs(record.number(40, 1));
         if (!(std::max(major, minor) <= far_away) || !is_near(center)) return std::nullopt;
         const double from = record.number(41), angle = sweep(from, record.number(42, 2 * pi));
-        Path path = arc_path({.center = center,
-                              .rx = major,
-                              .ry = minor,
-                              .start = from,
-                              .sweep = angle,
-                              .rotation = std::atan2(axis.y, axis.x)});
+        Path path = arc_path(
+            {.center = center,
+             .rx = major,
+             .ry = minor,
+             .start = from,
+             .sweep = angle,
+             .rotation = std::atan2(axis.y, axis.x)});
         if (std::abs(angle - 2 * pi) < 1e-9) path.push_back(close_path());
         return drawn(std::move(path));
     }

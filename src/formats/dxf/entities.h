@@ -42,7 +42,7 @@ private:
 };
 
 // Nothing for entities that draw nothing here. `vertices` belong to a POLYLINE.
-Result<std::optional<DxfItem>> convert_dxf_entity(const DxfRecord& record, std::span<const DxfRecord> vertices,
-                                                  DxfBudget& budget);
+Result<std::optional<DxfItem>> convert_dxf_entity(
+    const DxfRecord& record, std::span<const DxfRecord> vertices, DxfBudget& budget);
 std::size_t work_of_text(std::string_view text);  // in points
 std::string clean_mtext(std::string_view text);

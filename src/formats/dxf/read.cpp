@@ -28,8 +28,9 @@ double line_width(const Rect& drawing) {
     return side == 0 || (side >= smallest_page && side <= largest_page) ? 1 : side / 1000;
 }
 
-constexpr Color layer_colors[] = {{0.31f, 0.5f, 1, 1},     {1, 0.31f, 0.31f, 1}, {0.31f, 0.78f, 0.39f, 1},
-                                  {0.6f, 0.39f, 0.95f, 1}, {1, 0.6f, 0.2f, 1},   {0.2f, 0.75f, 0.85f, 1}};
+constexpr Color layer_colors[] = {
+    {0.31f, 0.5f, 1, 1},     {1, 0.31f, 0.31f, 1}, {0.31f, 0.78f, 0.39f, 1},
+    {0.6f, 0.39f, 0.95f, 1}, {1, 0.6f, 0.2f, 1},   {0.2f, 0.75f, 0.85f, 1}};
 
 double points_in_unit(long long code) {
     switch (code) {
@@ -57,8 +58,9 @@ std::string decoded(std::string_view bytes) {
     }
     UErrorCode error = U_ZERO_ERROR;
     std::string text(3 * bytes.size() + 16, '\0');
-    const int size = ucnv_convert("UTF-8", page.c_str(), text.data(), static_cast<int>(text.size()), bytes.data(),
-                                  static_cast<int>(bytes.size()), &error);
+    const int size = ucnv_convert(
+        "UTF-8", page.c_str(), text.data(), static_cast<int>(text.size()), bytes.data(), static_cast<int>(bytes.size()),
+        &error);
     if (U_FAILURE(error)) return mended_utf8(bytes);
     text.resize(size);
     return text;
@@ -153,14 +155,15 @@ private:
             return;
         }
         const Transform from_base = translation(-block_->base);
-        std::visit(overloaded{
-                       [&](DxfPath& path) { transform(path.path, from_base); },
-                       [&](DxfWords& words) { words.at = from_base * words.at; },
-                       [&](DxfInsert& insert) {
-                           for (Transform& placement : insert.placements) placement = from_base * placement;
-                       },
-                   },
-                   item.kind);
+        std::visit(
+            overloaded{
+                [&](DxfPath& path) { transform(path.path, from_base); },
+                [&](DxfWords& words) { words.at = from_base * words.at; },
+                [&](DxfInsert& insert) {
+                    for (Transform& placement : insert.placements) placement = from_base * placement;
+                },
+            },
+            item.kind);
         blocks_[block_->name].push_back(std::move(item));
     }
 
@@ -253,14 +256,15 @@ private:
                 at = end + 1;
             }
             layer(placed->item->layer)
-                .texts.push_back(Node{.id = document.next_id++,
-                                      .transform = translation(home * (by * words.at)) * rotation(turned),
-                                      .kind = std::move(object)});
+                .texts.push_back(Node{
+                    .id = document.next_id++,
+                    .transform = translation(home * (by * words.at)) * rotation(turned),
+                    .kind = std::move(object)});
         }
         if (layers.empty()) layers.push_back({"0", {}, {}});
         for (auto& [name, paths, texts] : layers) {
-            Layer made{.children = std::move(paths),
-                       .color = layer_colors[document.layers.size() % std::size(layer_colors)]};
+            Layer made{
+                .children = std::move(paths), .color = layer_colors[document.layers.size() % std::size(layer_colors)]};
             for (const Shared<Node>& text : texts) made.children.push_back(text);
             document.layers.push_back(Node{.id = document.next_id++, .name = name, .kind = std::move(made)});
         }

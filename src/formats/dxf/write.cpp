@@ -166,9 +166,9 @@ private:
         };
         control(all.front().start());
         for (const Segment& segment : all) {
-            const Segment curve = segment.is_line()
-                                      ? cubic(segment.start(), segment.start(), segment.end(), segment.end())
-                                      : as_cubic(segment);
+            const Segment curve =
+                segment.is_line() ? cubic(segment.start(), segment.start(), segment.end(), segment.end())
+                                  : as_cubic(segment);
             for (int i = 1; i != 4; ++i) control(curve.points[i]);
         }
     }
@@ -328,43 +328,45 @@ Result<std::string> write_dxf(const ExportJob& job) {
                   {2, space.name}});
     text.put({{0, "ENDTAB"}, {0, "ENDSEC"}, {0, "SECTION"}, {2, "BLOCKS"}});
     for (const auto& space : spaces)
-        text.put({{0, "BLOCK"},
-                  {5, space.begin},
-                  {330, space.record},
-                  {100, "AcDbEntity"},
-                  {8, "0"},
-                  {100, "AcDbBlockBegin"},
-                  {2, space.name},
-                  {70, "0"},
-                  {10, "0.0"},
-                  {20, "0.0"},
-                  {30, "0.0"},
-                  {3, space.name},
-                  {1, ""},
-                  {0, "ENDBLK"},
-                  {5, space.end},
-                  {330, space.record},
-                  {100, "AcDbEntity"},
-                  {8, "0"},
-                  {100, "AcDbBlockEnd"}});
+        text.put(
+            {{0, "BLOCK"},
+             {5, space.begin},
+             {330, space.record},
+             {100, "AcDbEntity"},
+             {8, "0"},
+             {100, "AcDbBlockBegin"},
+             {2, space.name},
+             {70, "0"},
+             {10, "0.0"},
+             {20, "0.0"},
+             {30, "0.0"},
+             {3, space.name},
+             {1, ""},
+             {0, "ENDBLK"},
+             {5, space.end},
+             {330, space.record},
+             {100, "AcDbEntity"},
+             {8, "0"},
+             {100, "AcDbBlockEnd"}});
     text.put({{0, "ENDSEC"}, {0, "SECTION"}, {2, "ENTITIES"}});
     text.append(entities.text.take());
-    text.put({{0, "ENDSEC"},
-              {0, "SECTION"},
-              {2, "OBJECTS"},
-              {0, "DICTIONARY"},
-              {5, "C"},
-              {330, "0"},
-              {100, "AcDbDictionary"},
-              {281, "1"},
-              {3, "ACAD_GROUP"},
-              {350, "D"},
-              {0, "DICTIONARY"},
-              {5, "D"},
-              {330, "C"},
-              {100, "AcDbDictionary"},
-              {281, "1"},
-              {0, "ENDSEC"},
-              {0, "EOF"}});
+    text.put(
+        {{0, "ENDSEC"},
+         {0, "SECTION"},
+         {2, "OBJECTS"},
+         {0, "DICTIONARY"},
+         {5, "C"},
+         {330, "0"},
+         {100, "AcDbDictionary"},
+         {281, "1"},
+         {3, "ACAD_GROUP"},
+         {350, "D"},
+         {0, "DICTIONARY"},
+         {5, "D"},
+         {330, "C"},
+         {100, "AcDbDictionary"},
+         {281, "1"},
+         {0, "ENDSEC"},
+         {0, "EOF"}});
     return text.take();
 }

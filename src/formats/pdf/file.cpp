@@ -245,8 +245,8 @@ void PdfFile::collect_pages(const PdfObject& node, PdfPage page, int depth, Page
     if (media) page.sheet = *media;
     if (box) {  // nothing shows beyond the sheet
         const auto [x0, y0, x1, y1] = page.sheet;
-        const std::array inside{std::max((*box)[0], x0), std::max((*box)[1], y0), std::min((*box)[2], x1),
-                                std::min((*box)[3], y1)};
+        const std::array inside{
+            std::max((*box)[0], x0), std::max((*box)[1], y0), std::min((*box)[2], x1), std::min((*box)[3], y1)};
         if (inside[0] < inside[2] && inside[1] < inside[3]) box = inside;
     } else {
         box = media;

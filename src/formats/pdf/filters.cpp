@@ -59,11 +59,12 @@ std::string without_png_predictor(std::string_view data, std::size_t pixel, std:
         std::ranges::fill(now, 0);
         for (std::size_t i = 0; i != stored.size(); ++i) {
             const int left = i >= pixel ? now[i - pixel] : 0, corner = i >= pixel ? above[i - pixel] : 0;
-            const int guess = kind == 1   ? left
-                              : kind == 2 ? above[i]
-                              : kind == 3 ? (left + above[i]) / 2
-                              : kind == 4 ? paeth(left, above[i], corner)
-                                          : 0;
+            const int guess =
+                kind == 1   ? left
+                : kind == 2 ? above[i]
+                : kind == 3 ? (left + above[i]) / 2
+                : kind == 4 ? paeth(left, above[i], corner)
+                            : 0;
             now[i] = static_cast<std::uint8_t>(stored[i] + guess);
         }
         out.append(reinterpret_cast<const char*>(now.data()), stored.size());
@@ -173,8 +174,8 @@ std::string from_lzw(std::string_view data, std::size_t most, int early) {
 
 }  // namespace
 
-std::optional<std::string> apply_pdf_filters(std::string_view data, std::span<const PdfFilter> filters,
-                                             std::size_t most) {
+std::optional<std::string> apply_pdf_filters(
+    std::string_view data, std::span<const PdfFilter> filters, std::size_t most) {
     most = std::min(most, most_in_a_stream);
     std::string now(data);
     for (const PdfFilter& filter : filters) {

@@ -12,5 +12,5 @@ struct PdfFilter {
     int early = 1;  // by how many codes LZW takes wider ones too soon
 };
 // None when the data cannot be read or would become larger than `most` bytes.
-std::optional<std::string> apply_pdf_filters(std::string_view data, std::span<const PdfFilter> filters,
-                                             std::size_t most);
+std::optional<std::string> apply_pdf_filters(
+    std::string_view data, std::span<const PdfFilter> filters, std::size_t most);

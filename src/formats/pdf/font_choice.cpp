@@ -100,9 +100,10 @@ bool says(std::string_view text, std::initializer_list<std::string_view> words) 
 
 Flags read_flags(PdfFile& file, const PdfDictionary& font) {
     const PdfObject descendants = file.get(font, "DescendantFonts");
-    const PdfObject inner = descendants.array() && !descendants.array()->empty()
-                                ? file.resolved(descendants.array()->front())
-                                : PdfObject();
+    const PdfObject inner =
+        descendants.array() && !descendants.array()->empty()
+            ? file.resolved(descendants.array()->front())
+            : PdfObject();
     const PdfObject about = file.get(inner.dictionary() ? *inner.dictionary() : font, "FontDescriptor");
     if (!about.dictionary()) return {};
     const auto number = [&](const char* key) { return file.get(*about.dictionary(), key).number().value_or(0); };
@@ -165,9 +166,11 @@ PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font) {
     if (const Scientific* known = scientific_font(name, size)) {
         if (auto found = successor(known->successor, size)) return {std::move(*found), known->encoding};
         const std::string_view kind = known->successor;
-        const char* other = kind.contains("Mono")   ? "Courier New"
-                            : kind.contains("Sans") ? "Helvetica"
-                                                    : "Times New Roman";
+        const char* other =
+            kind.contains("Mono") ? "Courier New"
+            : kind.contains("Sans")
+                ? "Helvetica"
+                : "Times New Roman";
         return {{other, face_name(kind.contains("Bold"), says(kind, {"Italic", "Oblique", "Slant"}))}, known->encoding};
     }
     if (auto found = font_of_postscript_name(name)) return {std::move(*found)};

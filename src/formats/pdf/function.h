@@ -34,8 +34,8 @@ private:
         std::vector<PdfFunction> functions;
     };
 
-    static std::optional<Table> load_table(PdfFile& file, const PdfStream& stream, std::size_t inputs,
-                                           const std::vector<double>& range);
+    static std::optional<Table> load_table(
+        PdfFile& file, const PdfStream& stream, std::size_t inputs, const std::vector<double>& range);
     std::vector<double> value(const Power& power, double x) const;
     std::vector<double> value(const Table& table, std::span<const double> inputs) const;
     std::vector<double> value(const Pieces& pieces, double x) const;

@@ -67,8 +67,8 @@ void PdfObjects::put_stream(int number, std::string_view entries, std::string_vi
     const std::string fresh = packed_already ? std::string() : packed(data);
     const std::string_view bytes = packed_already ? data : std::string_view(fresh);
     begin(number);
-    out_ += fmt::format("<<\n/Length {}\n{}{}>>\nstream\n", bytes.size(),
-                        packed_already ? "" : "/Filter /FlateDecode\n", entries);
+    out_ += fmt::format(
+        "<<\n/Length {}\n{}{}>>\nstream\n", bytes.size(), packed_already ? "" : "/Filter /FlateDecode\n", entries);
     out_ += bytes;
     out_ += "\nendstream\nendobj\n\n";
 }

@@ -354,9 +354,9 @@ void PdfPageReader::draw_notes(const PdfPage& page) {
         const Rect room = spanned({n[0], n[1]}, {n[2], n[3]}), drawn = transformed(form->matrix, *form->box);
         if (!(drawn.width() > 0) || !(drawn.height() > 0)) continue;
         State state;
-        state.matrix = translation({room.x0, room.y0}) *
-                       scaling(room.width() / drawn.width(), room.height() / drawn.height()) *
-                       translation({-drawn.x0, -drawn.y0});
+        state.matrix =
+            translation({room.x0, room.y0}) * scaling(room.width() / drawn.width(), room.height() / drawn.height()) *
+            translation({-drawn.x0, -drawn.y0});
         Run run{PdfLexer({}), page.resources, state};
         draw_form(*form, run);
     }

@@ -117,9 +117,9 @@ void PdfPageReader::show_spaced(const PdfArray& parts, Run& run) {
     const auto gap_of = [&](const PdfObject& part) { return -part.number().value_or(0) / 1000 / used->letter_size; };
     // Some programs put room behind all letters, and take it back where there is no space.
     const double spacing = run.state.letter_space / run.state.font_size / used->letter_size;
-    const bool takes_back = spacing > widest_kerning && std::ranges::any_of(parts, [&](const PdfObject& part) {
-                                return gap_of(part) < -0.7 * spacing;
-                            });
+    const bool takes_back =
+        spacing > widest_kerning &&
+        std::ranges::any_of(parts, [&](const PdfObject& part) { return gap_of(part) < -0.7 * spacing; });
     for (const PdfObject& part : parts) {
         if (const auto* codes = std::get_if<std::string>(&part)) {
             add_words(*codes, *used, run.state, words);
@@ -176,13 +176,14 @@ void PdfPageReader::show(const Words& words, const PdfFont& font, Run& run) {
     const double scale = std::sqrt(std::abs(placed.determinant())),
                  size = std::abs(state.font_size) * font.letter_size * std::max(scale, 1e-6);
     const double k = std::max(scale, 1e-9), along = turn * width * k;
-    LastText now{font.name,
-                 std::lround(100 * std::min(size, 1e6)),
-                 color_to_packed_rgba(state.fill.color),
-                 strokes(state.text_mode) ? color_to_packed_rgba(state.stroke.color) : 0,
-                 state.fill.pattern,
-                 state.text_mode,
-                 {placed.a / k, placed.b / k, -placed.c / k, -placed.d / k, start.x, start.y}};
+    LastText now{
+        font.name,
+        std::lround(100 * std::min(size, 1e6)),
+        color_to_packed_rgba(state.fill.color),
+        strokes(state.text_mode) ? color_to_packed_rgba(state.stroke.color) : 0,
+        state.fill.pattern,
+        state.text_mode,
+        {placed.a / k, placed.b / k, -placed.c / k, -placed.d / k, start.x, start.y}};
     now.end = words.length * along;
     now.letters = words.letters;
     for (PdfLetter& letter : now.letters) letter.from *= along, letter.to *= along;

@@ -146,12 +146,12 @@ int PdfDrawing::put_shading(const Gradient& gradient, bool alpha) {
             // What lies before the first stop and behind the last has the colors of the function's very ends.
             constexpr float end = 1e-4f;
             if (i != 0)
-                put_numbers(bounds,
-                            {std::clamp((stops[i].offset - first) / std::max(last - first, 1e-6f), end, 1 - end)});
+                put_numbers(
+                    bounds, {std::clamp((stops[i].offset - first) / std::max(last - first, 1e-6f), end, 1 - end)});
         }
-        objects_.put(function,
-                     fmt::format("/FunctionType 3\n/Domain [0 1]\n/Functions [{}]\n/Bounds [{}]\n/Encode [{}]\n",
-                                 functions, bounds, encode));
+        objects_.put(
+            function, fmt::format("/FunctionType 3\n/Domain [0 1]\n/Functions [{}]\n/Bounds [{}]\n/Encode [{}]\n",
+                                  functions, bounds, encode));
     }
     const Point s = gradient.start, e = gradient.end;
     const bool linear = gradient.kind == GradientKind::linear;
@@ -164,9 +164,9 @@ int PdfDrawing::put_shading(const Gradient& gradient, bool alpha) {
         const double radius = distance(s, e);
         coords = pdf_array({focus.x, focus.y, first * radius, s.x, s.y, end * radius});
     }
-    return objects_.put(
-        fmt::format("/ShadingType {}\n/Coords {}\n/ColorSpace /DeviceRGB\n/Function {}\n/Extend [true true]\n",
-                    linear ? 2 : 3, coords, pdf_reference(function)));
+    return objects_.put(fmt::format(
+        "/ShadingType {}\n/Coords {}\n/ColorSpace /DeviceRGB\n/Function {}\n/Extend [true true]\n", linear ? 2 : 3,
+        coords, pdf_reference(function)));
 }
 
 void PdfDrawing::fill_freeform(const Path& path, FillRule rule, const FreeformGradient& gradient, float opacity,
@@ -228,10 +228,11 @@ int PdfDrawing::tile_object(const PatternDef& pattern) {
     draw(document_, pattern.children, {}, 1, *this, budget_);
     const Rect& r = everything_;
     const int number = objects_.take();
-    objects_.put_stream(number,
-                        fmt::format("/Type /XObject\n/Subtype /Form\n/BBox {}\n/Resources <<\n{}>>\n",
-                                    pdf_array({r.x0, r.y0, r.x1, r.y1}), drawn.resources()),
-                        drawn.ops);
+    objects_.put_stream(
+        number,
+        fmt::format("/Type /XObject\n/Subtype /Form\n/BBox {}\n/Resources <<\n{}>>\n",
+                    pdf_array({r.x0, r.y0, r.x1, r.y1}), drawn.resources()),
+        drawn.ops);
     everything_ = around;
     contents_.pop_back();
     open_patterns_.pop_back();
@@ -261,11 +262,12 @@ int PdfDrawing::picture_object(const std::string& key) {
     const int channels = jpeg_channels(bytes);
     if (channels != 1 && channels != 3) return number = put_pixels(image->width, image->height, image->rgba);
     number = objects_.take();
-    objects_.put_stream(number,
-                        fmt::format("/Type /XObject\n/Subtype /Image\n/Filter /DCTDecode\n/Width {}\n/Height {}\n"
-                                    "/BitsPerComponent 8\n/ColorSpace /{}\n",
-                                    image->width, image->height, channels == 1 ? "DeviceGray" : "DeviceRGB"),
-                        bytes, true);
+    objects_.put_stream(
+        number,
+        fmt::format("/Type /XObject\n/Subtype /Image\n/Filter /DCTDecode\n/Width {}\n/Height {}\n"
+                    "/BitsPerComponent 8\n/ColorSpace /{}\n",
+                    image->width, image->height, channels == 1 ? "DeviceGray" : "DeviceRGB"),
+        bytes, true);
     return number;
 }
 

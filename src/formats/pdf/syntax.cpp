@@ -173,8 +173,9 @@ std::optional<PdfObject> PdfLexer::name() {
     const std::string_view written = token();
     std::string text;
     for (std::size_t i = 0; i != written.size(); ++i) {
-        const bool escaped = written[i] == '#' && i + 2 < written.size() && hex_digit(written[i + 1]) >= 0 &&
-                             hex_digit(written[i + 2]) >= 0;
+        const bool escaped =
+            written[i] == '#' && i + 2 < written.size() && hex_digit(written[i + 1]) >= 0 &&
+            hex_digit(written[i + 2]) >= 0;
         if (escaped) {
             text += static_cast<char>(hex_digit(written[i + 1]) << 4 | hex_digit(written[i + 2]));
             i += 2;

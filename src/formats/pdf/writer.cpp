@@ -104,11 +104,12 @@ PdfContent PdfDrawing::drawn_apart(const Shared<Node>& node, const Transform& pa
 int PdfDrawing::put_group(PdfContent content, bool isolated) {
     const int number = objects_.take();
     const Rect& r = everything_;
-    objects_.put_stream(number,
-                        fmt::format("/Type /XObject\n/Subtype /Form\n/BBox {}\n/Group <<\n/Type /Group\n"
-                                    "/S /Transparency\n/I {}\n/CS /DeviceRGB\n>>\n/Resources <<\n{}>>\n",
-                                    pdf_array({r.x0, r.y0, r.x1, r.y1}), isolated, content.resources()),
-                        content.ops);
+    objects_.put_stream(
+        number,
+        fmt::format("/Type /XObject\n/Subtype /Form\n/BBox {}\n/Group <<\n/Type /Group\n"
+                    "/S /Transparency\n/I {}\n/CS /DeviceRGB\n>>\n/Resources <<\n{}>>\n",
+                    pdf_array({r.x0, r.y0, r.x1, r.y1}), isolated, content.resources()),
+        content.ops);
     return number;
 }
 
@@ -181,11 +182,11 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
             page.op({0, 0, 0}, "RG");
             page.op({0.25}, "w");
             const double from = bleed + 3, to = std::min(inset, bleed + 15);
-            for (const auto& [x, y, dx, dy] :
-                 std::initializer_list<std::array<double, 4>>{{inset, inset, -1, -1},
-                                                              {inset + width, inset, 1, -1},
-                                                              {inset + width, inset + height, 1, 1},
-                                                              {inset, inset + height, -1, 1}}) {
+            for (const auto& [x, y, dx, dy] : std::initializer_list<std::array<double, 4>>{
+                     {inset, inset, -1, -1},
+                     {inset + width, inset, 1, -1},
+                     {inset + width, inset + height, 1, 1},
+                     {inset, inset + height, -1, 1}}) {
                 page.op({x + dx * from, y}, "m");
                 page.op({x + dx * to, y}, "l");
                 page.op({x, y + dy * from}, "m");
@@ -209,31 +210,32 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
         objects.put_stream(stream, "", page.ops);
         std::string boxes = fmt::format("/MediaBox {}\n", pdf_array({0, 0, width + 2 * inset, height + 2 * inset}));
         if (inset > 0)
-            boxes +=
-                fmt::format("/TrimBox {}\n/BleedBox {}\n", pdf_array({inset, inset, width + inset, height + inset}),
-                            pdf_array({margin, margin, width + 2 * inset - margin, height + 2 * inset - margin}));
+            boxes += fmt::format(
+                "/TrimBox {}\n/BleedBox {}\n", pdf_array({inset, inset, width + inset, height + inset}),
+                pdf_array({margin, margin, width + 2 * inset - margin, height + 2 * inset - margin}));
         objects.put(number, fmt::format("/Type /Page\n{}/Parent {}\n/Contents {}\n/Resources <<\n{}>>\n", boxes,
                                         pdf_reference(PdfObjects::pages), pdf_reference(stream), page.resources()));
         kids += (kids.empty() ? "" : " ") + pdf_reference(number);
     }
-    objects.put(PdfObjects::pages,
-                fmt::format("/Type /Pages\n/Kids [{}]\n/Count {}\n", kids, document.artboards.size()));
+    objects.put(
+        PdfObjects::pages, fmt::format("/Type /Pages\n/Kids [{}]\n/Count {}\n", kids, document.artboards.size()));
 
     std::string names;
     if (options.editing_data) {
         const int file = objects.take(), specification = objects.take();
-        objects.put_stream(file,
-                           fmt::format("/Type /EmbeddedFile\n/Subtype /application#2Fjson\n/Params <<\n/Size {}\n>>\n",
-                                       options.editing_data->size()),
-                           *options.editing_data);
+        objects.put_stream(
+            file,
+            fmt::format("/Type /EmbeddedFile\n/Subtype /application#2Fjson\n/Params <<\n/Size {}\n>>\n",
+                        options.editing_data->size()),
+            *options.editing_data);
         constexpr const char* name = "(editing-data.json)";
         objects.put(specification,
                     fmt::format("/Type /Filespec\n/F {0}\n/UF {0}\n/EF <<\n/F {1}\n>>\n", name, pdf_reference(file)));
         names =
             fmt::format("/Names <<\n/EmbeddedFiles <<\n/Names [{} {}]\n>>\n>>\n", name, pdf_reference(specification));
     }
-    objects.put(PdfObjects::catalog,
-                fmt::format("/Type /Catalog\n/Pages {}\n{}", pdf_reference(PdfObjects::pages), names));
+    objects.put(
+        PdfObjects::catalog, fmt::format("/Type /Catalog\n/Pages {}\n{}", pdf_reference(PdfObjects::pages), names));
     return std::move(objects).finish();
 }
 

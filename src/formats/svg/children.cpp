@@ -22,8 +22,8 @@ SvgConversion::SvgConversion(const SvgConversion& main, Document& document, SvgB
       patterns_(main.patterns_),
       main_(&main) {}
 
-SvgConversion::Part SvgConversion::convert_part(const XmlElement& element, const SvgStyle& style,
-                                                const SvgViewport& viewport) {
+SvgConversion::Part SvgConversion::convert_part(
+    const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
     document_.next_id = 1;
     MaybeNode node = convert(element, style, viewport);
     if (document_.patterns.empty() && !budget_.exceeded)
@@ -35,8 +35,8 @@ SvgConversion::Part SvgConversion::convert_part(const XmlElement& element, const
     return {};
 }
 
-std::vector<SvgConversion::Part> SvgConversion::convert_parts(std::span<const XmlElement* const> elements,
-                                                              const SvgStyle& style, const SvgViewport& viewport) {
+std::vector<SvgConversion::Part> SvgConversion::convert_parts(
+    std::span<const XmlElement* const> elements, const SvgStyle& style, const SvgViewport& viewport) {
     std::vector<Part> parts(elements.size());
     std::mutex mutex;
     SvgBudget wasted = budget_.share();  // on elements that have to wait; then all others wait too

@@ -72,13 +72,13 @@ private:
     // Opacity, blending, clip path, mask and transform of any element.
     MaybeNode finish(const XmlElement& element, const SvgStyle& style, Node node, const SvgViewport& viewport,
                      const Transform& transform);
-    std::optional<FilledPath> clip_outline(const XmlElement& clip, const std::optional<Rect>& box,
-                                           const SvgViewport& viewport);
+    std::optional<FilledPath> clip_outline(
+        const XmlElement& clip, const std::optional<Rect>& box, const SvgViewport& viewport);
     void collect_clip(const XmlElement& element, const SvgStyle& parent, const SvgViewport& viewport,
                       const Transform& place, std::vector<FilledPath>& found);
     Path combined(CombineOp op, std::vector<FilledPath> paths);
-    std::optional<OpacityMask> convert_mask(const XmlElement& mask, const std::optional<Rect>& box,
-                                            const SvgViewport& viewport);
+    std::optional<OpacityMask> convert_mask(
+        const XmlElement& mask, const std::optional<Rect>& box, const SvgViewport& viewport);
     // What a filter does that only changes colors; none for others.
     ColorMap color_filter(const SvgStyle& style) const;
     // Without clips and masks.
@@ -90,8 +90,8 @@ private:
     MaybeNode convert_text(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
     void read_letters(const XmlElement& element, const SvgTextStyle& style, const SvgViewport& viewport,
                       const SvgLetters::Places* outer, SvgLetters& letters);
-    std::optional<SvgTextBlock> text_on_path(const XmlElement& element, const SvgStyle& style,
-                                             const SvgViewport& viewport, SvgLetters& letters);
+    std::optional<SvgTextBlock> text_on_path(
+        const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport, SvgLetters& letters);
     void paint_text(SvgTextBlock& block, const Path& room, const SvgViewport& viewport);
 
     Appearance appearance(const SvgStyle& style, const Path& path, const SvgViewport& viewport);

@@ -63,9 +63,10 @@ SvgTextStyle svg_text_style(const SvgStyle& style, double lowered) {
     text.word_spacing = style.length(SvgProperty::word_spacing, 0);
 
     const std::string_view shift = style[SvgProperty::baseline_shift];
-    text.lowered += shift == "sub"     ? 0.2 * letters.size
-                    : shift == "super" ? -0.4 * letters.size
-                                       : -style.length(shift, letters.size);
+    text.lowered +=
+        shift == "sub"     ? 0.2 * letters.size
+        : shift == "super" ? -0.4 * letters.size
+                           : -style.length(shift, letters.size);
     return text;
 }
 

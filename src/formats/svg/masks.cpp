@@ -70,8 +70,8 @@ ColorMap SvgConversion::color_filter(const SvgStyle& style) const {
     };
 }
 
-std::optional<OpacityMask> SvgConversion::convert_mask(const XmlElement& mask, const std::optional<Rect>& box,
-                                                       const SvgViewport& viewport) {
+std::optional<OpacityMask> SvgConversion::convert_mask(
+    const XmlElement& mask, const std::optional<Rect>& box, const SvgViewport& viewport) {
     const auto unit = svg_units(mask["maskContentUnits"], box);
     const bool in_user_space = mask["maskUnits"] == "userSpaceOnUse";
     const auto region_unit = svg_units(in_user_space ? "" : "objectBoundingBox", box);
@@ -80,9 +80,9 @@ std::optional<OpacityMask> SvgConversion::convert_mask(const XmlElement& mask, c
 
     const double width = in_user_space ? viewport.width : 1, height = in_user_space ? viewport.height : 1;
     const Point corner{style.length(mask["x"], width, -0.1 * width), style.length(mask["y"], height, -0.1 * height)};
-    const Rect region =
-        transformed(*region_unit, {corner.x, corner.y, corner.x + style.length(mask["width"], width, 1.2 * width),
-                                   corner.y + style.length(mask["height"], height, 1.2 * height)});
+    const Rect region = transformed(
+        *region_unit, {corner.x, corner.y, corner.x + style.length(mask["width"], width, 1.2 * width),
+                       corner.y + style.length(mask["height"], height, 1.2 * height)});
 
     Nodes nodes = convert_children(mask, style, viewport);
     bool is_inverted = false, on_white = false;

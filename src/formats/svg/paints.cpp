@@ -89,9 +89,11 @@ std::optional<Paint> SvgConversion::paint(std::string_view value, const PaintReq
     }
     if (const XmlElement* server = find(value.substr(0, end + 1), "")) {
         const bool is_gradient = server->name == "linearGradient" || server->name == "radialGradient";
-        auto found = is_gradient                 ? gradient(*server, request)
-                     : server->name == "pattern" ? pattern(*server, request)
-                                                 : std::nullopt;
+        auto found =
+            is_gradient ? gradient(*server, request)
+            : server->name == "pattern"
+                ? pattern(*server, request)
+                : std::nullopt;
         if (found) return found;
     }
     const std::string_view otherwise = trimmed(value.substr(end + 1));

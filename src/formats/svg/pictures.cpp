@@ -81,8 +81,8 @@ SvgConversion::MaybeNode SvgConversion::nested_drawing(std::string_view bytes, R
     return make_node(Group{std::move(drawing->nodes)});
 }
 
-SvgConversion::MaybeNode SvgConversion::convert_picture(const XmlElement& element, const SvgStyle& style,
-                                                        const SvgViewport& viewport) {
+SvgConversion::MaybeNode SvgConversion::convert_picture(
+    const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
     Rect own;
     MaybeNode node = picture_content(element.href(), own);
     if (!node || !(own.width() > 0) || !(own.height() > 0)) return {};

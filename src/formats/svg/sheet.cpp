@@ -177,10 +177,12 @@ void SvgStyleSheet::add(std::string_view css) {
 
 void SvgStyleSheet::add_rule(Rule rule) {
     const Compound& last = rule.selector.back();
-    RuleNumbers& place = !last.id.empty()        ? by_id_[last.id]
-                         : !last.classes.empty() ? by_class_[last.classes[0]]
-                         : !last.type.empty()    ? by_type_[last.type]
-                                                 : others_;
+    RuleNumbers& place =
+        !last.id.empty()        ? by_id_[last.id]
+        : !last.classes.empty() ? by_class_[last.classes[0]]
+        : !last.type.empty()
+            ? by_type_[last.type]
+            : others_;
     place.push_back(static_cast<std::uint32_t>(rules_.size()));
     rules_.push_back(std::move(rule));
 }
@@ -192,13 +194,15 @@ bool SvgStyleSheet::matches(const Compound& compound, const XmlElement& element,
         if (!has_word(element["class"], wanted)) return false;
     for (const auto& [name, wanted, test] : compound.attributes) {
         const std::string_view* value = element.find(name);
-        const bool fits = value && (test == 0     ? true
-                                    : test == '~' ? has_word(*value, wanted)
-                                    : test == '^' ? value->starts_with(wanted)
-                                    : test == '$' ? value->ends_with(wanted)
-                                    : test == '*' ? value->contains(wanted)
-                                    : test == '|' ? *value == wanted || value->starts_with(std::string(wanted) + '-')
-                                                  : *value == wanted);
+        const bool fits =
+            value &&
+            (test == 0     ? true
+             : test == '~' ? has_word(*value, wanted)
+             : test == '^' ? value->starts_with(wanted)
+             : test == '$' ? value->ends_with(wanted)
+             : test == '*' ? value->contains(wanted)
+             : test == '|' ? *value == wanted || value->starts_with(std::string(wanted) + '-')
+                           : *value == wanted);
         if (!fits) return false;
     }
     if (compound.last_child)

@@ -76,9 +76,9 @@ bool is_paint(std::string_view value) {
 }
 
 double size_of_font(std::string_view value, double parent) {
-    constexpr std::pair<std::string_view, double> sizes[] = {{"xx-small", 9}, {"x-small", 10}, {"small", 13},
-                                                             {"medium", 16},  {"large", 18},   {"x-large", 24},
-                                                             {"xx-large", 32}};
+    constexpr std::pair<std::string_view, double> sizes[] = {
+        {"xx-small", 9}, {"x-small", 10}, {"small", 13},   {"medium", 16},
+        {"large", 18},   {"x-large", 24}, {"xx-large", 32}};
     for (const auto& [name, size] : sizes)
         if (value == name) return size;
     if (value == "smaller" || value == "larger") return value == "larger" ? parent * 1.2 : parent / 1.2;

@@ -38,13 +38,14 @@ void SvgConversion::read_letters(const XmlElement& element, const SvgTextStyle& 
             lengths.push_back(style.look.length(in.piece(), whole));
         return lengths;
     };
-    const SvgLetters::Places places{outer,
-                                    letters.all.size(),
-                                    list("x", viewport.width),
-                                    list("y", viewport.height),
-                                    list("dx", viewport.width),
-                                    list("dy", viewport.height),
-                                    list("rotate", 1)};
+    const SvgLetters::Places places{
+        outer,
+        letters.all.size(),
+        list("x", viewport.width),
+        list("y", viewport.height),
+        list("dx", viewport.width),
+        list("dy", viewport.height),
+        list("rotate", 1)};
     for (const XmlElement& child : element) {
         if (child.name.empty()) {
             if (budget_.take_size(child.text.size())) letters.add(child.text, style, places);
@@ -71,8 +72,8 @@ void SvgConversion::paint_text(SvgTextBlock& block, const Path& room, const SvgV
         }
 }
 
-std::optional<SvgTextBlock> SvgConversion::text_on_path(const XmlElement& element, const SvgStyle& style,
-                                                        const SvgViewport& viewport, SvgLetters& letters) {
+std::optional<SvgTextBlock> SvgConversion::text_on_path(
+    const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport, SvgLetters& letters) {
     const XmlElement* shape = find(element.href(), "");
     if (!shape) return {};
     const SvgStyle shape_style = style_of(*shape, style_around(*shape));
@@ -101,8 +102,8 @@ std::optional<SvgTextBlock> SvgConversion::text_on_path(const XmlElement& elemen
     return block;
 }
 
-SvgConversion::MaybeNode SvgConversion::convert_text(const XmlElement& element, const SvgStyle& style,
-                                                     const SvgViewport& viewport) {
+SvgConversion::MaybeNode SvgConversion::convert_text(
+    const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
     std::deque<SvgLetters> all(1);
     SvgLetters& letters = all.front();
     letters.styles.push_back(svg_text_style(style, 0));

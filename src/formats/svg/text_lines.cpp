@@ -179,8 +179,9 @@ private:
             std::abs(line.at.x - above.at.x) > unseen_indent * size || step < nearest_line * size ||
             step > farthest_line * size)
             return false;
-        return std::all_of(letters_.begin() + line.first, letters_.begin() + line.last,
-                           [&](const SvgLetter& letter) { return fits_into(letter.style->look, *block.looks[0][0]); });
+        return std::all_of(letters_.begin() + line.first, letters_.begin() + line.last, [&](const SvgLetter& letter) {
+            return fits_into(letter.style->look, *block.looks[0][0]);
+        });
     }
 
     void add_block(std::vector<SvgTextBlock>& blocks, const Line& line) const {
@@ -195,9 +196,10 @@ private:
         std::size_t last = line.last;
         while (line.anchor == 0 && is_space(last - 1)) --last;
         Paragraph added = paragraph(line.first, last, &block.looks.emplace_back());
-        added.style.align = line.anchor == 0   ? ParagraphAlign::left
-                            : line.anchor == 1 ? ParagraphAlign::right
-                                               : ParagraphAlign::center;
+        added.style.align =
+            line.anchor == 0   ? ParagraphAlign::left
+            : line.anchor == 1 ? ParagraphAlign::right
+                               : ParagraphAlign::center;
         std::vector<Paragraph>& all = block.text.paragraphs;
         all.push_back(std::move(added));
         if (!leading) return;
@@ -220,19 +222,20 @@ std::vector<SvgTextBlock> set_svg_letters(const SvgLetters& letters) { return Te
 
 bool has_same_look(const SvgStyle& a, const SvgStyle& b) {
     using enum SvgProperty;
-    constexpr std::array look{color,
-                              fill,
-                              fill_opacity,
-                              paint_order,
-                              stroke,
-                              stroke_dasharray,
-                              stroke_dashoffset,
-                              stroke_linecap,
-                              stroke_linejoin,
-                              stroke_miterlimit,
-                              stroke_opacity,
-                              stroke_width,
-                              visibility};
+    constexpr std::array look{
+        color,
+        fill,
+        fill_opacity,
+        paint_order,
+        stroke,
+        stroke_dasharray,
+        stroke_dashoffset,
+        stroke_linecap,
+        stroke_linejoin,
+        stroke_miterlimit,
+        stroke_opacity,
+        stroke_width,
+        visibility};
     return std::ranges::all_of(look, [&](SvgProperty each) { return a[each] == b[each]; });
 }
 

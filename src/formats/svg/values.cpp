@@ -181,8 +181,8 @@ Transform read_svg_transform(std::string_view text) {
 
 bool is_finite(const Transform& t) { return std::isfinite(t.a + t.b + t.c + t.d + t.e + t.f); }
 
-std::optional<Transform> fit_view_box(std::string_view view_box, std::string_view preserve_aspect_ratio, double width,
-                                      double height) {
+std::optional<Transform> fit_view_box(
+    std::string_view view_box, std::string_view preserve_aspect_ratio, double width, double height) {
     const std::vector<double> box = read_numbers(view_box);
     if (box.size() != 4) return Transform();
     if (!(box[2] > 0) || !(box[3] > 0)) return {};

@@ -37,5 +37,5 @@ Transform read_svg_transform(std::string_view text);  // the identity when it ma
 bool is_finite(const Transform& transform);           // else its numbers were too large
 
 // Where a view box comes to lie in a box of this size. None: nothing of it shows.
-std::optional<Transform> fit_view_box(std::string_view view_box, std::string_view preserve_aspect_ratio, double width,
-                                      double height);
+std::optional<Transform> fit_view_box(
+    std::string_view view_box, std::string_view preserve_aspect_ratio, double width, double height);

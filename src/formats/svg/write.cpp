@@ -300,9 +300,10 @@ private:
         const std::string id = unique_id("clip");
         std::string data;
         numbers_.append_path(data, outline->path);
-        define(fmt::format(R"(<clipPath id="{}"><path d="{}"{}{}/></clipPath>)", id, data,
-                           outline->rule == FillRule::even_odd ? R"( clip-rule="evenodd")" : "",
-                           transform("transform", clip.transform)));
+        define(fmt::format(
+            R"(<clipPath id="{}"><path d="{}"{}{}/></clipPath>)", id, data,
+            outline->rule == FillRule::even_odd ? R"( clip-rule="evenodd")" : "",
+            transform("transform", clip.transform)));
         return url_attribute("clip-path", id);
     }
 
@@ -358,18 +359,19 @@ private:
         const auto first = std::ranges::find_if(text.paragraphs, [](auto& each) { return !each.runs.empty(); });
         const CharStyle style = first == text.paragraphs.end() ? CharStyle() : first->runs.front().style;
         const double size = style.size, advance = style.leading ? *style.leading : 1.2 * size;
-        const Point at = std::visit(overloaded{
-                                        [](const PointFrame& frame) { return frame.origin; },
-                                        [&](const AreaFrame& frame) {
-                                            return Point{frame.rect.x0, frame.rect.y0 + size};
-                                        },
-                                        [&](const ShapeFrame& frame) {
-                                            const Rect box = bounds(frame.path);
-                                            return Point{box.x0, box.y0 + size};
-                                        },
-                                        [](const OnPathFrame&) { return Point(); },
-                                    },
-                                    text.frame);
+        const Point at = std::visit(
+            overloaded{
+                [](const PointFrame& frame) { return frame.origin; },
+                [&](const AreaFrame& frame) {
+                    return Point{frame.rect.x0, frame.rect.y0 + size};
+                },
+                [&](const ShapeFrame& frame) {
+                    const Rect box = bounds(frame.path);
+                    return Point{box.x0, box.y0 + size};
+                },
+                [](const OnPathFrame&) { return Point(); },
+            },
+            text.frame);
         const auto* on_path = std::get_if<OnPathFrame>(&text.frame);
 
         std::string content;
@@ -493,9 +495,9 @@ private:
         define(text + transform("gradientTransform", gradient.transform) + ">");
         for (const ColorSample& stop : gradient_color_samples(gradient.stops)) {
             const Color& color = stop.color;
-            define(fmt::format(R"(  <stop{} stop-color="{}"{}/>)", number("offset", stop.offset),
-                               color_to_hex({color.r, color.g, color.b, 1}),
-                               color.a < 1 ? number("stop-opacity", color.a) : ""));
+            define(fmt::format(
+                R"(  <stop{} stop-color="{}"{}/>)", number("offset", stop.offset),
+                color_to_hex({color.r, color.g, color.b, 1}), color.a < 1 ? number("stop-opacity", color.a) : ""));
         }
         define(fmt::format("</{}>", element));
         return id;

@@ -105,8 +105,9 @@ private:
         const std::string_view uri(name, local - name);
         space = uri == "http://www.w3.org/2000/svg"     ? XmlSpace::svg
                 : uri == "http://www.w3.org/1999/xlink" ? XmlSpace::xlink
-                : uri == "urn:x-vector-suite:editing:1" ? XmlSpace::editing
-                                                        : XmlSpace::other;
+                : uri == "urn:x-vector-suite:editing:1"
+                    ? XmlSpace::editing
+                    : XmlSpace::other;
         return known(local + 1);
     }
 

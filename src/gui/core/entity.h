@@ -205,8 +205,9 @@ Subscription observe(const Entity<T>& entity, F f) {
 // f(const Event&)
 template <class Event, class T, Handler<const Event&> F>
 Subscription subscribe(const Entity<T>& entity, F f) {
-    return watch(*entity, type_id<Event>(),
-                 [f = std::move(f)](const void* event) mutable { call(f, *static_cast<const Event*>(event)); });
+    return watch(*entity, type_id<Event>(), [f = std::move(f)](const void* event) mutable {
+        call(f, *static_cast<const Event*>(event));
+    });
 }
 
 // One value of each type for the whole application.

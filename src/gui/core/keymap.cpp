@@ -65,10 +65,11 @@ std::string shortcut_label(std::string_view keys) {
     using Named = std::pair<std::string_view, std::string_view>;
     static constexpr Named modifiers[] = {
         {"ctrl-", "Ctrl+"}, {"secondary-", "Ctrl+"}, {"alt-", "Alt+"}, {"shift-", "Shift+"}, {"cmd-", "Win+"}};
-    static constexpr Named named[] = {{"up", "↑"},        {"down", "↓"},      {"left", "←"},
-                                      {"right", "→"},     {"tab", "Tab"},     {"backspace", "Backspace"},
-                                      {"enter", "Enter"}, {"space", "Space"}, {"escape", "Esc"},
-                                      {"delete", "Del"}};
+    static constexpr Named named[] = {
+        {"up", "↑"},        {"down", "↓"},      {"left", "←"},
+        {"right", "→"},     {"tab", "Tab"},     {"backspace", "Backspace"},
+        {"enter", "Enter"}, {"space", "Space"}, {"escape", "Esc"},
+        {"delete", "Del"}};
     // The last dash parts the key, unless the key is the dash: "ctrl--".
     const std::size_t start = keys == "-" ? 0 : keys.ends_with("--") ? keys.size() - 1 : keys.rfind('-') + 1;
     const std::string held = '-' + std::string(keys.substr(0, start));

@@ -54,17 +54,18 @@ TEST(Keymap, TheDeepestContextWinsThenTheLatestBinding) {
 TEST(Keymap, KeysAreNamedForPeople) {
     const struct {
         const char *keys, *label;
-    } cases[] = {{"ctrl-shift-z", "Ctrl+Shift+Z"},
-                 {"shift-ctrl-z", "Ctrl+Shift+Z"},
-                 {"secondary-s", "Ctrl+S"},
-                 {"cmd-k", "Win+K"},
-                 {"alt-left", "Alt+←"},
-                 {"escape", "Esc"},
-                 {"ctrl--", "Ctrl+-"},
-                 {"-", "-"},
-                 {"ctrl-", "Ctrl+"},
-                 {"Ctrl-z", "Z"},
-                 {"ctrl-ö", "Ctrl+Ö"},
-                 {"", ""}};
+    } cases[] = {
+        {"ctrl-shift-z", "Ctrl+Shift+Z"},
+        {"shift-ctrl-z", "Ctrl+Shift+Z"},
+        {"secondary-s", "Ctrl+S"},
+        {"cmd-k", "Win+K"},
+        {"alt-left", "Alt+←"},
+        {"escape", "Esc"},
+        {"ctrl--", "Ctrl+-"},
+        {"-", "-"},
+        {"ctrl-", "Ctrl+"},
+        {"Ctrl-z", "Z"},
+        {"ctrl-ö", "Ctrl+Ö"},
+        {"", ""}};
     for (const auto& c : cases) EXPECT_EQ(shortcut_label(c.keys), c.label) << c.keys;
 }

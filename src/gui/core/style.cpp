@@ -11,9 +11,10 @@ Hsla hsla(Color color) {
     const float most = std::max({color.r, color.g, color.b}), least = std::min({color.r, color.g, color.b});
     const float range = most - least, lightness = (most + least) / 2;
     if (range <= 0) return {0, 0, lightness, color.a};
-    float sixths = most == color.r   ? (color.g - color.b) / range
-                   : most == color.g ? (color.b - color.r) / range + 2
-                                     : (color.r - color.g) / range + 4;
+    float sixths =
+        most == color.r   ? (color.g - color.b) / range
+        : most == color.g ? (color.b - color.r) / range + 2
+                          : (color.r - color.g) / range + 4;
     if (sixths < 0) sixths += 6;
     return {sixths / 6, range / (1 - std::abs(2 * lightness - 1)), lightness, color.a};
 }

@@ -20,8 +20,8 @@ std::string texts_in(const Element& element) {
 }
 
 bool holds_parts(Role role) {
-    constexpr Role all[] = {Role::radio_group, Role::menu,   Role::tab_list, Role::list,
-                            Role::tree,        Role::dialog, Role::group};
+    constexpr Role all[] = {
+        Role::radio_group, Role::menu, Role::tab_list, Role::list, Role::tree, Role::dialog, Role::group};
     return std::ranges::find(all, role) != std::end(all);
 }
 

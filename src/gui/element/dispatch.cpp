@@ -227,8 +227,8 @@ bool Input::files_over(const DroppedFiles& files, Point at) {
     dragged_ = {type_id<DroppedFiles>(), std::make_shared<DroppedFiles>(files)};
     dragging_ = true;
     hover(at);
-    return std::ranges::any_of(under(at),
-                               [](const Element* e) { return hears(*e, Hears::drop, type_id<DroppedFiles>()); });
+    return std::ranges::any_of(
+        under(at), [](const Element* e) { return hears(*e, Hears::drop, type_id<DroppedFiles>()); });
 }
 
 void Input::files_dropped(const DroppedFiles& files, Point at) {

@@ -114,9 +114,10 @@ TEST(Dispatch, F6LeadsFromPaneToPane) {
         const auto button = [&](const char* id) {
             return row().id(id).size(20).focusable().role(Role::button, id).on_click(s.hears(id));
         };
-        return row().add(row().pane().add(button("a"), button("b")), row().pane(),
-                         row().id("canvas").pane().focusable(canvas, false).role(Role::picture, "canvas"),
-                         row().pane().add(button("c")));
+        return row().add(
+            row().pane().add(button("a"), button("b")), row().pane(),
+            row().id("canvas").pane().focusable(canvas, false).role(Role::picture, "canvas"),
+            row().pane().add(button("c")));
     });
     std::string all;
     for (const char* key : {"f6", "tab", "f6", "f6", "f6", "shift-f6", "shift-f6"}) {
@@ -168,15 +169,16 @@ TEST(Dispatch, AModalLayerKeepsPointerAndTabToItself) {
 TEST(Dispatch, DragsCarryTheirValueToWhoeverTakesIt) {
     Stage t({200, 100});
     const auto view = t.open<Listener>([](Listener& s, Window&) {
-        return row().add(row().id("from").size(50).on_drag(Card{"Queen"}).on_click(s.hears("click")),
-                         row().id("wrong").size(50).on_drop<int>(s.hears("int")),
-                         row()
-                             .id("to")
-                             .size(50)
-                             .on_drop<Card>([hear = s.bind(&Listener::hear)](const Card& card) { hear(card.name); })
-                             .on_drop<DroppedFiles>([hear = s.bind(&Listener::hear)](const DroppedFiles& files) {
-                                 hear(files.paths[0].string());
-                             }));
+        return row().add(
+            row().id("from").size(50).on_drag(Card{"Queen"}).on_click(s.hears("click")),
+            row().id("wrong").size(50).on_drop<int>(s.hears("int")),
+            row()
+                .id("to")
+                .size(50)
+                .on_drop<Card>([hear = s.bind(&Listener::hear)](const Card& card) { hear(card.name); })
+                .on_drop<DroppedFiles>([hear = s.bind(&Listener::hear)](const DroppedFiles& files) {
+                    hear(files.paths[0].string());
+                }));
     });
     const Point from{25, 25}, to{125, 25};
     t.move(from);

@@ -271,8 +271,8 @@ struct ListRows {
         El rows = col().shrink(0).h(double(count) * row_height);
         for (std::size_t i = first; i < last; ++i)
             rows.add(col().at({.top = double(i) * row_height, .right = 0, .left = 0}).h(row_height).add(f(i)));
-        return col().fill().add(canvas([height](Rect at) { height.set(at.height()); }).cover(),
-                                col().fill().scroll_y(offset).add(rows));
+        return col().fill().add(
+            canvas([height](Rect at) { height.set(at.height()); }).cover(), col().fill().scroll_y(offset).add(rows));
     }
 };
 

@@ -332,10 +332,11 @@ struct El {
     }
     template <class T, Handler<const T&, Mouse&, Window&> F>
     El on_drop(F f) {
-        return listen<detail::Drop>({.hears = detail::Hears::drop, .type = type_id<T>()},
-                                    [f = std::move(f)](detail::Drop& drop, Window& window) mutable {
-                                        call(f, *static_cast<const T*>(drop.value), drop.mouse, window);
-                                    });
+        return listen<detail::Drop>(
+            {.hears = detail::Hears::drop, .type = type_id<T>()},
+            [f = std::move(f)](detail::Drop& drop, Window& window) mutable {
+                call(f, *static_cast<const T*>(drop.value), drop.mouse, window);
+            });
     }
     El occlude();  // nothing behind it feels the pointer
     El focusable(bool tab_stop = true);

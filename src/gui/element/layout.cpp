@@ -174,15 +174,16 @@ void Layout::Flexbox::collect() {
         const Edges& m = child->margin;
         const float left = margin(m.left, inner_width), right = margin(m.right, inner_width);
         const float top = margin(m.top, inner_width), bottom = margin(m.bottom, inner_width);
-        Item item{child,
-                  0,
-                  0,
-                  unknown,
-                  unknown,
-                  column ? top : left,
-                  column ? bottom : right,
-                  column ? left : top,
-                  column ? right : bottom};
+        Item item{
+            child,
+            0,
+            0,
+            unknown,
+            unknown,
+            column ? top : left,
+            column ? bottom : right,
+            column ? left : top,
+            column ? right : bottom};
         item.least = resolved(column ? child->min_height : child->min_width, main_space());
         item.most = resolved(column ? child->max_height : child->max_width, main_space());
         item.main = base_size(*child, item.over + item.under);
@@ -370,13 +371,14 @@ void Layout::Flexbox::place(Extent size) {
 Extent Layout::lay_out_flexbox(Element& element, float width, float height, bool place) {
     const float frame_x = element.frame_x(), frame_y = element.frame_y();
     const bool scrolls = element.clips == Clips::scrolls;
-    Flexbox box{*this,
-                element,
-                element.flow == Flow::column,
-                known(width) ? std::max(0.f, width - frame_x) : unknown,
-                known(height) && !(scrolls && element.flow == Flow::row) ? std::max(0.f, height - frame_y) : unknown,
-                scrolls,
-                items_.size()};
+    Flexbox box{
+        *this,
+        element,
+        element.flow == Flow::column,
+        known(width) ? std::max(0.f, width - frame_x) : unknown,
+        known(height) && !(scrolls && element.flow == Flow::row) ? std::max(0.f, height - frame_y) : unknown,
+        scrolls,
+        items_.size()};
     box.collect();
     box.break_lines();
     float longest = 0, crosses = box.line_gap() * float(box.lines.size() - 1);
@@ -436,10 +438,10 @@ void Layout::place_absolute(const Element& parent, Element& child) {
         return known(near) || !known(far) ? (known(near) ? near : 0) + before : room - far - length - after;
     };
     const Edges& in = child.insets;
-    const float x = place(resolved(in.left, space.w), resolved(in.right, space.w), space.w, size.w, space.margins.x,
-                          space.margins.w);
-    const float y = place(resolved(in.top, space.h), resolved(in.bottom, space.h), space.h, size.h, space.margins.y,
-                          space.margins.h);
+    const float x = place(
+        resolved(in.left, space.w), resolved(in.right, space.w), space.w, size.w, space.margins.x, space.margins.w);
+    const float y = place(
+        resolved(in.top, space.h), resolved(in.bottom, space.h), space.h, size.h, space.margins.y, space.margins.h);
     child.at = {parent.border[3] + x, parent.border[0] + y, size.w, size.h};
     arrange(child);
 }

@@ -130,12 +130,13 @@ TEST(Layout, ListsBuildTheVisibleRowsAlone) {
     int built = 0;
     t.open<Shown>([&] {
         built = 0;
-        return col().add(list(100'000, 20,
-                              [&](std::size_t i) {
-                                  return ++built, row().id({"row", i}).add(std::to_string(i));
-                              })
-                             .id("list")
-                             .fill());
+        return col().add(
+            list(100'000, 20,
+                 [&](std::size_t i) {
+                     return ++built, row().id({"row", i}).add(std::to_string(i));
+                 })
+                .id("list")
+                .fill());
     });
     EXPECT_LE(built, 8);
     EXPECT_TRUE(t.shows("row#4"));

@@ -30,8 +30,8 @@ struct Box {
 };
 inline Box intersected(Box a, Box b) {
     const float x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-    return {x, y, std::max(0.f, std::min(a.right(), b.right()) - x),
-            std::max(0.f, std::min(a.bottom(), b.bottom()) - y)};
+    return {
+        x, y, std::max(0.f, std::min(a.right(), b.right()) - x), std::max(0.f, std::min(a.bottom(), b.bottom()) - y)};
 }
 inline Rect rect(Box b) { return {b.x, b.y, b.right(), b.bottom()}; }
 inline Box box(Rect r) { return {float(r.x0), float(r.y0), float(r.width()), float(r.height())}; }

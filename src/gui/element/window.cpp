@@ -194,8 +194,9 @@ bool Window::focus_in_modal() const {
 }
 bool Window::shows_focus(Focus focus) const { return parts_->input.focus_visible && focus == focused(); }
 Subscription Window::on_focus(Focus focus, Fn<void(bool)> f) {
-    auto callback = std::make_shared<Subscription::Callback>(
-        [f = std::move(f)](const void* has_it) { f(*static_cast<const bool*>(has_it)); });
+    auto callback = std::make_shared<Subscription::Callback>([f = std::move(f)](const void* has_it) {
+        f(*static_cast<const bool*>(has_it));
+    });
     parts_->input.focus_watchers.push_back({focus, callback});
     return Subscription(std::move(callback));
 }

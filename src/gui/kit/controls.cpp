@@ -52,20 +52,21 @@ Look focus_look() { return look().shadow(ring()); }
 
 El Button::render(Window& window) const {
     const Surface s = surface(kind);
-    El button = row()
-                    .id(id)
-                    .h(height)
-                    .min_w(height)
-                    .center()
-                    .gap(6)
-                    .pad_x(label.empty() ? 5 : 12)
-                    .radius(radius)
-                    .border(1, s.border)
-                    .bg(selected ? s.selected : s.rest)
-                    .color(s.text)
-                    .font(medium)
-                    .nowrap()
-                    .role(Role::button, label.empty() ? tooltip : Text());
+    El button =
+        row()
+            .id(id)
+            .h(height)
+            .min_w(height)
+            .center()
+            .gap(6)
+            .pad_x(label.empty() ? 5 : 12)
+            .radius(radius)
+            .border(1, s.border)
+            .bg(selected ? s.selected : s.rest)
+            .color(s.text)
+            .font(medium)
+            .nowrap()
+            .role(Role::button, label.empty() ? tooltip : Text());
     if (icon) button.add(gui::icon(icon.name));
     if (!label.empty()) {
         // Beside what ends the button, the label gives way first.
@@ -91,16 +92,17 @@ El CheckBox::render(Window& window) const {
         box.bg(t.primary).color(t.primary_foreground).add(gui::icon("check", 12));
     else
         box.border(1.5, t.muted_foreground.alpha(0.75f)).group_hover("check-box", look().border_color(t.foreground));
-    El all = row()
-                 .id(id)
-                 .min_h(height)
-                 .items(Center)
-                 .gap(8)
-                 .group("check-box")
-                 .font(13, 18)
-                 .role(Role::check_box, label)
-                 .checked(checked)
-                 .add(ringed(box, window.shows_focus(window.focus_handle(id))));
+    El all =
+        row()
+            .id(id)
+            .min_h(height)
+            .items(Center)
+            .gap(8)
+            .group("check-box")
+            .font(13, 18)
+            .role(Role::check_box, label)
+            .checked(checked)
+            .add(ringed(box, window.shows_focus(window.focus_handle(id))));
     if (!label.empty()) all.add(text(label).shrink(1).min_w(0));
     if (!tooltip.empty()) all.tooltip(Tooltip{.title = tooltip});
     if (disabled) return all.opacity(0.45);
@@ -112,24 +114,26 @@ El CheckBox::render(Window& window) const {
 El Switch::render(Window& window) const {
     const Theme& t = theme();
     constexpr Shadows raised{{black.alpha(0.25f), {0, 1}, 2}};
-    El track = row()
-                   .size(34, 20)
-                   .items(Center)
-                   .justify(on ? End : Start)
-                   .pad(2)
-                   .radius(10)
-                   .bg(on ? t.primary : t.muted_foreground.alpha(0.5f))
-                   .group_hover("switch", look().bg(on ? t.primary_hover : t.muted_foreground.alpha(0.65f)))
-                   .add(row().size(16).radius(8).bg(white).shadow(raised));
-    El all = row()
-                 .id(id)
-                 .h(height)
-                 .shrink(0)
-                 .items(Center)
-                 .group("switch")
-                 .role(Role::toggle, name)
-                 .checked(on)
-                 .add(ringed(track, window.shows_focus(window.focus_handle(id))));
+    El track =
+        row()
+            .size(34, 20)
+            .items(Center)
+            .justify(on ? End : Start)
+            .pad(2)
+            .radius(10)
+            .bg(on ? t.primary : t.muted_foreground.alpha(0.5f))
+            .group_hover("switch", look().bg(on ? t.primary_hover : t.muted_foreground.alpha(0.65f)))
+            .add(row().size(16).radius(8).bg(white).shadow(raised));
+    El all =
+        row()
+            .id(id)
+            .h(height)
+            .shrink(0)
+            .items(Center)
+            .group("switch")
+            .role(Role::toggle, name)
+            .checked(on)
+            .add(ringed(track, window.shows_focus(window.focus_handle(id))));
     if (disabled) return all.opacity(0.45);
     return all.focusable().on_click([change = on_change, on = !on](Window& window) {
         if (change) change(on, window);
@@ -141,14 +145,15 @@ El Tooltip::render(Window&) const {
     const std::string keys = action ? shortcut_label(keys_of(action)) : "";
     El first = row().items(Center).gap(8).add(text(title).font(13, 18, 600));
     if (!keys.empty())
-        first.add(row()
-                      .shrink(0)
-                      .pad_x(5)
-                      .radius(4)
-                      .bg(t.foreground.alpha(0.06f))
-                      .font(12, 18, 500)
-                      .color(t.muted_foreground)
-                      .add(keys));
+        first.add(
+            row()
+                .shrink(0)
+                .pad_x(5)
+                .radius(4)
+                .bg(t.foreground.alpha(0.06f))
+                .font(12, 18, 500)
+                .color(t.muted_foreground)
+                .add(keys));
     El tip = floating_panel().pad({9, 11, 9, 11}).gap(3).max_w(300).add(first);
     if (!detail.empty()) tip.add(text(detail).font(12, 16).color(t.muted_foreground));
     return tip;

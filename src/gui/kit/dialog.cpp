@@ -84,28 +84,29 @@ El layer(Window& window) {
             std::optional<double>& top = window.own<Dialogs>().open[i].top;
             if (!top) top = at.y0;
         };
-        all.add(col()
-                    .late(int(100 + i))
-                    .cover()
-                    .modal()
-                    .items(Center)
-                    .pad_y(free_room / 2)
-                    .bg(theme().overlay)
-                    .on_click(click_outside)
-                    .add(dialog.top ? row().h(*dialog.top - free_room / 2) : row().fill(),
-                         floating_panel()
-                             .id({"dialog", i})
-                             .w(std::min(dialog.width, room.width - free_room))
-                             .max_h(room.height - free_room)
-                             .shrink(0)
-                             .radius(12)
-                             .occlude()
-                             .focusable(dialog.focus, false)
-                             .role(Role::dialog)
-                             .on_key(press_key)
-                             .add(canvas(opened_at).cover(),
-                                  col().min_h(0).scroll_y().pad(dialog_padding).add(dialog.view)),
-                         row().fill()));
+        all.add(
+            col()
+                .late(int(100 + i))
+                .cover()
+                .modal()
+                .items(Center)
+                .pad_y(free_room / 2)
+                .bg(theme().overlay)
+                .on_click(click_outside)
+                .add(
+                    dialog.top ? row().h(*dialog.top - free_room / 2) : row().fill(),
+                    floating_panel()
+                        .id({"dialog", i})
+                        .w(std::min(dialog.width, room.width - free_room))
+                        .max_h(room.height - free_room)
+                        .shrink(0)
+                        .radius(12)
+                        .occlude()
+                        .focusable(dialog.focus, false)
+                        .role(Role::dialog)
+                        .on_key(press_key)
+                        .add(canvas(opened_at).cover(), col().min_h(0).scroll_y().pad(dialog_padding).add(dialog.view)),
+                    row().fill()));
     }
     return all;
 }
@@ -128,10 +129,11 @@ struct Prompt final : View {
         // The first answer is the one to expect, and stands where every dialog has it: last.
         El buttons = row().wrap().gap(8).justify(End);
         for (std::size_t i = answers.size(); i-- != 0;)
-            buttons.add(Button{.id = {"answer", i},
-                               .label = answers[i],
-                               .kind = i == 0 ? ButtonKind::primary : ButtonKind::normal,
-                               .on_click = bind(&Prompt::choose, i)});
+            buttons.add(Button{
+                .id = {"answer", i},
+                .label = answers[i],
+                .kind = i == 0 ? ButtonKind::primary : ButtonKind::normal,
+                .on_click = bind(&Prompt::choose, i)});
         return col().gap(20).add(words, buttons);
     }
 };
@@ -156,8 +158,8 @@ void Window::open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss)
 
 void Window::close_dialog(const View* view) {
     std::vector<Dialog>& open = own<Dialogs>().open;
-    const auto found = std::ranges::find_if(open.rbegin(), open.rend(),
-                                            [&](const Dialog& one) { return !view || one.view.get() == view; });
+    const auto found = std::ranges::find_if(
+        open.rbegin(), open.rend(), [&](const Dialog& one) { return !view || one.view.get() == view; });
     if (found == open.rend()) return;
     const Dialog closed = std::move(*found);
     const auto above = open.erase(std::next(found).base());

@@ -112,8 +112,9 @@ TEST(Dialog, AQuestionHasOneAnswer) {
     t.open<Room>();
     std::string answers;
     const auto ask = [&] {
-        t.window().prompt("Save?", "Or lose it.", {"Save", "Don’t Save", "Cancel"},
-                          [&](std::size_t answer) { answers += std::to_string(answer); });
+        t.window().prompt("Save?", "Or lose it.", {"Save", "Don’t Save", "Cancel"}, [&](std::size_t answer) {
+            answers += std::to_string(answer);
+        });
         t.settle();
     };
     ask();

@@ -281,12 +281,13 @@ El TextField::render(Window& window) const {
     const Theme& t = theme();
     input->attach(window);
     const bool focused = window.focused() == input->focus();
-    El field = row()
-                   .id(id)
-                   .items(Center)
-                   .nowrap()
-                   .value(input->text())
-                   .role(Role::text_field, name.empty() ? input->placeholder : name);
+    El field =
+        row()
+            .id(id)
+            .items(Center)
+            .nowrap()
+            .value(input->text())
+            .role(Role::text_field, name.empty() ? input->placeholder : name);
     if (bare)
         field.fill();
     else

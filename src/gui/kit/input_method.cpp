@@ -49,8 +49,8 @@ void TextInput::replace_text(std::optional<Range> range, std::string_view text) 
     marked_ = {};
 }
 
-void TextInput::replace_and_mark_text(std::optional<Range> range, std::string_view text,
-                                      std::optional<Range> selected) {
+void TextInput::replace_and_mark_text(
+    std::optional<Range> range, std::string_view text, std::optional<Range> selected) {
     replace_text(range, text);
     const std::size_t start = caret_ - text.size();
     if (text.empty()) return;

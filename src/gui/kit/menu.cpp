@@ -24,16 +24,17 @@ El MenuButton::render(Window& window) const {
     const auto open = window.state<Entity<OpenMenu>>(id);
     const auto width = window.state<double>(id);
     if (*open && (*open)->closed()) open.quietly() = nullptr;
-    El button = Button{.id = id,
-                       .label = label,
-                       .icon = icon,
-                       .trailing_icon = label.empty() ? Icon() : trailing_icon,
-                       .kind = kind,
-                       .tooltip = *open ? Text() : tooltip,
-                       .selected = selected || *open,
-                       .disabled = disabled}
-                    .render(window)
-                    .role(Role::button, label.empty() ? tooltip : Text());
+    El button =
+        Button{.id = id,
+               .label = label,
+               .icon = icon,
+               .trailing_icon = label.empty() ? Icon() : trailing_icon,
+               .kind = kind,
+               .tooltip = *open ? Text() : tooltip,
+               .selected = selected || *open,
+               .disabled = disabled}
+            .render(window)
+            .role(Role::button, label.empty() ? tooltip : Text());
     if (disabled) return button;
     const auto show = [open, width, menu = menu](Window& window, bool by_pointer) {
         open.set(make<OpenMenu>(window, menu, OpenMenu::Place{.min_width = *width, .by_pointer = by_pointer}));

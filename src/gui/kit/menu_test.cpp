@@ -46,12 +46,12 @@ struct Colors : View {
     El render(Window&) override {
         El button = row().id("button").size(60, 30).focusable().on_click(bind(&Colors::set_open, true));
         if (open)
-            button.add(Popover{.content =
-                                   [](Window&) {
-                                       return row().add(row().id("a").size(20).focusable(),
-                                                        row().id("b").size(20).focusable());
-                                   },
-                               .on_close = bind(&Colors::set_open, false)});
+            button.add(Popover{
+                .content =
+                    [](Window&) {
+                        return row().add(row().id("a").size(20).focusable(), row().id("b").size(20).focusable());
+                    },
+                .on_close = bind(&Colors::set_open, false)});
         return row().add(button, row().id("other").size(60, 30).focusable());
     }
 };

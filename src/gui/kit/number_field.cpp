@@ -176,19 +176,21 @@ El NumField::render(Window& window) const {
     }
     if (!unit.empty()) after = text(unit).shrink(0).font(small).color(quiet);
 
-    El field = col()
-                   .id(id + "-field")
-                   .grow()
-                   .basis(0)
-                   .min_w(80 + text_width(label, small) + text_width(unit, small))
-                   .min_h(28)
-                   .max_h(28);
+    El field =
+        col()
+            .id(id + "-field")
+            .grow()
+            .basis(0)
+            .min_w(80 + text_width(label, small) + text_width(unit, small))
+            .min_h(28)
+            .max_h(28);
     if (!tooltip.empty()) field.tooltip(Tooltip{.title = tooltip, .detail = tooltip_detail});
-    return field.add(TextField{.input = state->input,
-                               .id = id,
-                               .leading = before,
-                               .trailing = after,
-                               .name = tooltip.empty() ? label : tooltip});
+    return field.add(TextField{
+        .input = state->input,
+        .id = id,
+        .leading = before,
+        .trailing = after,
+        .name = tooltip.empty() ? label : tooltip});
 }
 
 }  // namespace gui

@@ -242,22 +242,24 @@ El OpenMenu::item(std::size_t level, int index) {
     if (item.submenu) line.add(icon("chevron-right", 14).margin({.right = -3}).color(t.muted_foreground));
     if (item.is_disabled) return line.opacity(0.45);
 
-    line.on_hover(
-            [hover = bind(&OpenMenu::hover, level, index)](bool inside, Window& window) { hover(inside, window); })
+    line.on_hover([hover = bind(&OpenMenu::hover, level, index)](bool inside, Window& window) {
+            hover(inside, window);
+        })
         .on_click(bind(&OpenMenu::choose, level, index));
     if (index != in.chosen) return line;
     line.bg(t.foreground.alpha(0.08f));
     if (level + 1 == levels_.size()) return line.focusable(focus_, false);
     // Its first item stands beside this one.
-    return line.add(row()
-                        .at({.top = -pad, .right = 0, .left = 0})
-                        .h(0)
-                        .add(floating_panel()
-                                 .pad(pad)
-                                 .anchor(Anchor::right, 3)
-                                 .occlude()
-                                 .role(Role::menu, item.label)
-                                 .add(panel(level + 1))));
+    return line.add(
+        row()
+            .at({.top = -pad, .right = 0, .left = 0})
+            .h(0)
+            .add(floating_panel()
+                     .pad(pad)
+                     .anchor(Anchor::right, 3)
+                     .occlude()
+                     .role(Role::menu, item.label)
+                     .add(panel(level + 1))));
 }
 
 El OpenMenu::panel(std::size_t level) {
@@ -270,26 +272,27 @@ El OpenMenu::panel(std::size_t level) {
         rows.add(item(level, i).at({.top = top, .right = 0, .left = 0}).h(bottom - top));
     }
     const double below = in.tops.back() - in.height - *in.scrolled;
-    El all = with_faded_edges(col().size(in.width, in.height).scroll_y(in.scrolled).add(rows), theme().popover,
-                              *in.scrolled, below);
+    El all = with_faded_edges(
+        col().size(in.width, in.height).scroll_y(in.scrolled).add(rows), theme().popover, *in.scrolled, below);
     return level + 1 == levels_.size() && in.chosen < 0 ? all.focusable(focus_, false) : all;
 }
 
 El OpenMenu::render(Window& window) {
     if (closed_) return {};
-    return Popover{.content =
-                       [this](Window&) {
-                           return panel(0)
-                               .role(Role::menu)
-                               .on_key(bind(&OpenMenu::key))
-                               .on_mouse_down([](Mouse& mouse) { mouse.prevent_default(); })
-                               .add(canvas([follow = bind(&OpenMenu::follow)](Rect, Window& window) {
-                                        window.listen(Phase::capture, follow);
-                                    }).cover());
-                       },
-                   .on_close = bind(&OpenMenu::close),
-                   .pad = pad,
-                   .at = place_.at}
+    return Popover{
+        .content =
+            [this](Window&) {
+                return panel(0)
+                    .role(Role::menu)
+                    .on_key(bind(&OpenMenu::key))
+                    .on_mouse_down([](Mouse& mouse) { mouse.prevent_default(); })
+                    .add(canvas([follow = bind(&OpenMenu::follow)](Rect, Window& window) {
+                             window.listen(Phase::capture, follow);
+                         }).cover());
+            },
+        .on_close = bind(&OpenMenu::close),
+        .pad = pad,
+        .at = place_.at}
         .render(window);
 }
 

@@ -47,23 +47,24 @@ El Popover::render(Window& window) const {
         close(window);
         if (mouse.button == MouseButton::right) press_again(mouse, focus, window);
     };
-    El panel = floating_panel()
-                   .id("popover")
-                   .pad(pad)
-                   .anchor(anchor)
-                   .modal()
-                   .occlude()
-                   .focusable(false)
-                   .role(name.empty() ? Role::none : Role::dialog, name)
-                   .on_mouse_down(press)
-                   .on_mouse_down(MouseButton::right, press)
-                   .on_mouse_down(MouseButton::middle, press)
-                   .on_key([close](Key& key, Window& window) {
-                       if (key.key != "escape") return;
-                       key.stop();
-                       close(window);
-                   })
-                   .add(canvas([bounds](Rect at) { bounds.quietly() = at; }).cover(), content(window));
+    El panel =
+        floating_panel()
+            .id("popover")
+            .pad(pad)
+            .anchor(anchor)
+            .modal()
+            .occlude()
+            .focusable(false)
+            .role(name.empty() ? Role::none : Role::dialog, name)
+            .on_mouse_down(press)
+            .on_mouse_down(MouseButton::right, press)
+            .on_mouse_down(MouseButton::middle, press)
+            .on_key([close](Key& key, Window& window) {
+                if (key.key != "escape") return;
+                key.stop();
+                close(window);
+            })
+            .add(canvas([bounds](Rect at) { bounds.quietly() = at; }).cover(), content(window));
     if (at) panel.anchor(*at);
     return panel;
 }

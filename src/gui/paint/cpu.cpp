@@ -159,8 +159,8 @@ Surface::SharedMask Surface::glyph_mask(const LabelGlyph& glyph, int quarter) {
     return cached(
         key,
         [&] {
-            const raster::Piece piece{glyph.font->outline(glyph.glyph),
-                                      glyph_transform(*glyph.font, size, 1, {quarter / 4.0, 0})};
+            const raster::Piece piece{
+                glyph.font->outline(glyph.glyph), glyph_transform(*glyph.font, size, 1, {quarter / 4.0, 0})};
             return raster::Canvas({}).coverage({&piece, 1}, FillRule::non_zero);
         },
         glyph.font);
@@ -231,8 +231,8 @@ void Surface::prepare_panel(const Scene::Panel& panel, const Box& box, Ready& re
     const auto s = static_cast<float>(scale_);
     if (box.w * s * box.h * s > most_masked) return;
     const Point at{std::floor(box.x * scale_ + 0.01), std::floor(box.y * scale_ + 0.01)};
-    const Box in_pixels{std::max(0.f, box.x * s - float(at.x)), std::max(0.f, box.y * s - float(at.y)), box.w * s,
-                        box.h * s};
+    const Box in_pixels{
+        std::max(0.f, box.x * s - float(at.x)), std::max(0.f, box.y * s - float(at.y)), box.w * s, box.h * s};
     Scene::Corners corners = panel.corners;
     std::array<float, 4> border = panel.border;
     std::uint64_t key = mixed(hash_text("panel"), std::bit_cast<std::uint32_t>(in_pixels.x));
@@ -258,8 +258,9 @@ void Surface::prepare_symbol(const Scene::Symbol& symbol, const Box& box, Ready&
     if (std::ranges::any_of(drawing.parts, [](const Drawing::Part& part) { return part.color.has_value(); })) return;
     const int width = static_cast<int>(std::ceil(box.w * scale_)), height = static_cast<int>(std::ceil(box.h * scale_));
     if (static_cast<float>(width * height) > most_masked) return;
-    const std::uint64_t key = mixed(reinterpret_cast<std::uintptr_t>(&drawing),
-                                    static_cast<std::uint64_t>(width) << 32 | static_cast<std::uint64_t>(height));
+    const std::uint64_t key =
+        mixed(reinterpret_cast<std::uintptr_t>(&drawing),
+              static_cast<std::uint64_t>(width) << 32 | static_cast<std::uint64_t>(height));
     const SharedMask mask = cached(key, [&] {
         std::vector<std::uint32_t> px(static_cast<std::size_t>(width * height));
         {
@@ -287,52 +288,52 @@ void Surface::rasterize(const Scene& scene, PixelRect area) {
         };
         for (const Ready::Tinted& tinted : ready.masks)
             canvas.fill(*tinted.mask, tinted.at - corner, solid(tinted.color));
-        std::visit(overloaded{
-                       [&](const Scene::Panel& panel) {
-                           if (!ready.masks.empty()) return;
-                           const bool square = panel.corners == Scene::Corners{};
-                           const bool bordered = panel.border != std::array<float, 4>{};
-                           if (panel.fill.color.a > 0 || panel.fill.blends) {
-                               const raster::Paint paint = gui::paint(panel.fill, item.bounds, to_pixels);
-                               if (square)
-                                   canvas.fill(transformed(to_pixels, rect(item.bounds)), paint);
-                               else
-                                   fill(round_rect(item.bounds, panel.corners), paint);
-                           }
-                           if (bordered)
-                               fill(border_ring(item.bounds, panel.corners, panel.border), solid(panel.border_color),
-                                    FillRule::even_odd);
-                       },
-                       [&](const Scene::Shape& shape) {
-                           const raster::Piece piece{*shape.path, to_pixels};
-                           if (shape.pen == 0) return canvas.fill({&piece, 1}, shape.rule, solid(shape.color));
-                           canvas.stroke({&piece, 1}, {.width = shape.pen}, solid(shape.color));
-                       },
-                       [&](const Scene::Symbol& symbol) {
-                           if (!ready.masks.empty()) return;
-                           const Transform to_here = to_pixels * symbol_transform(symbol, item.bounds);
-                           gui::draw(*symbol.drawing, canvas, to_here, symbol.color);
-                       },
-                       [&](const Scene::Pictured& picture) {
-                           raster::Paint paint = raster::Paint::picture(picture.image);
-                           const Box& whole = picture.whole;
-                           paint.to_pixels =
-                               to_pixels * translation({whole.x, whole.y}) *
-                               scaling(whole.w / picture.image->width(), whole.h / picture.image->height());
-                           if (picture.corners == Scene::Corners{})
-                               canvas.fill(transformed(to_pixels, rect(item.bounds)), paint);
-                           else
-                               fill(round_rect(item.bounds, picture.corners), paint);
-                       },
-                       [&](const Scene::Many& many) {
-                           const raster::Paint paint = solid(many.color);
-                           for (const Box& box : many.boxes) canvas.fill(transformed(to_pixels, rect(box)), paint);
-                       },
-                       [](const Scene::Glyphs&) {},
-                       [](const Scene::Glow&) {},
-                       [](const Scene::Layer&) {},
-                   },
-                   item.what);
+        std::visit(
+            overloaded{
+                [&](const Scene::Panel& panel) {
+                    if (!ready.masks.empty()) return;
+                    const bool square = panel.corners == Scene::Corners{};
+                    const bool bordered = panel.border != std::array<float, 4>{};
+                    if (panel.fill.color.a > 0 || panel.fill.blends) {
+                        const raster::Paint paint = gui::paint(panel.fill, item.bounds, to_pixels);
+                        if (square)
+                            canvas.fill(transformed(to_pixels, rect(item.bounds)), paint);
+                        else
+                            fill(round_rect(item.bounds, panel.corners), paint);
+                    }
+                    if (bordered)
+                        fill(border_ring(item.bounds, panel.corners, panel.border), solid(panel.border_color),
+                             FillRule::even_odd);
+                },
+                [&](const Scene::Shape& shape) {
+                    const raster::Piece piece{*shape.path, to_pixels};
+                    if (shape.pen == 0) return canvas.fill({&piece, 1}, shape.rule, solid(shape.color));
+                    canvas.stroke({&piece, 1}, {.width = shape.pen}, solid(shape.color));
+                },
+                [&](const Scene::Symbol& symbol) {
+                    if (!ready.masks.empty()) return;
+                    const Transform to_here = to_pixels * symbol_transform(symbol, item.bounds);
+                    gui::draw(*symbol.drawing, canvas, to_here, symbol.color);
+                },
+                [&](const Scene::Pictured& picture) {
+                    raster::Paint paint = raster::Paint::picture(picture.image);
+                    const Box& whole = picture.whole;
+                    paint.to_pixels = to_pixels * translation({whole.x, whole.y}) *
+                                      scaling(whole.w / picture.image->width(), whole.h / picture.image->height());
+                    if (picture.corners == Scene::Corners{})
+                        canvas.fill(transformed(to_pixels, rect(item.bounds)), paint);
+                    else
+                        fill(round_rect(item.bounds, picture.corners), paint);
+                },
+                [&](const Scene::Many& many) {
+                    const raster::Paint paint = solid(many.color);
+                    for (const Box& box : many.boxes) canvas.fill(transformed(to_pixels, rect(box)), paint);
+                },
+                [](const Scene::Glyphs&) {},
+                [](const Scene::Glow&) {},
+                [](const Scene::Layer&) {},
+            },
+            item.what);
     };
 
     // Draws items up to an end. Layers inside are drawn by themselves.
@@ -358,9 +359,10 @@ void Surface::rasterize(const Scene& scene, PixelRect area) {
                 if (reaches_corners(b, scene.clips[round]))
                     clip_to(round_rect(scene.clips[round].round, corners_of(scene.clips[round])));
             if (layer) {
-                scopes.push_back(canvas.layer({double(at.x0) - corner.x, double(at.y0) - corner.y,
-                                               double(at.x1) - corner.x, double(at.y1) - corner.y},
-                                              BlendMode::normal, layer->opacity));
+                scopes.push_back(canvas.layer(
+                    {double(at.x0) - corner.x, double(at.y0) - corner.y, double(at.x1) - corner.x,
+                     double(at.y1) - corner.y},
+                    BlendMode::normal, layer->opacity));
                 self(self, i + 1, layer->end);
                 i = layer->end - 1;
             } else {

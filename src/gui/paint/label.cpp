@@ -54,8 +54,8 @@ Label::Label(std::string_view text, const FontStyle& font, const std::vector<Tex
     if (marks) this->marks = *marks;
     for (std::size_t start = 0; start <= text.size();) {
         const std::size_t end = std::min(text.find('\n', start), text.size());
-        shaped_.push_back(itemize_paragraph(text_layout_context(),
-                                            styled(text.substr(start, end - start), start, font, this->marks)));
+        shaped_.push_back(itemize_paragraph(
+            text_layout_context(), styled(text.substr(start, end - start), start, font, this->marks)));
         width = std::max(width, static_cast<float>(shaped_.back().width()));
         start = end + 1;
     }
@@ -180,10 +180,10 @@ const Label::DrawnLines& Label::lines(float room, bool one_line, bool cut) const
 
 const Label& Labels::get(std::string_view text, const FontStyle& font, const std::vector<TextMark>* marks) {
     std::uint64_t key = mixed(hash_text(text), hash_text(font.family));
-    key =
-        mixed(key, static_cast<std::uint64_t>(font.size * 64) << 32 | static_cast<std::uint64_t>(font.line * 4) << 16 |
-                       static_cast<std::uint64_t>(font.weight << 2) | static_cast<std::uint64_t>(font.monospaced << 1) |
-                       font.even_digits);
+    key = mixed(
+        key, static_cast<std::uint64_t>(font.size * 64) << 32 | static_cast<std::uint64_t>(font.line * 4) << 16 |
+                 static_cast<std::uint64_t>(font.weight << 2) | static_cast<std::uint64_t>(font.monospaced << 1) |
+                 font.even_digits);
     if (marks)
         for (const TextMark& mark : *marks)
             key = mixed(mixed(key, mark.from << 32 | mark.to), mark.weight + (mark.background ? 1 : 0));

@@ -87,8 +87,8 @@ TEST(Paint, EdgesAreSharpAtEveryScale) {
     for (const double scale : {1.0, 1.25, 1.5, 2.0, 3.0}) {
         Stage t({50, 20}, scale);
         t.open<Shown>([] {
-            return row().items(Start).pad(7).add(row().size(9, 5).shrink(0).bg(red),
-                                                 row().size(9, 5).shrink(0).bg(blue));
+            return row().items(Start).pad(7).add(
+                row().size(9, 5).shrink(0).bg(red), row().size(9, 5).shrink(0).bg(blue));
         });
         int between = 0;
         for (int x = 0; x < static_cast<int>(50 * scale); ++x) {

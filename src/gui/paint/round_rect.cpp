@@ -14,8 +14,8 @@ constexpr double bend = 0.5522847498;
 void add_box(Path& path, const Box& b, const Scene::Corners& corners) {
     const double x0 = b.x, y0 = b.y, x1 = b.right(), y1 = b.bottom();
     if (corners == Scene::Corners{}) {
-        path.insert(path.end(),
-                    {move_to({x0, y0}), line_to({x1, y0}), line_to({x1, y1}), line_to({x0, y1}), close_path()});
+        path.insert(
+            path.end(), {move_to({x0, y0}), line_to({x1, y0}), line_to({x1, y1}), line_to({x0, y1}), close_path()});
         return;
     }
     const auto [tl, tr, br, bl] = corners;

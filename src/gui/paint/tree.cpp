@@ -95,8 +95,8 @@ void TreePainter::paint(const Element& element, Hsla color) {
         Box inside = snapped(element.window_at);
         inside = {inside.x + element.border[3], inside.y + element.border[0],
                   inside.w - element.border[1] - element.border[3], inside.h - element.border[0] - element.border[2]};
-        scene_.clip_to(inside,
-                       std::max(0.f, std::min(element.radius, std::min(inside.w, inside.h) / 2) - element.border[0]));
+        scene_.clip_to(
+            inside, std::max(0.f, std::min(element.radius, std::min(inside.w, inside.h) / 2) - element.border[0]));
     }
     paint_inside(element, now.color);
     for (const Element* child = element.first; child; child = child->next)

@@ -7,8 +7,8 @@
 
 namespace gui {
 
-HeadlessPlatform::HeadlessWindow::HeadlessWindow(HeadlessPlatform& platform, const WindowOptions& options,
-                                                 WindowEvents& events)
+HeadlessPlatform::HeadlessWindow::HeadlessWindow(
+    HeadlessPlatform& platform, const WindowOptions& options, WindowEvents& events)
     : events(events),
       platform_(platform),
       size_(options.size),
@@ -79,8 +79,8 @@ void HeadlessPlatform::settle() {
 void HeadlessPlatform::choose_files(ChooseFiles, Fn<void(std::vector<std::filesystem::path>)> f) {
     chooser = std::move(f);
 }
-void HeadlessPlatform::choose_save_path(std::filesystem::path folder, std::string name,
-                                        Fn<void(std::optional<std::filesystem::path>)> f) {
+void HeadlessPlatform::choose_save_path(
+    std::filesystem::path folder, std::string name, Fn<void(std::optional<std::filesystem::path>)> f) {
     offered = folder / name;
     chooser = [f = std::move(f)](std::vector<std::filesystem::path> chosen) {
         if (chosen.empty())

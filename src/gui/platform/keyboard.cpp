@@ -49,8 +49,9 @@ std::optional<xkb_keysym_t> plain_symbol(xkb_keymap* keymap, xkb_keycode_t code,
     for (xkb_layout_index_t layout = 0; layout < xkb_keymap_num_layouts_for_key(keymap, code); ++layout) {
         const auto at_level = [&](xkb_level_index_t level) {
             const xkb_keysym_t* symbols = nullptr;
-            return xkb_keymap_key_get_syms_by_level(keymap, code, layout, level, &symbols) > 0 ? symbols[0]
-                                                                                               : XKB_KEY_NoSymbol;
+            return xkb_keymap_key_get_syms_by_level(keymap, code, layout, level, &symbols) > 0
+                       ? symbols[0]
+                       : XKB_KEY_NoSymbol;
         };
         for (xkb_level_index_t level = 0; level < xkb_keymap_num_levels_for_key(keymap, code, layout); ++level)
             if (at_level(level) == symbol) return at_level(0);

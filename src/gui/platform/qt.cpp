@@ -196,11 +196,11 @@ private:
 // Qt's choosers bring their own texts, which come with its translations.
 void DesktopPlatform::translate_choosers() {
     if (std::exchange(chooser_language_, language()) == language()) return;
-    static constexpr const char* files[] = {"",          "qtbase_de", "qtbase_fr", "qtbase_es",
-                                            "qtbase_hu", "qtbase_sk", "qtbase_ro"};
+    static constexpr const char* files[] = {
+        "", "qtbase_de", "qtbase_fr", "qtbase_es", "qtbase_hu", "qtbase_sk", "qtbase_ro"};
     QCoreApplication::removeTranslator(&chooser_texts_);
-    if (chooser_texts_.load(files[static_cast<std::size_t>(language())],
-                            QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+    if (chooser_texts_.load(
+            files[static_cast<std::size_t>(language())], QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(&chooser_texts_);
 }
 
@@ -247,9 +247,10 @@ void DesktopPlatform::open_dialog(std::unique_ptr<QFileDialog> dialog, Fn<void(s
 void DesktopPlatform::choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) {
     when_it_answers(options.folder, [this, options, f](const QString& folder) {
         auto dialog = std::make_unique<QFileDialog>(nullptr, qt(options.title), folder);
-        dialog->setFileMode(options.folders   ? QFileDialog::Directory
-                            : options.several ? QFileDialog::ExistingFiles
-                                              : QFileDialog::ExistingFile);
+        dialog->setFileMode(
+            options.folders   ? QFileDialog::Directory
+            : options.several ? QFileDialog::ExistingFiles
+                              : QFileDialog::ExistingFile);
         QStringList filters;
         for (const FileFilter& filter : options.filters) {
             QStringList patterns;
@@ -262,8 +263,8 @@ void DesktopPlatform::choose_files(ChooseFiles options, Fn<void(std::vector<std:
     });
 }
 
-void DesktopPlatform::choose_save_path(std::filesystem::path folder, std::string name,
-                                       Fn<void(std::optional<std::filesystem::path>)> f) {
+void DesktopPlatform::choose_save_path(
+    std::filesystem::path folder, std::string name, Fn<void(std::optional<std::filesystem::path>)> f) {
     const auto answer = [f = std::move(f)](std::vector<std::filesystem::path> chosen) {
         if (chosen.empty())
             f({});
@@ -282,8 +283,8 @@ void DesktopPlatform::choose_save_path(std::filesystem::path folder, std::string
 void DesktopPlatform::reveal(const std::filesystem::path& file) {
     const QUrl url = QUrl::fromLocalFile(qt(file.native()));
     const std::string address = url.toEncoded().replace(",", "%2C").toStdString();
-    if (!platform::start("dbus-send",
-                         {"--session", "--dest=org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
+    if (!platform::start(
+            "dbus-send", {"--session", "--dest=org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
                           "org.freedesktop.FileManager1.ShowItems", "array:string:" + address, "string:"}))
         QDesktopServices::openUrl(QUrl::fromLocalFile(qt(file.parent_path().native())));
 }

@@ -124,10 +124,11 @@ public:
     }
 };
 
-class PartNode final : public Node<QAccessibleInterface>,
-                       public QAccessibleActionInterface,
-                       public QAccessibleValueInterface,
-                       public QAccessibleTextInterface {
+class PartNode final
+    : public Node<QAccessibleInterface>,
+      public QAccessibleActionInterface,
+      public QAccessibleValueInterface,
+      public QAccessibleTextInterface {
 public:
     using Node::Node;
 
@@ -136,8 +137,8 @@ public:
     QWindow* window() const override { return &bridge_.window; }
     QAccessibleInterface* parent() const override {
         const AccessiblePart* here = part();
-        return bridge_.interface(here && here->parent >= 0 ? bridge_.parts()[static_cast<std::size_t>(here->parent)].key
-                                                           : 0);
+        return bridge_.interface(
+            here && here->parent >= 0 ? bridge_.parts()[static_cast<std::size_t>(here->parent)].key : 0);
     }
     QRect rect() const override { return part() ? on_screen(part()->at) : QRect(); }
     QAccessible::Role role() const override { return part() ? role_of(part()->role) : QAccessible::NoRole; }

@@ -327,9 +327,11 @@ void DesktopWindow::tabletEvent(QTabletEvent* event) {
     sample.pressure = static_cast<float>(std::min(event->pressure(), 1.0));
     const double turned = std::fmod(event->rotation(), 360);
     sample.rotation = static_cast<float>(turned < 0 ? turned + 360 : turned);
-    sample.phase = event->type() == QEvent::TabletPress     ? PenSample::down
-                   : event->type() == QEvent::TabletRelease ? PenSample::up
-                                                            : PenSample::move;
+    sample.phase =
+        event->type() == QEvent::TabletPress ? PenSample::down
+        : event->type() == QEvent::TabletRelease
+            ? PenSample::up
+            : PenSample::move;
     sample.inverted = event->pointerType() == QPointingDevice::PointerType::Eraser;
     events_.pen_moved(sample);
 }
@@ -384,8 +386,8 @@ void DesktopWindow::text_client_changed() {
             caret = client->bounds_for_range(*selection, area).value_or(area);
     if (std::exchange(takes_text_, client != nullptr) == (client != nullptr) && caret == caret_) return;
     caret_ = caret;
-    QGuiApplication::inputMethod()->update(Qt::ImEnabled | Qt::ImCursorRectangle | Qt::ImSurroundingText |
-                                           Qt::ImCursorPosition);
+    QGuiApplication::inputMethod()->update(
+        Qt::ImEnabled | Qt::ImCursorRectangle | Qt::ImSurroundingText | Qt::ImCursorPosition);
 }
 
 void DesktopWindow::answer(QInputMethodQueryEvent& query) {

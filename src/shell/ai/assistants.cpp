@@ -89,13 +89,14 @@ SetupStatus setup_status(const Assistant& assistant, const AssistantFolders& fol
 }
 
 Result<void> set_up(const Assistant& assistant, const AssistantFolders& folders, const ServerEntry& entry) {
-    return change_settings(assistant.file(folders), entry.name,
-                           [&](const std::string& text) { return assistant.add(text, entry); });
+    return change_settings(
+        assistant.file(folders), entry.name, [&](const std::string& text) { return assistant.add(text, entry); });
 }
 
 Result<void> take_out(const Assistant& assistant, const AssistantFolders& folders, const ServerEntry& entry) {
-    return change_settings(assistant.file(folders), entry.name,
-                           [&](const std::string& text) { return assistant.remove(text, entry.name); });
+    return change_settings(assistant.file(folders), entry.name, [&](const std::string& text) {
+        return assistant.remove(text, entry.name);
+    });
 }
 
 std::string setup_instructions(const ServerEntry& entry) {

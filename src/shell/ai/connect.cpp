@@ -121,14 +121,15 @@ void AiConnect::handle(const ai::ToolCall& call) {
 
     const Proposal& proposal = *running_->proposal;
     const OpenDocument* document = editor->document();
-    running_->question = ask(*editor->window,
-                             {.client = call.client,
-                              .summary = clipped(proposal.question),
-                              .document = document ? std::optional(document->title) : std::nullopt,
-                              .can_undo = tool->kind == AiToolKind::changes,
-                              .details = clipped(proposal.details, 8),
-                              .preview = clipped(proposal.preview, proposal.preview.size())},
-                             bind(&AiConnect::decide));
+    running_->question = ask(
+        *editor->window,
+        {.client = call.client,
+         .summary = clipped(proposal.question),
+         .document = document ? std::optional(document->title) : std::nullopt,
+         .can_undo = tool->kind == AiToolKind::changes,
+         .details = clipped(proposal.details, 8),
+         .preview = clipped(proposal.preview, proposal.preview.size())},
+        bind(&AiConnect::decide));
     running_->deadline = gui::after(patience, bind(&AiConnect::expire));
 }
 
@@ -176,9 +177,10 @@ void AiConnect::finish(ToolResult result) {
 std::optional<ToolError> AiConnect::busy() const {
     const auto editor = editor_.lock();
     if (!editor || !editor->window || !editor->window->dialog_open()) return {};
-    return ToolError{ErrorCode::busy,
-                     "The app is waiting for the user in another window. Ask them to finish or close it, then try "
-                     "again."};
+    return ToolError{
+        ErrorCode::busy,
+        "The app is waiting for the user in another window. Ask them to finish or close it, then try "
+        "again."};
 }
 
 void AiConnect::publish() {

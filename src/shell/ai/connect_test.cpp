@@ -125,8 +125,8 @@ TEST(AiConnect, DrawsWhatThePersonAllows) {
 TEST(AiConnect, LongQuestionsKeepTheirButtonsInView) {
     gui::Stage stage({600, 500});
     stage.open(gui::make<CanvasWindow>(gui::make<Editor>()));
-    const std::vector<std::string> lines(112,
-                                         "A line that says in many words what is about to be added to the drawing");
+    const std::vector<std::string> lines(
+        112, "A line that says in many words what is about to be added to the drawing");
     ask(stage.window(), {.client = "Claude", .summary = "Add text", .details = {lines[0], lines[1]}, .preview = lines},
         [](Consent) {});
     stage.settle();

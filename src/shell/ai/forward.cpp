@@ -16,10 +16,11 @@ namespace ai {
 namespace {
 
 std::unexpected<ToolError> not_listening() {
-    return refuse(ErrorCode::off,
-                  fill("{app} is not listening. Ask the user to open {app}, turn on AI Connect for this session (AI "
-                       "Connect in the app menu, or Settings, AI Connect), and then try again.",
-                       {{"app", app_name}}));
+    return refuse(
+        ErrorCode::off,
+        fill("{app} is not listening. Ask the user to open {app}, turn on AI Connect for this session (AI "
+             "Connect in the app menu, or Settings, AI Connect), and then try again.",
+             {{"app", app_name}}));
 }
 
 std::unexpected<ToolError> unreachable(const Error& error) {
@@ -101,9 +102,11 @@ ToolResult Forwarder::call(const std::string& client, const std::string& tool, c
             pipe_.reset();
             if (Clock::now() >= end) return late();
             // Never sent again: it may have been carried out.
-            return refuse(ErrorCode::failed, "The connection to " + std::string(app_name) +
-                                                 " was lost before it answered. Look at the drawing before you try "
-                                                 "again: the change may have been made.");
+            return refuse(
+                ErrorCode::failed,
+                "The connection to " + std::string(app_name) +
+                    " was lost before it answered. Look at the drawing before you try "
+                    "again: the change may have been made.");
         }
     }
 }

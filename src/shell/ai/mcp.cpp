@@ -53,11 +53,11 @@ Value server_info() {
 }
 
 Object about_us() {
-    return {
-        {{"capabilities", Object{{{"tools", Object{}}}}},
-         {"instructions", fill("Tools that work in {app}, which must be running with AI Connect turned on. The user "
-                               "approves every change in {app}, and every change can be undone there.",
-                               {{"app", app_name}})}}};
+    return {{{"capabilities", Object{{{"tools", Object{}}}}},
+             {"instructions",
+              fill("Tools that work in {app}, which must be running with AI Connect turned on. The user "
+                   "approves every change in {app}, and every change can be undone there.",
+                   {{"app", app_name}})}}};
 }
 
 Value list_of_tools() {
@@ -94,9 +94,9 @@ public:
         if (!message) return refuse(nullptr, parse_error, "Parse error: " + message.error().text());
         const Object* request = std::get_if<Object>(&*message);
         const Value* id = request ? request->find("id") : nullptr;
-        const bool has_good_id = !id || std::holds_alternative<std::string>(*id) ||
-                                 std::holds_alternative<std::uint64_t>(*id) ||
-                                 std::holds_alternative<std::int64_t>(*id);
+        const bool has_good_id =
+            !id || std::holds_alternative<std::string>(*id) || std::holds_alternative<std::uint64_t>(*id) ||
+            std::holds_alternative<std::int64_t>(*id);
         if (!request || text_in(*request, "jsonrpc") != "2.0" || !has_good_id)
             return refuse(nullptr, invalid_request, "Invalid Request");
         const std::string_view method = text_in(*request, "method");

@@ -86,8 +86,8 @@ TEST(AiServer, TurnsAwayWhoDoesNotBelong) {
         return answer ? *answer : answer.error().message;
     };
     const std::string wrong(64, '0'), rest = R"(","client":"A"})";
-    EXPECT_THAT(greet(R"({"type":"hello","client":"A","version":1,"secret":")" + secret + "\"} \n"),
-                HasSubstr("welcome"));
+    EXPECT_THAT(
+        greet(R"({"type":"hello","client":"A","version":1,"secret":")" + secret + "\"} \n"), HasSubstr("welcome"));
     const std::pair<std::string, const char*> cases[] = {
         {R"({"type":"hello","version":1,"secret":")" + wrong + rest, "turned off or restarted"},
         {R"({"type":"hello","version":2,"secret":")" + secret + rest, "another version"},

@@ -8,15 +8,15 @@ using namespace std::chrono_literals;
 namespace ai {
 
 const json::Record& Hello::record() {
-    static constexpr json::Member members[] = {required<&Hello::version>("version"), required<&Hello::secret>("secret"),
-                                               required<&Hello::client>("client")};
+    static constexpr json::Member members[] = {
+        required<&Hello::version>("version"), required<&Hello::secret>("secret"), required<&Hello::client>("client")};
     static constexpr json::Record record{"struct variant ClientMessage::Hello", members, true};
     return record;
 }
 
 const json::Record& Call::record() {
-    static constexpr json::Member members[] = {required<&Call::id>("id"), required<&Call::tool>("tool"),
-                                               always<&Call::args>("args")};
+    static constexpr json::Member members[] = {
+        required<&Call::id>("id"), required<&Call::tool>("tool"), always<&Call::args>("args")};
     static constexpr json::Record record{"struct variant ClientMessage::Call", members, true};
     return record;
 }
@@ -59,8 +59,9 @@ Result<std::string> read_frame(platform::Pipe& pipe, std::uint32_t longest, std:
         char part[65'536];
         while (bytes.size() < size) {
             const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
-            const auto got = pipe.read(std::span(part).first(std::min(sizeof part, size - bytes.size())),
-                                       limit > 0ms ? std::max(1ms, left) : 0ms);
+            const auto got = pipe.read(
+                std::span(part).first(std::min(sizeof part, size - bytes.size())),
+                limit > 0ms ? std::max(1ms, left) : 0ms);
             if (!got) return fail(got.error());
             if (*got == 0) return fail(std::string(bytes.empty() ? closed : "unexpected end of file"));
             bytes.append(part, *got);

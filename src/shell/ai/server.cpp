@@ -28,8 +28,8 @@ public:
     ToolResult get(const std::stop_token& stop) {
         std::unique_lock guard(lock_);
         if (given_.wait(guard, stop, [this] { return result_.has_value(); })) return std::move(*result_);
-        return refuse(ErrorCode::cancelled,
-                      "The app stopped this request, for example because AI Connect was turned off.");
+        return refuse(
+            ErrorCode::cancelled, "The app stopped this request, for example because AI Connect was turned off.");
     }
 
 private:

@@ -34,8 +34,8 @@ std::vector<Card> size_cards(Editor& editor) {
 }
 
 std::vector<Card> template_cards(Editor& editor) {
-    static constexpr const char* icons[template_kinds] = {"pen-tool", "layout-template", "image", "layout-grid",
-                                                          "frame"};
+    static constexpr const char* icons[template_kinds] = {
+        "pen-tool", "layout-template", "image", "layout-grid", "frame"};
     std::vector<Card> cards;
     for (const Template& one : templates())
         cards.push_back(

@@ -76,9 +76,9 @@ std::string time_label(std::time_t changed, std::time_t now) {
     localtime_r(&changed, &then);
     localtime_r(&now, &today);
     const auto day = [](const std::tm& time) {
-        const std::chrono::year_month_day date{std::chrono::year(time.tm_year + 1900),
-                                               std::chrono::month(unsigned(time.tm_mon + 1)),
-                                               std::chrono::day(unsigned(time.tm_mday))};
+        const std::chrono::year_month_day date{
+            std::chrono::year(time.tm_year + 1900), std::chrono::month(unsigned(time.tm_mon + 1)),
+            std::chrono::day(unsigned(time.tm_mday))};
         return std::chrono::sys_days(date).time_since_epoch().count();
     };
     const auto days_ago = day(today) - day(then);
@@ -102,17 +102,18 @@ El recent_card(Editor& editor, std::size_t number, const fs::path& file, const S
     const std::string time = seen.changed ? time_label(seconds_of(*seen.changed), std::time(nullptr)) : "";
     const std::string about = folder + (folder.empty() || time.empty() ? "" : ", ") + time;
 
-    El preview = col()
-                     .w(full)
-                     .h(std::max(width * 10 / 16, 60.0))
-                     .center()
-                     .gap(4)
-                     .margin({.bottom = 8})
-                     .radius(8)
-                     .clip()
-                     .bg(c.inset)
-                     .shadow(raised_shadows())
-                     .color(c.text_muted);
+    El preview =
+        col()
+            .w(full)
+            .h(std::max(width * 10 / 16, 60.0))
+            .center()
+            .gap(4)
+            .margin({.bottom = 8})
+            .radius(8)
+            .clip()
+            .bg(c.inset)
+            .shadow(raised_shadows())
+            .color(c.text_muted);
     if (seen.picture)
         preview.pad(10).add(picture(seen.picture).size(full));
     else
@@ -120,12 +121,13 @@ El recent_card(Editor& editor, std::size_t number, const fs::path& file, const S
 
     const Press open = on(editor, [file](Editor& editor) { open_file(editor, file); });
     const std::string keys = fmt::format("{} ({})", tr("Open").text(), shortcut_label("enter"));
-    const El card = pressable(col().id({"recent", number}), open, name, about)
-                        .min_w(0)
-                        .radius(8)
-                        .tooltip(Tip{.title = mended_utf8(file.string()), .description = keys})
-                        .add(preview, text_in(type::body_medium, name).min_w(0).ellipsis(),
-                             text_in(type::small, about).min_w(0).ellipsis().color(c.text_muted));
+    const El card =
+        pressable(col().id({"recent", number}), open, name, about)
+            .min_w(0)
+            .radius(8)
+            .tooltip(Tip{.title = mended_utf8(file.string()), .description = keys})
+            .add(preview, text_in(type::body_medium, name).min_w(0).ellipsis(),
+                 text_in(type::small, about).min_w(0).ellipsis().color(c.text_muted));
     return with_context_menu(card, [file, open](Menu& menu) {
         menu.item(tr("Open"), [open](Window& window) {
             Click click;

@@ -126,32 +126,34 @@ El StartScreen::render(Window& window) {
         window.focus(focus_);
     }
     const El content = is_searching() ? results(*editor) : (this->*pages()[page_].content)(*editor);
-    const El main = col()
-                        .id("start-main")
-                        .fill()
-                        .min_w(0)
-                        .h(full)
-                        .items(Center)
-                        .scroll_y(scrolled_)
-                        .add(col()
-                                 .w(full)
-                                 .max_w(1080)
-                                 .shrink(0)
-                                 .pad({.top = 36, .right = padding, .bottom = 40, .left = padding})
-                                 .add(header(window), content));
-    El all = row()
-                 .id("start-screen")
-                 .w(full)
-                 .fill()
-                 .min_h(0)
-                 .bg(c.background_alt)
-                 .color(c.text)
-                 .key_context("StartScreen")
-                 .focusable(focus_, false)
-                 .on_key(bind(&StartScreen::key))
-                 .on_drop<DroppedFiles>(bind(&StartScreen::drop))
-                 .add(sidebar(*editor).w(sidebar_width), main,
-                      row().cover().border(2, transparent).drag_over<DroppedFiles>(look().border_color(c.accent)));
+    const El main =
+        col()
+            .id("start-main")
+            .fill()
+            .min_w(0)
+            .h(full)
+            .items(Center)
+            .scroll_y(scrolled_)
+            .add(col()
+                     .w(full)
+                     .max_w(1080)
+                     .shrink(0)
+                     .pad({.top = 36, .right = padding, .bottom = 40, .left = padding})
+                     .add(header(window), content));
+    El all =
+        row()
+            .id("start-screen")
+            .w(full)
+            .fill()
+            .min_h(0)
+            .bg(c.background_alt)
+            .color(c.text)
+            .key_context("StartScreen")
+            .focusable(focus_, false)
+            .on_key(bind(&StartScreen::key))
+            .on_drop<DroppedFiles>(bind(&StartScreen::drop))
+            .add(sidebar(*editor).w(sidebar_width), main,
+                 row().cover().border(2, transparent).drag_over<DroppedFiles>(look().border_color(c.accent)));
     if (!preferences().welcomed)
         all.add(Welcome{advanced_, bind(&StartScreen::choose_mode), bind(&StartScreen::finish_welcome)});
     return all;
@@ -172,19 +174,21 @@ El StartScreen::sidebar(Editor& editor) {
             .add(art_tile("pen-tool", 40),
                  col().min_w(0).add(text_in(type::title, app_name), text_in(type::small, version).color(c.text_muted)));
     const auto open = [](Editor& editor) { open_settings(editor); };
-    const El settings = sidebar_row("nav-settings", on(editor, open), tr("Settings"))
-                            .hover(look().bg(c.hover))
-                            .add(icon("settings").color(c.text_muted), text_in(type::body_medium, tr("Settings")));
-    El all = col()
-                 .shrink(0)
-                 .h(full)
-                 .pad_x(12)
-                 .pad_y(16)
-                 .gap(2)
-                 .bg(c.background_sunken)
-                 .border({.right = 1}, c.border)
-                 .role(Role::tab_list, app_name)
-                 .add(brand);
+    const El settings =
+        sidebar_row("nav-settings", on(editor, open), tr("Settings"))
+            .hover(look().bg(c.hover))
+            .add(icon("settings").color(c.text_muted), text_in(type::body_medium, tr("Settings")));
+    El all =
+        col()
+            .shrink(0)
+            .h(full)
+            .pad_x(12)
+            .pad_y(16)
+            .gap(2)
+            .bg(c.background_sunken)
+            .border({.right = 1}, c.border)
+            .role(Role::tab_list, app_name)
+            .add(brand);
     for (std::size_t page = 0; page != pages().size(); ++page) all.add(page_button(page));
     return all.add(col().fill(), settings);
 }
@@ -193,30 +197,33 @@ El StartScreen::page_button(std::size_t index) {
     const UiColors& c = colors();
     const Page& page = pages()[index];
     const bool is_shown = index == page_ && !is_searching();
-    El button = sidebar_row(fmt::format("nav-{}", index), bind(&StartScreen::show_page, index), page.name)
-                    .role(Role::tab, page.name)
-                    .checked(is_shown)
-                    .add(icon(page.icon).color(is_shown ? c.accent_text : c.text_muted),
-                         with_type_style(col().fill().min_w(0), is_shown ? type::body_bold : type::body_medium)
-                             .add(FitLabel{"label", page.name}));
+    El button =
+        sidebar_row(fmt::format("nav-{}", index), bind(&StartScreen::show_page, index), page.name)
+            .role(Role::tab, page.name)
+            .checked(is_shown)
+            .add(icon(page.icon).color(is_shown ? c.accent_text : c.text_muted),
+                 with_type_style(col().fill().min_w(0), is_shown ? type::body_bold : type::body_medium)
+                     .add(FitLabel{"label", page.name}));
     if (page.count)
-        button.add(row()
-                       .h(20)
-                       .shrink(0)
-                       .items(Center)
-                       .pad_x(7)
-                       .radius(10)
-                       .bg(c.inset)
-                       .color(c.text_muted)
-                       .add(text_in(type::small_bold, fmt::to_string(page.count))));
+        button.add(
+            row()
+                .h(20)
+                .shrink(0)
+                .items(Center)
+                .pad_x(7)
+                .radius(10)
+                .bg(c.inset)
+                .color(c.text_muted)
+                .add(text_in(type::small_bold, fmt::to_string(page.count))));
     return is_shown ? button.bg(c.surface).shadow(raised_shadows()) : button.hover(look().bg(c.hover));
 }
 
 El StartScreen::search_field(Window& window) {
     const bool searches_lessons = page_ == lessons_page && !lessons_->shown && !is_searching();
-    TextField field{.input = searches_lessons ? lessons_->search : search_,
-                    .id = searches_lessons ? "learn-search" : "start-search",
-                    .leading = icon("search").color(colors().text_muted)};
+    TextField field{
+        .input = searches_lessons ? lessons_->search : search_,
+        .id = searches_lessons ? "learn-search" : "start-search",
+        .leading = icon("search").color(colors().text_muted)};
     if (!searches_lessons && search_->text().empty() && room_ >= 760)
         field.trailing = row().add(Kbd{shortcut_label("ctrl-k")});
     El box =
@@ -259,10 +266,11 @@ El StartScreen::see_all(const char* id, bool StartScreen::*all) {
         self.*all = !(self.*all);
         self.notify();
     };
-    return row().add(TextButton{.id = id,
-                                .label = this->*all ? tr("Show fewer") : tr("See all"),
-                                .on_click = gui::bind(Weak<StartScreen>(*this), toggle),
-                                .variant = ButtonVariant::ghost});
+    return row().add(TextButton{
+        .id = id,
+        .label = this->*all ? tr("Show fewer") : tr("See all"),
+        .on_click = gui::bind(Weak<StartScreen>(*this), toggle),
+        .variant = ButtonVariant::ghost});
 }
 
 El StartScreen::home(Editor& editor) {
@@ -286,22 +294,24 @@ El StartScreen::recent(Editor& editor) {
     El buttons = row().items(Center).gap(4);
     if (recent_.size() > two_rows) buttons.add(see_all("recent-all", &StartScreen::all_recent_));
     if (!recent_.empty())
-        buttons.add(TextButton{.id = "clear-recent",
-                               .label = tr("Clear"),
-                               .on_click = clear_recent_files,
-                               .variant = ButtonVariant::ghost});
-    buttons.add(TextButton{.id = "open-file",
-                           .label = tr("Open…"),
-                           .on_click = [](Window& window) { window.dispatch(action("vector::Open")); },
-                           .variant = ButtonVariant::ghost,
-                           .shortcut = "ctrl-o"});
+        buttons.add(TextButton{
+            .id = "clear-recent",
+            .label = tr("Clear"),
+            .on_click = clear_recent_files,
+            .variant = ButtonVariant::ghost});
+    buttons.add(TextButton{
+        .id = "open-file",
+        .label = tr("Open…"),
+        .on_click = [](Window& window) { window.dispatch(action("vector::Open")); },
+        .variant = ButtonVariant::ghost,
+        .shortcut = "ctrl-o"});
     El all = col().add(section(tr("Recent"), buttons));
     if (recent_.empty()) {
-        const std::string how = fill(tr("Files you open appear here. Drag a file here or press {keys}."),
-                                     {{"keys", shortcut_label("ctrl-o")}});
+        const std::string how = fill(
+            tr("Files you open appear here. Drag a file here or press {keys}."), {{"keys", shortcut_label("ctrl-o")}});
         const EmptyState none{.id = "recent-empty", .icon = {"inbox"}, .title = tr("No recent files yet"), .body = how};
-        return all.add(tour_target(col().id("start-recent").radius(12).border(1, colors().border).add(none),
-                                   "start-recent", scrolled_));
+        return all.add(tour_target(
+            col().id("start-recent").radius(12).border(1, colors().border).add(none), "start-recent", scrolled_));
     }
     const double width = (room_ - gap * (across - 1)) / across;
     El cards = grid(across).id("start-recent").gap(gap);
@@ -319,11 +329,12 @@ El StartScreen::samples(Editor& editor) {
         const Image image = pictures_.get(*this, name, [&sample] { return picture_of(sample, 640); });
         El preview = col().w(full).aspect(1.6).center().pad(14).radius(12, 12, 0, 0).bg(c.inset);
         preview.add(image ? picture(image).size(full) : art_tile("package", 48));
-        const El words = col()
-                             .pad({.top = 12, .right = 14, .bottom = 14, .left = 14})
-                             .gap(4)
-                             .add(text_in(type::section, sample.title), text_in(type::small, sample.description),
-                                  text_in(type::small, sample.size).color(c.text_muted).pad({.top = 4}));
+        const El words =
+            col()
+                .pad({.top = 12, .right = 14, .bottom = 14, .left = 14})
+                .gap(4)
+                .add(text_in(type::section, sample.title), text_in(type::small, sample.description),
+                     text_in(type::small, sample.size).color(c.text_muted).pad({.top = 4}));
         return pressable(col().id(fmt::format("sample-{}", sample.id)),
                          on(editor, [&sample](Editor& editor) { open_sample(editor, sample); }), sample.title,
                          sample.description)
@@ -367,8 +378,9 @@ El StartScreen::results(Editor& editor) {
         for (const Card& card : found) all.add(result_row(card, number++));
     }
     if (number) return all;
-    return all.add(EmptyState{.id = "search-none",
-                              .icon = {"search"},
-                              .title = tr("Nothing found"),
-                              .body = tr("Try another word, or look through the templates.")});
+    return all.add(EmptyState{
+        .id = "search-none",
+        .icon = {"search"},
+        .title = tr("Nothing found"),
+        .body = tr("Try another word, or look through the templates.")});
 }

@@ -15,16 +15,17 @@ namespace {
 El answer(const char* id, const char* symbol, const Text& title, const Text& detail, bool selected, Press choose) {
     const UiColors& c = colors();
     const El tile = row().size(40).shrink(0).center().radius(12).bg(c.inset).color(c.text_muted).add(icon(symbol, 20));
-    El card = pressable(row().id(id), choose, title, detail)
-                  .role(Role::radio, title, detail)
-                  .checked(selected)
-                  .w(full)
-                  .items(Start)
-                  .gap(14)
-                  .pad(14)
-                  .radius(12)
-                  .border(1, selected ? c.accent : c.border)
-                  .add(tile, card_title(title, detail).fill().gap(2));
+    El card =
+        pressable(row().id(id), choose, title, detail)
+            .role(Role::radio, title, detail)
+            .checked(selected)
+            .w(full)
+            .items(Start)
+            .gap(14)
+            .pad(14)
+            .radius(12)
+            .border(1, selected ? c.accent : c.border)
+            .add(tile, card_title(title, detail).fill().gap(2));
     return selected ? card.bg(c.accent_tint) : card.hover(look().bg(c.hover));
 }
 
@@ -39,16 +40,17 @@ El Welcome::render(Window& window) const {
     const auto end = [finish = finish](bool start) {
         return [finish, start](Window& window) { finish(start, window); };
     };
-    const El skip = pressable(row().id("welcome-skip"), end(false), tr("Skip"))
-                        .h(28)
-                        .shrink(0)
-                        .items(Center)
-                        .pad_x(10)
-                        .radius(6)
-                        .color(c.text_muted)
-                        .hover(look().bg(c.hover).color(c.text))
-                        .tooltip(Tip{.title = tr("Skip"), .binding = "escape"})
-                        .add(text_in(type::body, tr("Skip")));
+    const El skip =
+        pressable(row().id("welcome-skip"), end(false), tr("Skip"))
+            .h(28)
+            .shrink(0)
+            .items(Center)
+            .pad_x(10)
+            .radius(6)
+            .color(c.text_muted)
+            .hover(look().bg(c.hover).color(c.text))
+            .tooltip(Tip{.title = tr("Skip"), .binding = "escape"})
+            .add(text_in(type::body, tr("Skip")));
     const std::string title = fill(tr("Welcome to {app}"), {{"app", app_name}});
     const El header =
         row()
@@ -70,18 +72,20 @@ El Welcome::render(Window& window) const {
                  answer("pro", "sliders-horizontal", tr("I have used apps like this before"),
                         tr("Advanced mode with every tool and panel. Switch any time in the title bar."), advanced,
                         [choose = choose] { choose(true); }));
-    const El looks = row()
-                         .gap(16)
-                         .margin({.top = 18})
-                         .add(question(tr("Language"), language_control("welcome-language")),
-                              question(tr("Appearance"), appearance_control("welcome-appearance", false)));
-    const El footer = row()
-                          .justify(End)
-                          .margin({.top = 24})
-                          .add(TextButton{.id = "welcome-start",
-                                          .label = tr("Start", "button"),
-                                          .on_click = end(true),
-                                          .size = ButtonSize::large});
+    const El looks =
+        row()
+            .gap(16)
+            .margin({.top = 18})
+            .add(question(tr("Language"), language_control("welcome-language")),
+                 question(tr("Appearance"), appearance_control("welcome-appearance", false)));
+    const El footer =
+        row()
+            .justify(End)
+            .margin({.top = 24})
+            .add(TextButton{.id = "welcome-start",
+                            .label = tr("Start", "button"),
+                            .on_click = end(true),
+                            .size = ButtonSize::large});
 
     const Focus focus = window.focus_handle("welcome-sheet");
     const auto arrived = window.state<bool>("welcome-sheet");

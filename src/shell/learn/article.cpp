@@ -17,15 +17,16 @@ namespace {
 
 El steps_list(const Lesson& lesson) {
     return col().gap(12).each(lesson.steps, [](const Tr& step, std::size_t i) {
-        const El number = row()
-                              .size(22)
-                              .shrink(0)
-                              .center()
-                              .margin({.top = 1})
-                              .radius(11)
-                              .bg(colors().accent_tint)
-                              .color(colors().accent_text)
-                              .add(text_in(type::small_bold, fmt::to_string(i + 1)));
+        const El number =
+            row()
+                .size(22)
+                .shrink(0)
+                .center()
+                .margin({.top = 1})
+                .radius(11)
+                .bg(colors().accent_tint)
+                .color(colors().accent_text)
+                .add(text_in(type::small_bold, fmt::to_string(i + 1)));
         return row().items(Start).gap(12).add(
             number, col().fill().min_w(0).add(with_type_style(marked_text(step), type::article)));
     });
@@ -40,8 +41,8 @@ El good_to_know(const Lesson& lesson) {
         .radius(10)
         .bg(colors().info_tint)
         .add(icon("lightbulb").color(colors().info),
-             col().fill().min_w(0).gap(2).add(text_in(type::body_bold, tr("Good to know")),
-                                              with_type_style(marked_text(lesson.note), type::body)));
+             col().fill().min_w(0).gap(2).add(
+                 text_in(type::body_bold, tr("Good to know")), with_type_style(marked_text(lesson.note), type::body)));
 }
 
 El body(const Lesson& lesson) {
@@ -76,22 +77,24 @@ El LearnPanel::article(const Lesson& lesson) {
 }
 
 El LearnPanel::header(const Lesson& lesson) {
-    const std::string place = fill(tr("Guide {n} of {all}"), {{"n", fmt::to_string(&lesson - lessons().data() + 1)},
-                                                              {"all", fmt::to_string(lessons().size())}});
-    const El back = on_press(row().id("learn-back"), bind(&LearnPanel::open, nullptr))
-                        .h(28)
-                        .items(Center)
-                        .gap(4)
-                        .pad_x(8)
-                        .margin({.left = -8})
-                        .radius(6)
-                        .cursor(Cursor::hand)
-                        .hover(look().bg(colors().hover))
-                        .focus_ring(keyboard_ring())
-                        .role(Role::button, tr("All guides"))
-                        .add(icon("chevron-left"), text_in(type::body, tr("All guides")));
-    return row().items(Center).justify(Between).gap(8).add(back,
-                                                           text_in(type::small, place).color(colors().text_subtle));
+    const std::string place =
+        fill(tr("Guide {n} of {all}"),
+             {{"n", fmt::to_string(&lesson - lessons().data() + 1)}, {"all", fmt::to_string(lessons().size())}});
+    const El back =
+        on_press(row().id("learn-back"), bind(&LearnPanel::open, nullptr))
+            .h(28)
+            .items(Center)
+            .gap(4)
+            .pad_x(8)
+            .margin({.left = -8})
+            .radius(6)
+            .cursor(Cursor::hand)
+            .hover(look().bg(colors().hover))
+            .focus_ring(keyboard_ring())
+            .role(Role::button, tr("All guides"))
+            .add(icon("chevron-left"), text_in(type::body, tr("All guides")));
+    return row().items(Center).justify(Between).gap(8).add(
+        back, text_in(type::small, place).color(colors().text_subtle));
 }
 
 El LearnPanel::heading(const Lesson& lesson) {
@@ -105,11 +108,12 @@ El LearnPanel::practice(const Lesson& lesson) {
     El all = col().w(full).gap(wide_ ? 12 : 16).add(demo_player(lesson.id));
     all.add(picture(lesson, 0, 0).shadow(wide_ ? raised_shadows() : Shadows()));
     if (!lesson.show_me) return all;
-    const El button = row().add(Button{.id = "learn-show-me",
-                                       .label = tr("Show me"),
-                                       .icon = {"play"},
-                                       .kind = ButtonKind::primary,
-                                       .on_click = bind(&LearnPanel::show_me)});
+    const El button = row().add(Button{
+        .id = "learn-show-me",
+        .label = tr("Show me"),
+        .icon = {"play"},
+        .kind = ButtonKind::primary,
+        .on_click = bind(&LearnPanel::show_me)});
     if (!wide_) return all.add(button);
     const Tr hint = tr("Opens a file to practise on and shows where to begin.");
     return all.add(col().gap(6).add(button, text_in(type::small, hint).color(colors().text_muted)));
@@ -123,14 +127,15 @@ void LearnPanel::show_me() {
 El LearnPanel::section_list(const Lesson& lesson) {
     const UiColors& c = colors();
     const auto entry = [&](const Lesson* other) {
-        El one = link(row().id("aside-" + std::string(other->id)), *other)
-                     .items(Center)
-                     .gap(8)
-                     .pad_x(8)
-                     .pad_y(6)
-                     .radius(6)
-                     .add(icon(is_read(*other) ? "circle-check" : "circle", 14).color(c.text_subtle),
-                          text_in(type::body, other->title).min_w(0));
+        El one =
+            link(row().id("aside-" + std::string(other->id)), *other)
+                .items(Center)
+                .gap(8)
+                .pad_x(8)
+                .pad_y(6)
+                .radius(6)
+                .add(icon(is_read(*other) ? "circle-check" : "circle", 14).color(c.text_subtle),
+                     text_in(type::body, other->title).min_w(0));
         return other == &lesson ? one.bg(c.surface).shadow(raised_shadows()) : one.hover(look().bg(c.hover));
     };
     return col().gap(2).add(

@@ -55,10 +55,11 @@ El LearnPanel::list() {
     else if (const auto lessons = find_lessons(search->text()); !lessons.empty())
         found = cards(lessons);
     else
-        found = row().add(EmptyState{.id = "learn-empty",
-                                     .icon = {"search"},
-                                     .title = tr("No guide matches that word."),
-                                     .body = tr("Try another word, or clear the search to see every guide.")});
+        found = row().add(EmptyState{
+            .id = "learn-empty",
+            .icon = {"search"},
+            .title = tr("No guide matches that word."),
+            .body = tr("Try another word, or clear the search to see every guide.")});
     if (wide_) return found;
     return col()
         .id("learn-list")
@@ -115,17 +116,18 @@ El LearnPanel::card(const Lesson& lesson, bool narrow) {
 
 El LearnPanel::start_card(const Lesson& lesson, std::size_t number) {
     const UiColors& c = colors();
-    const El badge = row()
-                         .size(22)
-                         .center()
-                         .radius(11)
-                         .at({.top = 8, .left = 8})
-                         .bg(c.surface)
-                         .shadow(raised_shadows())
-                         .add(text_in(type::small_bold, fmt::to_string(number)));
-    const El words = col().grow().pad(12).gap(4).add(text_in(type::body_bold, lesson.title),
-                                                     text_in(type::small, lesson.summary).color(c.text_muted).grow(),
-                                                     facts_row(lesson, true));
+    const El badge =
+        row()
+            .size(22)
+            .center()
+            .radius(11)
+            .at({.top = 8, .left = 8})
+            .bg(c.surface)
+            .shadow(raised_shadows())
+            .add(text_in(type::small_bold, fmt::to_string(number)));
+    const El words = col().grow().pad(12).gap(4).add(
+        text_in(type::body_bold, lesson.title), text_in(type::small, lesson.summary).color(c.text_muted).grow(),
+        facts_row(lesson, true));
     return link(col().id(lesson.id), lesson)
         .radius(12)
         .bg(c.surface)

@@ -39,9 +39,10 @@ std::expected<void, ModelError> fetch_file(const ModelDownload& job, const Model
     auto target = FileReplacement::begin(place / file.name);
     if (!target) return failed("file: " + target.error().message);
 
-    const Request request{.url = fmt::format("{}{}/{}/{}", job.manifest.base_url, model.name, model.version, file.name),
-                          .agent = fmt::format("{}/{} models", app_key, app_version),
-                          .allow_local = job.allow_local};
+    const Request request{
+        .url = fmt::format("{}{}/{}/{}", job.manifest.base_url, model.name, model.version, file.name),
+        .agent = fmt::format("{}/{} models", app_key, app_version),
+        .allow_local = job.allow_local};
     Sha256 hash;
     std::uint64_t size = 0;
     const auto take = [&](std::string_view piece) -> Result<void> {
@@ -81,12 +82,12 @@ bool is_installed(const fs::path& folder, const Model& model, const ModelFile& f
     return fs::is_regular_file(path, missing) && fs::file_size(path, missing) == file.size;
 }
 bool is_installed(const fs::path& folder, const Model& model) {
-    return std::ranges::all_of(files_for_this_computer(model),
-                               [&](const ModelFile* file) { return is_installed(folder, model, *file); });
+    return std::ranges::all_of(
+        files_for_this_computer(model), [&](const ModelFile* file) { return is_installed(folder, model, *file); });
 }
 
-std::expected<void, ModelError> download(const ModelDownload& job, const std::function<void(double)>& progress,
-                                         std::stop_token stop) {
+std::expected<void, ModelError> download(
+    const ModelDownload& job, const std::function<void(double)>& progress, std::stop_token stop) {
     if (!runs_here(job.model, job.manifest))
         return failed(fmt::format("the model {} is not made for this computer", job.model.id));
     Wanted wanted;

@@ -26,5 +26,5 @@ struct ModelDownload {
 };
 // Fetches what is missing of a model and of the one that it needs. A file gets its name once it has arrived whole and
 // unchanged; what was there before a failure stays. `progress` goes from 0 to 1.
-std::expected<void, ModelError> download(const ModelDownload& job, const std::function<void(double)>& progress,
-                                         std::stop_token stop = {});
+std::expected<void, ModelError> download(
+    const ModelDownload& job, const std::function<void(double)>& progress, std::stop_token stop = {});

@@ -65,11 +65,12 @@ Result<std::string> json_of(std::string_view toml) {
 }
 
 Tr language_name(std::string_view code) {
-    constexpr std::pair<std::string_view, Tr> all[] = {{"hu", tr("Hungarian")},
-                                                       {"ro", tr("Romanian")},
-                                                       {"de", tr("German")},
-                                                       {"fr", tr("French")},
-                                                       {"es", tr("Spanish")}};
+    constexpr std::pair<std::string_view, Tr> all[] = {
+        {"hu", tr("Hungarian")},
+        {"ro", tr("Romanian")},
+        {"de", tr("German")},
+        {"fr", tr("French")},
+        {"es", tr("Spanish")}};
     for (const auto& [known, name] : all)
         if (known == code) return name;
     return tr("English");
@@ -115,8 +116,8 @@ const json::Record& Model::record() {
 const json::Record& ModelsManifest::record() {
     using M = ModelsManifest;
     using json::required;
-    static constexpr json::Member members[] = {required<&M::format>("format"), required<&M::base_url>("base_url"),
-                                               required<&M::models>("model")};
+    static constexpr json::Member members[] = {
+        required<&M::format>("format"), required<&M::base_url>("base_url"), required<&M::models>("model")};
     static constexpr json::Record record{.expected = "struct ModelsManifest", .members = members, .strict = true};
     return record;
 }

@@ -134,8 +134,9 @@ TEST_F(ModelsTest, OnlyWholeAndUnchangedFilesGetTheirPlace) {
     ModelFile& file = manifest.models[0].files[0];
     begin();
     const std::string good = "content of a", cut = "HTTP/1.1 200 OK\r\nContent-Length: 12\r\n\r\ncont";
-    for (const std::string& answer : {TestServer::found("content of b"), TestServer::found(good + "."),
-                                      TestServer::found("short"), cut, std::string("HTTP/1.1 500 No\r\n\r\n")}) {
+    for (const std::string& answer :
+         {TestServer::found("content of b"), TestServer::found(good + "."), TestServer::found("short"), cut,
+          std::string("HTTP/1.1 500 No\r\n\r\n")}) {
         answers["/a/1/f"] = answer;
         const auto done = ::download({manifest, manifest.models[0], home.path, true}, [](double) {});
         ASSERT_FALSE(done) << answer;

@@ -17,18 +17,20 @@ namespace {
 El heading() {
     const std::string version = fill(tr("Version {version}"), {{"version", app_version}});
     return row().items(Center).gap(16).add(
-        BrandLogo{56}, col().gap(2).add(text(app_name).font(16, 22, 600),
-                                        text_in(type::small, version).color(theme().muted_foreground)));
+        BrandLogo{56},
+        col().gap(2).add(
+            text(app_name).font(16, 22, 600), text_in(type::small, version).color(theme().muted_foreground)));
 }
 
 El support() {
     constexpr const char* address = SUPPORT_ADDRESS;  // a setting of the build
     if (!*address) return {};
-    return settings_row(tr("Support"), address,
-                        row().add(Button{.id = "write-support",
-                                         .label = tr("Write to us"),
-                                         .icon = {"mail"},
-                                         .action = action("shell::ContactSupport")}));
+    return settings_row(
+        tr("Support"), address,
+        row().add(Button{.id = "write-support",
+                         .label = tr("Write to us"),
+                         .icon = {"mail"},
+                         .action = action("shell::ContactSupport")}));
 }
 
 El update_checks() {

@@ -55,9 +55,10 @@ void Setup::change(const Assistant& assistant, bool add) {
         return done.has_value();
     };
     background(work).then(Weak<Setup>(*this), [&assistant, add](Setup& setup, bool done) {
-        const Tr outcome = !done ? tr("The settings of {assistant} could not be changed. They were left as they were.")
-                           : add ? tr("Done. Restart {assistant} to finish.")
-                                 : tr("Removed. Restart {assistant} to finish.");
+        const Tr outcome =
+            !done ? tr("The settings of {assistant} could not be changed. They were left as they were.")
+            : add ? tr("Done. Restart {assistant} to finish.")
+                  : tr("Removed. Restart {assistant} to finish.");
         setup.note = fill(outcome, {{"assistant", assistant.name}});
         setup.looked_at_ = -1e9;
         setup.notify();
@@ -71,8 +72,9 @@ const Entity<Setup>& setup() {
 
 std::string status_text(const AiConnect& connect) {
     if (!connect.is_on())
-        return connect.could_not_start() ? with_app(tr("AI Connect could not start. Try again, or restart {app}."))
-                                         : std::string(tr("Off", "AI Connect"));
+        return connect.could_not_start()
+                   ? with_app(tr("AI Connect could not start. Try again, or restart {app}."))
+                   : std::string(tr("Off", "AI Connect"));
     const std::vector<std::string> clients = connect.clients();
     if (clients.empty()) return std::string(tr("Waiting for an assistant"));
     return fill(tr("Connected: {clients}"), {{"clients", fmt::format("{}", fmt::join(clients, ", "))}});
@@ -81,28 +83,30 @@ std::string status_text(const AiConnect& connect) {
 El session(AiConnect& connect) {
     const Text title = tr("On for this session");
     std::vector<El> rows{
-        settings_row(title,
-                     with_app(tr("Stays on until you turn it off or quit {app}. Turning it off disconnects at once.")),
-                     row().add(Switch{.id = "ai-connect-session",
-                                      .on = connect.is_on(),
-                                      .on_change = connect.bind(&AiConnect::turn),
-                                      .name = title})),
+        settings_row(
+            title, with_app(tr("Stays on until you turn it off or quit {app}. Turning it off disconnects at once.")),
+            row().add(Switch{.id = "ai-connect-session",
+                             .on = connect.is_on(),
+                             .on_change = connect.bind(&AiConnect::turn),
+                             .name = title})),
         settings_row(status_text(connect), {}, row())};
     if (connect.allows_changes())
-        rows.push_back(settings_row(tr("Changes are allowed without asking until the end of this session."), {},
-                                    row().add(Button{.id = "ai-ask-again",
-                                                     .label = tr("Ask Every Time"),
-                                                     .on_click = connect.bind(&AiConnect::ask_every_time)})));
+        rows.push_back(settings_row(
+            tr("Changes are allowed without asking until the end of this session."), {},
+            row().add(Button{.id = "ai-ask-again",
+                             .label = tr("Ask Every Time"),
+                             .on_click = connect.bind(&AiConnect::ask_every_time)})));
     return settings_group(rows);
 }
 
 El assistant_row(const Assistant& assistant, SetupStatus status, bool can_set_up) {
     El buttons = row().gap(8);
     const auto button = [&](Tr label, bool add) {
-        buttons.add(Button{.id = fmt::format("ai-setup-{}-{}", assistant.key, int(add)),
-                           .label = label,
-                           .kind = add ? ButtonKind::primary : ButtonKind::normal,
-                           .on_click = setup()->bind(&Setup::change, std::cref(assistant), add)});
+        buttons.add(Button{
+            .id = fmt::format("ai-setup-{}-{}", assistant.key, int(add)),
+            .label = label,
+            .kind = add ? ButtonKind::primary : ButtonKind::normal,
+            .on_click = setup()->bind(&Setup::change, std::cref(assistant), add)});
     };
     if (status == SetupStatus::set_up || status == SetupStatus::elsewhere) button(tr("Remove"), false);
     if (status == SetupStatus::elsewhere && can_set_up) button(tr("Update"), true);
@@ -123,13 +127,14 @@ El assistant_row(const Assistant& assistant, SetupStatus status, bool can_set_up
 
 El assistants_here() {
     const bool can_set_up = !runs_from_temporary_place();
-    std::vector<El> rows{
-        settings_row(tr("Assistants on this computer"),
-                     with_app(tr("Set Up adds {app} to the assistant. Restart the assistant afterwards.")), row())};
+    std::vector<El> rows{settings_row(
+        tr("Assistants on this computer"),
+        with_app(tr("Set Up adds {app} to the assistant. Restart the assistant afterwards.")), row())};
     if (!can_set_up)
-        rows.push_back(settings_row(with_app(tr("{app} is running from a temporary place. Install it and open it from "
-                                                "there, then set up assistants.")),
-                                    {}, row()));
+        rows.push_back(settings_row(
+            with_app(tr("{app} is running from a temporary place. Install it and open it from "
+                        "there, then set up assistants.")),
+            {}, row()));
     setup()->look();
     for (std::size_t i = 0; i != setup()->statuses.size(); ++i)
         rows.push_back(assistant_row(assistants()[i], setup()->statuses[i], can_set_up));
@@ -148,9 +153,9 @@ void copy_instructions() {
 El ai_connect_page() {
     const Entity<AiConnect> connect = ai_connect();
     if (!connect) return {};
-    const std::string about = with_app(
-        tr("Let an AI assistant on this computer, such as Claude or Codex, work with {app}. It can read the documents "
-           "you have open and make the changes you approve. Every change can be undone."));
+    const std::string about = with_app(tr(
+        "Let an AI assistant on this computer, such as Claude or Codex, work with {app}. It can read the documents "
+        "you have open and make the changes you approve. Every change can be undone."));
     const El others = settings_row(
         tr("Other assistants"), tr("Copy the settings and paste them into any app that works with MCP servers."),
         row().add(Button{

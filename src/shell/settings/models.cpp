@@ -30,10 +30,11 @@ std::string size_text(const Model& model) {
 
 El row_of(Models& all, const Model& model) {
     const auto button = [&](const char* name, Tr label, void (Models::*press)(const Model&), bool disabled = false) {
-        return row().add(Button{.id = fmt::format("model-{}-{}", name, model.id),
-                                .label = label,
-                                .on_click = all.bind(press, std::cref(model)),
-                                .disabled = disabled});
+        return row().add(Button{
+            .id = fmt::format("model-{}-{}", name, model.id),
+            .label = label,
+            .on_click = all.bind(press, std::cref(model)),
+            .disabled = disabled});
     };
     std::string state;
     El control;
@@ -75,18 +76,20 @@ El acknowledgements() {
         std::vector<std::string_view> licences;
         for (const Model& other : listed)
             if (same(other) && !std::ranges::count(licences, other.licence)) licences.push_back(other.licence);
-        const std::string detail =
-            fill(tr("{project}, {licence} licence"),
-                 {{"project", std::string_view(model.project).substr(model.project.starts_with(web) ? web.size() : 0)},
-                  {"licence", fmt::format("{}", fmt::join(licences, ", "))}});
+        const std::string detail = fill(
+            tr("{project}, {licence} licence"),
+            {{"project", std::string_view(model.project).substr(model.project.starts_with(web) ? web.size() : 0)},
+             {"licence", fmt::format("{}", fmt::join(licences, ", "))}});
         const Text title =
             model.kind == ModelKind::translate ? Text(tr("Translation models")) : model_label(model.id).title;
-        rows.push_back(settings_row(title, detail,
-                                    row().add(Button{.id = "ack-" + model.id,
-                                                     .icon = {"external-link"},
-                                                     .kind = ButtonKind::quiet,
-                                                     .on_click = [url = model.project] { open_url(url); },
-                                                     .tooltip = tr("Open the project’s page")})));
+        rows.push_back(settings_row(
+            title, detail,
+            row().add(Button{
+                .id = "ack-" + model.id,
+                .icon = {"external-link"},
+                .kind = ButtonKind::quiet,
+                .on_click = [url = model.project] { open_url(url); },
+                .tooltip = tr("Open the project’s page")})));
     }
     return settings_group(rows);
 }

@@ -15,8 +15,8 @@ using namespace gui;
 namespace {
 
 // Each in its own words, so that people find theirs.
-constexpr const char* language_names[] = {"English", "Deutsch",    "Français", "Español",
-                                          "Magyar",  "Slovenčina", "Română"};
+constexpr const char* language_names[] = {
+    "English", "Deutsch", "Français", "Español", "Magyar", "Slovenčina", "Română"};
 
 Choices<std::optional<Language>> languages() {
     const auto system = static_cast<std::size_t>(spoken_language(platform::languages()));
@@ -29,15 +29,17 @@ Choices<std::optional<Language>> languages() {
 
 El recent_documents() {
     const Text title = tr("Recent documents");
-    const El limit = drop_down(title, "recent-limit", &Preferences::recent_limit,
-                               {{tr("Don’t keep"), 0}, {"5", 5}, {"10", 10}, {"15", 15}, {"20", 20}},
-                               Fn<void(std::uint64_t)>(shorten_recent_files));
-    const Button clear{.id = "clear-recent-list",
-                       .label = tr("Clear"),
-                       .on_click = clear_recent_files,
-                       .disabled = recent_files().empty()};
-    return settings_row(title, tr("How many to list on the start screen and in the File menu."),
-                        row().gap(8).add(limit, clear));
+    const El limit = drop_down(
+        title, "recent-limit", &Preferences::recent_limit,
+        {{tr("Don’t keep"), 0}, {"5", 5}, {"10", 10}, {"15", 15}, {"20", 20}},
+        Fn<void(std::uint64_t)>(shorten_recent_files));
+    const Button clear{
+        .id = "clear-recent-list",
+        .label = tr("Clear"),
+        .on_click = clear_recent_files,
+        .disabled = recent_files().empty()};
+    return settings_row(
+        title, tr("How many to list on the start screen and in the File menu."), row().gap(8).add(limit, clear));
 }
 
 El mode() {
@@ -45,10 +47,11 @@ El mode() {
     const auto change = [](std::size_t chosen) {
         change_preferences([chosen](Preferences& p) { p.advanced = chosen == 1; });
     };
-    const SegmentedControl segments{.id = "setting-mode",
-                                    .segments = {{tr("Simple")}, {tr("Advanced")}},
-                                    .selected = preferences().advanced,
-                                    .on_change = change};
+    const SegmentedControl segments{
+        .id = "setting-mode",
+        .segments = {{tr("Simple")}, {tr("Advanced")}},
+        .selected = preferences().advanced,
+        .on_change = change};
     return settings_row(title, tr("You can switch in the title bar at any time."),
                         row().add(Named{segments, Role::radio_group, title}));
 }
@@ -130,10 +133,11 @@ El appearance_control(const char* id, bool with_icons) {
     const auto change = [](std::size_t chosen) {
         change_preferences([chosen](Preferences& p) { p.appearance = static_cast<AppearanceMode>(chosen); });
     };
-    SegmentedControl schemes{.id = id,
-                             .segments = {{tr("System"), {"monitor"}}, {tr("Light"), {"sun"}}, {tr("Dark"), {"moon"}}},
-                             .selected = static_cast<std::size_t>(preferences().appearance),
-                             .on_change = change};
+    SegmentedControl schemes{
+        .id = id,
+        .segments = {{tr("System"), {"monitor"}}, {tr("Light"), {"sun"}}, {tr("Dark"), {"moon"}}},
+        .selected = static_cast<std::size_t>(preferences().appearance),
+        .on_change = change};
     if (!with_icons)
         for (auto& segment : schemes.segments) segment.icon = {};
     return row().add(Named{schemes, Role::radio_group, tr("Colour scheme")});

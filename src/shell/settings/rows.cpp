@@ -27,6 +27,6 @@ El settings_group(const std::vector<El>& rows) {
 
 El setting(const Text& title, const Text& detail, const char* id, bool Preferences::*value) {
     const auto change = [value](bool on) { change_preferences([&](Preferences& p) { p.*value = on; }); };
-    return settings_row(title, detail,
-                        row().add(Switch{.id = id, .on = preferences().*value, .on_change = change, .name = title}));
+    return settings_row(
+        title, detail, row().add(Switch{.id = id, .on = preferences().*value, .on_change = change, .name = title}));
 }

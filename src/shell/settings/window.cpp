@@ -49,19 +49,20 @@ void Settings::act(const EditorAction& action, Window& window) {
 El Settings::page_button(const SettingsPage& page, bool compact) {
     const Theme& t = theme();
     const bool is_shown = &page == shown;
-    El button = on_press(row().id("settings-" + std::string(page.id)), [this, &page] { show(page); })
-                    .h(32)
-                    .shrink(0)
-                    .items(Center)
-                    .justify(compact ? Center : Start)
-                    .pad_x(compact ? 0 : 10)
-                    .gap(10)
-                    .radius(6)
-                    .cursor(Cursor::hand)
-                    .focus_ring(keyboard_ring())
-                    .role(Role::tab, page.title)
-                    .checked(is_shown)
-                    .add(icon(page.icon));
+    El button =
+        on_press(row().id("settings-" + std::string(page.id)), [this, &page] { show(page); })
+            .h(32)
+            .shrink(0)
+            .items(Center)
+            .justify(compact ? Center : Start)
+            .pad_x(compact ? 0 : 10)
+            .gap(10)
+            .radius(6)
+            .cursor(Cursor::hand)
+            .focus_ring(keyboard_ring())
+            .role(Role::tab, page.title)
+            .checked(is_shown)
+            .add(icon(page.icon));
     if (is_shown)
         button.bg(t.sidebar_accent);
     else
@@ -75,16 +76,17 @@ El Settings::render(Window& window) {
     const bool compact = window.size().width < 640;
     window.title(tr("Settings"));
 
-    El sidebar = col()
-                     .w(compact ? 52 : 200)
-                     .h(full)
-                     .shrink(0)
-                     .pad_x(compact ? 8 : 10)
-                     .pad_y(10)
-                     .gap(2)
-                     .bg(t.sidebar)
-                     .border({.right = 1}, t.sidebar_border)
-                     .role(Role::tab_list, tr("Settings"));
+    El sidebar =
+        col()
+            .w(compact ? 52 : 200)
+            .h(full)
+            .shrink(0)
+            .pad_x(compact ? 8 : 10)
+            .pad_y(10)
+            .gap(2)
+            .bg(t.sidebar)
+            .border({.right = 1}, t.sidebar_border)
+            .role(Role::tab_list, tr("Settings"));
     for (const SettingsPage& page : settings_pages())
         if (!page.is_offered || page.is_offered()) sidebar.add(page_button(page, compact));
 

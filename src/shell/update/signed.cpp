@@ -78,10 +78,11 @@ std::unexpected<Error> unreadable(std::string_view why) {
 }
 
 Result<std::string> fetch_answer(const UpdateSource& source, std::stop_token stop) {
-    const Request request{.url = source.address,
-                          .agent = fmt::format("{}/{} ({})", app_key, app_version, platform_tag),
-                          .headers = {"Accept: application/json", "Cache-Control: no-cache"},
-                          .allow_local = source.allow_local};
+    const Request request{
+        .url = source.address,
+        .agent = fmt::format("{}/{} ({})", app_key, app_version, platform_tag),
+        .headers = {"Accept: application/json", "Cache-Control: no-cache"},
+        .allow_local = source.allow_local};
     std::string answer;
     const auto take = [&](std::string_view piece) -> Result<void> {
         answer += piece;

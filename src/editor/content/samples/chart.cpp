@@ -10,10 +10,11 @@ void draw_chart_sample(Sketch& s) {
         int percent, minutes;
         Color color;
     };
-    constexpr Answer answers[] = {{tr("Bicycle"), 38, 18, rgb_color(0x1f9d8b)},
-                                  {tr("Train"), 27, 34, rgb_color(0x2f6fb3)},
-                                  {tr("Car"), 21, 29, rgb_color(0xf2b233)},
-                                  {tr("On foot"), 14, 12, rgb_color(0xe8694a)}};
+    constexpr Answer answers[] = {
+        {tr("Bicycle"), 38, 18, rgb_color(0x1f9d8b)},
+        {tr("Train"), 27, 34, rgb_color(0x2f6fb3)},
+        {tr("Car"), 21, 29, rgb_color(0xf2b233)},
+        {tr("On foot"), 14, 12, rgb_color(0xe8694a)}};
     constexpr auto right = ParagraphAlign::right;
     s.font = "Inter";
     s.place = {};

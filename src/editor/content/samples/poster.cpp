@@ -37,8 +37,8 @@ void draw_poster_sample(Sketch& s) {
     s.place = {mm, 0, 0, mm, 0, 0};
     s.rect(tr("Sky"), {-3, -3, 300, 423}, dusk);
     sun(s, s.at(148.5, 176), 92 * mm);
-    s.path(tr("Hill"), "M-3 226L34 198L62 212L104 176L140 208L176 190L214 220L252 194L300 222V270H-3Z",
-           plain_fill(haze));
+    s.path(
+        tr("Hill"), "M-3 226L34 198L62 212L104 176L140 208L176 190L214 220L252 194L300 222V270H-3Z", plain_fill(haze));
     s.path(tr("Hill"), "M-3 240C40 218 78 226 118 236S220 226 300 234V270H-3Z", plain_fill(rgb_color(0x55305f)));
     s.rect(tr("Lake"), {-3, 250, 300, 423}, night);
     constexpr double widths[] = {150, 118, 132, 84, 96, 48};

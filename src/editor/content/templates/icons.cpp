@@ -15,10 +15,10 @@ void home(Sketch& s) {
 
 void chat(Sketch& s) {
     tile(s);
-    const FilledPath parts[] = {{shape_path(round_rect(s.at({24, 28, 76, 64}), 10 * percent))},
-                                {s.at("M36 63L30 76L48 63Z")}};
-    s.add(tr("Chat"),
-          PathObject{boolean_paths(CombineOp::unite, parts), FillRule::non_zero, plain_fill(s.colors.paper)});
+    const FilledPath parts[] = {
+        {shape_path(round_rect(s.at({24, 28, 76, 64}), 10 * percent))}, {s.at("M36 63L30 76L48 63Z")}};
+    s.add(
+        tr("Chat"), PathObject{boolean_paths(CombineOp::unite, parts), FillRule::non_zero, plain_fill(s.colors.paper)});
     for (const double x : {38, 50, 62}) s.circle(tr("Dot"), s.at(x, 46), 4 * percent, s.colors.accent);
 }
 

@@ -60,10 +60,11 @@ void workshop(Sketch& s) {
     for (int i = 0; i < 7; ++i) {
         const double x = 18 * i - 20;
         const Point corners[] = {s.at(x - 0.6, -1), s.at(x + 7.4, -1), s.at(x + 38, 50), s.at(x + 30, 50)};
-        s.add(tr("Stripe"), PathObject{{move_to(corners[0]), line_to(corners[1]), line_to(corners[2]),
-                                        line_to(corners[3]), close_path()},
-                                       FillRule::non_zero,
-                                       plain_fill(i % 2 == 0 ? s.colors.accent : s.colors.accent_alt)});
+        s.add(tr("Stripe"),
+              PathObject{
+                  {move_to(corners[0]), line_to(corners[1]), line_to(corners[2]), line_to(corners[3]), close_path()},
+                  FillRule::non_zero,
+                  plain_fill(i % 2 == 0 ? s.colors.accent : s.colors.accent_alt)});
     }
     s.rect(tr("Background"), {0, 50, 100, 100}, s.colors.paper);
     s.text(in_two_lines(tr("Open workshop")), s.at(8, 62), 0.09 * w, s.colors.ink, bold);

@@ -33,8 +33,8 @@ std::span<const Template> templates() {
 }
 
 Tr name_of_color_scheme(std::size_t scheme) {
-    constexpr Tr names[color_schemes] = {tr("Default"), tr("Warm"),  tr("Ocean"),
-                                         tr("Forest"),  tr("Berry"), tr("Black and white")};
+    constexpr Tr names[color_schemes] = {
+        tr("Default"), tr("Warm"), tr("Ocean"), tr("Forest"), tr("Berry"), tr("Black and white")};
     return names[scheme];
 }
 
