@@ -80,7 +80,7 @@ private:
     void trace_smooth(const CurvePen& pen, Edge& edge, const Samples& samples, double way, int depth);
     void trace_beyond_center(const CurvePen& pen, Edge& edge, const Stance& from, const Stance& to);
     void join(const Stance& in, const Stance& out, double shortest, bool between_lines, StrokeJoin kind);
-    void add_cap(Edge& edge, StrokeCap kind, Point at, Point along, double radius) const;
+    void add_cap(Edge& edge, StrokeCap kind, Point at, Point along, double radius, double widening = 0) const;
     void add_arc(Edge& edge, Point center, double angle) const;
 
     Path& outline_;
@@ -102,9 +102,12 @@ void BandTracer::begin_segment(const Traced& segment) {
 
 void BandTracer::trace(const PenSegment& segment) {
     const double chord = distance(segment.curve.start(), segment.curve.end());
-    if (segment.curve.is_line()) {
+    const double widening = (segment.end_radius - segment.start_radius) / chord;
+    const double unevenness = std::abs(segment.start_widening - widening) + std::abs(segment.end_widening - widening);
+    if (segment.curve.is_line() && unevenness * chord < style_.tolerance) {  // its edges are straight
         const Point from = segment.curve.start(), to = segment.curve.end(), along = unit(to - from);
-        const Stance start{0, from, along, segment.start_radius}, end{1, to, along, segment.end_radius};
+        const Stance start{0, from, along, segment.start_radius, 0, widening};
+        const Stance end{1, to, along, segment.end_radius, 0, widening};
         begin_segment({start, end, chord, true});
         for (Edge& edge : edges_) {
             edge.begin_line(start.edge(edge.side));
@@ -240,11 +243,18 @@ void BandTracer::add_arc(Edge& edge, Point center, double angle) const {
 }
 
 // From the edge on the right of the direction around the end.
-void BandTracer::add_cap(Edge& edge, StrokeCap kind, Point at, Point along, double radius) const {
+void BandTracer::add_cap(Edge& edge, StrokeCap kind, Point at, Point along, double radius, double widening) const {
+    if (radius < edge.same) return;
     const Point aside = normal(along) * radius, ahead = along * radius;
     switch (kind) {
         case StrokeCap::butt: break;
-        case StrokeCap::round: add_arc(edge, at, pi); break;
+        case StrokeCap::round: {
+            // Where the edges run apart or together, the circle that goes on from both has its centre beside the end.
+            // It reaches no farther than a square cap's corners.
+            const double beside = std::clamp(widening, -1.0, 0.35);
+            add_arc(edge, at + ahead * beside, pi + 2 * std::atan(beside));
+            break;
+        }
         case StrokeCap::square:
             edge.line_to(at + ahead - aside);
             edge.line_to(at + ahead + aside);
@@ -255,8 +265,10 @@ void BandTracer::add_cap(Edge& edge, StrokeCap kind, Point at, Point along, doub
 // ---- Lines
 
 void BandTracer::trace(std::span<const PenSegment> segments, bool closed) {
-    only_round_ = style_.join == StrokeJoin::round &&
-                  (closed || (style_.start_cap == StrokeCap::round && style_.end_cap == StrokeCap::round));
+    only_round_ =
+        style_.join == StrokeJoin::round &&
+        (closed || (style_.start_cap == StrokeCap::round && style_.end_cap == StrokeCap::round)) &&
+        std::ranges::all_of(segments, &PenSegment::is_even);
     Point drawn = segments.front().curve.start();
     for (PenSegment segment : segments) {
         // Segments too short to have a direction wait until they have come some way together.
@@ -280,12 +292,16 @@ void BandTracer::trace(std::span<const PenSegment> segments, bool closed) {
         right.path.push_back(move_to(left.end));
     } else {
         for (Edge& edge : edges_) edge.line_to(last_->end.edge(edge.side));
-        add_cap(right, style_.end_cap, last_->end.at, last_->end.along, last_->end.radius);
+        const Stance& end = last_->end;
+        add_cap(right, style_.end_cap, end.at, end.along, end.radius, end.widening);
         right.line_to(left.end);
     }
     append_backwards(right.path, left.path);
     right.end = end_of(left.path.front());
-    if (!closed) add_cap(right, style_.start_cap, first_->start.at, -first_->start.along, first_->start.radius);
+    if (!closed) {
+        const Stance& start = first_->start;
+        add_cap(right, style_.start_cap, start.at, -start.along, start.radius, -start.widening);
+    }
     right.path.push_back(close_path());
     outline_.insert(outline_.end(), right.path.begin(), right.path.end());
 }

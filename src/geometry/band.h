@@ -7,10 +7,13 @@
 #include "geometry/path.h"
 #include "geometry/stroke_shape.h"
 
-// A segment and half the pen's width at its ends; between them the width changes evenly along the curve.
+// A segment, and half the pen's width along it.
 struct PenSegment {
     Segment curve;
     double start_radius = 0, end_radius = 0;
+    double start_widening = 0, end_widening = 0;  // how much the radius grows there for each unit of length
+
+    bool is_even() const { return start_radius == end_radius && start_widening == 0 && end_widening == 0; }
 };
 
 struct PenStyle {

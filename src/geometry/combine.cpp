@@ -92,8 +92,8 @@ Path resolve_path_fill(const Path& path, FillRule rule) {
     return boolean_paths(CombineOp::unite, {&shape, 1});
 }
 
-std::vector<Piece> divide_paths(std::span<const FilledPath> shapes) {
-    const ContourSet contours = paths_to_contours(usable(shapes));
+std::vector<Piece> divide_paths(std::span<const FilledPath> shapes, std::span<const PathElement> lines) {
+    const ContourSet contours = paths_to_contours(usable(shapes), lines);
     return emit_pieces(contours, divide_faces(contours));
 }
 

@@ -49,8 +49,8 @@ struct Piece {
     bool operator==(const Piece&) const = default;
 };
 
-// Every area between the outlines; it belongs to the topmost shape there.
-std::vector<Piece> divide_paths(std::span<const FilledPath> shapes);
+// Every area between the outlines; it belongs to the topmost shape there. Open lines part areas, too.
+std::vector<Piece> divide_paths(std::span<const FilledPath> shapes, std::span<const PathElement> lines = {});
 // What can be seen of each shape.
 std::vector<Piece> trim_paths(std::span<const FilledPath> shapes);
 // What can be seen, joined where shapes have the same key. Shapes without a key are left out.

@@ -3,6 +3,8 @@
 #include <numbers>
 #include <utility>
 
+#include "geometry/hermite.h"
+
 using std::numbers::pi;
 
 CurvePen::CurvePen(const PenSegment& segment, double tolerance) : pen_(segment), tolerance_(tolerance) {
@@ -18,10 +20,15 @@ CurvePen::CurvePen(const PenSegment& segment, double tolerance) : pen_(segment),
     smallest_speed_ = 1e-6 * length(longest_);
     const auto aside = [&](Point p) { return std::abs(cross(longest_, p)); };
     flat_ = std::max({aside(legs_[0]), aside(legs_[1]), aside(legs_[2])}) < tolerance / 100 * length(longest_);
-    if (pen_.start_radius != pen_.end_radius) {
-        length_ = arc_length(pen_.curve, tolerance);
-        widening_ = (pen_.end_radius - pen_.start_radius) / length_;
-    }
+    if (!pen_.is_even()) length_ = arc_length(pen_.curve, tolerance);
+}
+
+CurvePen::Width CurvePen::width_at(double t) const {
+    if (length_ == 0) return {pen_.start_radius, 0};
+    const double part = arc_length(piece(pen_.curve, 0, t), tolerance_) / length_;
+    const Hermite radius{
+        pen_.start_radius, pen_.end_radius, pen_.start_widening * length_, pen_.end_widening * length_};
+    return {radius.at(part), radius.slope(part) / length_};
 }
 
 std::vector<CurvePen::Cut> CurvePen::cuts() const {
@@ -83,7 +90,8 @@ Stance CurvePen::resting_stance(double t, double way) const {
     const double beside = t + way * 1e-3;
     const double near = length(speed_at(beside)) > smallest_speed_ ? stance(beside, way).bend : 0;
     const double bend = near == 0 ? 0 : std::copysign(HUGE_VAL, near);
-    return {t, point_at(pen_.curve, t), unit(along), radius(t), bend, widening_};
+    const Width width = width_at(t);
+    return {t, point_at(pen_.curve, t), unit(along), width.radius, bend, width.widening};
 }
 
 Stance CurvePen::least_bent(Stance from, Stance between, Stance to) const {

@@ -56,7 +56,8 @@ public:
         const double size = length(speed);
         if (size <= smallest_speed_) return resting_stance(t, way);
         const double bend = flat_ ? 0 : cross(speed, change_at(t)) / (3 * size * size * size);
-        return {t, point_at(pen_.curve, t), speed / size, radius(t), bend, widening_};
+        const Width width = width_at(t);
+        return {t, point_at(pen_.curve, t), speed / size, width.radius, bend, width.widening};
     }
     // The place between two others where the curve bends least, if it bends less there than at both.
     Stance least_bent(Stance from, Stance between, Stance to) const;
@@ -82,16 +83,15 @@ private:
     }
     Point change_at(double t) const { return 2 * ((legs_[1] - legs_[0]) * (1 - t) + (legs_[2] - legs_[1]) * t); }
 
-    double radius(double t) const {
-        if (length_ == 0) return pen_.start_radius;
-        const double part = arc_length(piece(pen_.curve, 0, t), tolerance_) / length_;
-        return std::lerp(pen_.start_radius, pen_.end_radius, part);
-    }
+    struct Width {
+        double radius, widening;
+    };
+    Width width_at(double t) const;
     Stance resting_stance(double t, double way) const;
 
     PenSegment pen_;
     double tolerance_;
-    double length_ = 0, widening_ = 0;  // known where the width changes
+    double length_ = 0;  // known where the width changes
     double smallest_speed_;
     bool flat_;
     Point legs_[3];  // from each control point to the next

@@ -7,6 +7,7 @@
 #include "geometry/curve.h"
 #include "geometry/dashes.h"
 #include "geometry/path_bounds.h"
+#include "geometry/width_profile.h"
 
 // ---- Plain strokes
 
@@ -77,47 +78,15 @@ Path stroke_path(std::span<const PathElement> path, const StrokeStyle& style, do
 
 namespace {
 
-// The width's factor along the path, in straight pieces.
-class WidthFactors {
-public:
-    explicit WidthFactors(const WidthProfile& profile) {
-        for (const auto& [position, factor] : profile.points)
-            if (std::isfinite(position) && std::isfinite(factor)) points_.push_back({position, factor});
-        std::ranges::stable_sort(points_, {}, &Point::x);
-        for (std::size_t i = 1; i < points_.size(); ++i) {
-            const Point a = points_[i - 1], b = points_[i];
-            if (a.y * b.y < 0) points_.insert(points_.begin() + i, {lerp(a, b, a.y / (a.y - b.y)).x, 0});
-        }
-        for (Point& point : points_) point.y = std::max(point.y, 0.0);
-        if (points_.empty()) points_.push_back({0, 1});
-    }
-
-    // Positions where the factor changes its course, in order.
-    const std::vector<Point>& turns() const { return points_; }
-
-    // At both ends of a part that no turn divides.
-    std::array<double, 2> between(double from, double to) const {
-        const auto after = std::ranges::upper_bound(points_, (from + to) / 2, {}, &Point::x);
-        if (after == points_.begin()) return {points_.front().y, points_.front().y};
-        if (after == points_.end()) return {points_.back().y, points_.back().y};
-        const Point a = after[-1], b = *after;
-        const auto at = [&](double position) { return std::lerp(a.y, b.y, (position - a.x) / (b.x - a.x)); };
-        return {at(from), at(to)};
-    }
-
-private:
-    std::vector<Point> points_;  // x: position, y: factor
-};
-
-Path stroke_with_profile(std::span<const PathElement> path, double width, const WidthProfile& profile,
-                         double tolerance) {
-    const PenStyle pen{StrokeJoin::bevel, 1, StrokeCap::butt, StrokeCap::butt, tolerance};
+Path stroke_with_profile(std::span<const PathElement> path, const StrokeShape& stroke, double width, double tolerance) {
+    const PenStyle pen{stroke.join, std::clamp(stroke.miter_limit, 1.0, 500.0), stroke.cap, stroke.cap, tolerance};
     const double accuracy = tolerance / 10;
-    const WidthFactors factors(profile);
     Path outline;
     for (const auto subpath : split_subpaths(path)) {
         const double whole = arc_length(subpath, accuracy);
         if (whole <= 1e-9) continue;
+        const bool closed = is_closed(subpath);
+        const WidthCurve factors(*stroke.profile, closed);
         std::vector<PenSegment> line;
         double passed = 0;
         for_each_segment(subpath, [&](const Segment& segment) {
@@ -127,18 +96,21 @@ Path stroke_with_profile(std::span<const PathElement> path, double width, const 
             const auto draw_until = [&](double to, double end) {
                 if (to <= from) return;
                 const auto [first, last] = factors.between(start, end);
-                line.push_back({piece(segment, from, to), first * width / 2, last * width / 2});
+                const double radius = width / 2, widening = radius / whole;
+                line.push_back({piece(segment, from, to), first.factor * radius, last.factor * radius,
+                                first.slope * widening, last.slope * widening});
                 from = to;
                 start = end;
             };
             passed += length;
             const double end = passed / whole;
-            for (const Point turn : factors.turns())
-                if (turn.x > start && turn.x < end)
-                    draw_until(parameter_at_length(segment, (turn.x - start) * whole, accuracy, from), turn.x);
+            for (const auto& knot : factors.knots())
+                if (knot.position > start && knot.position < end)
+                    draw_until(
+                        parameter_at_length(segment, (knot.position - start) * whole, accuracy, from), knot.position);
             draw_until(1, end);
         });
-        if (!line.empty()) append_band(outline, line, is_closed(subpath), pen);
+        if (!line.empty()) append_band(outline, line, closed, pen);
     }
     return outline;
 }
@@ -201,7 +173,7 @@ StrokeParts stroke_parts(const Path& path, const StrokeShape& stroke, double tol
     const Path& line = parts.aligned ? parts.area : path;
     const double width = parts.aligned ? 2 * stroke.width : stroke.width;
     if (changes_width(stroke)) {
-        parts.band = stroke_with_profile(line, width, *stroke.profile, tolerance);
+        parts.band = stroke_with_profile(line, stroke, width, tolerance);
     } else {
         StrokeStyle style = stroke_style(stroke, line);
         style.width = width;

@@ -7,6 +7,7 @@
 #include "geometry/curve.h"
 #include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
+#include "geometry/width_profile.h"
 
 namespace {
 
@@ -48,7 +49,8 @@ TEST(Strokes, BecomeOutlines) {
         {"a taper",
          line,
          {.width = 10, .profile = WidthProfile{{{0, 0}, {0.5, 1}, {1, 0}}}},
-         "M0,0 L50,-5 L100,0 L50,5 L0,0 Z"},
+         "M0,0 C16.5804,-2.4871 33.2341,-5 50,-5 C66.7659,-5 83.4196,-2.4871 100,0 C83.4196,2.4871 66.7659,5 50,5 "
+         "C33.2341,5 16.5804,2.4871 0,0 Z"},
         {"a step",
          line,
          {.width = 10, .profile = WidthProfile{{{0.5, 1}, {0.5, 0.2}}}},
@@ -59,6 +61,20 @@ TEST(Strokes, BecomeOutlines) {
     };
     for (const auto& c : cases)
         EXPECT_EQ(text_of(outline_stroke(path_of(c.path), FillRule::non_zero, c.stroke)), c.expected) << c.name;
+}
+
+TEST(Strokes, KeepTheirWidthsInPieces) {
+    const WidthProfile profile{{{0, 1}, {0.3, 3}, {0.5, 0.5}, {0.5, 2}, {0.9, 0}, {1, 1}}};
+    const auto width = [](const WidthProfile& profile, bool closed, double at) {
+        return WidthCurve(profile, closed).between(at, at)[0].factor;
+    };
+    for (const bool closed : {false, true})
+        for (const auto& [from, to] : {std::array{0.0, 0.4}, {0.1, 0.85}, {0.35, 1.0}, {0.7, closed ? 1.6 : 1.0}}) {
+            const WidthProfile part = part_of(profile, closed, from, to);
+            for (double at = 0.01; at < 1; at += 0.06)
+                EXPECT_NEAR(width(part, false, at), width(profile, closed, std::fmod(std::lerp(from, to, at), 1)), 0.1)
+                    << from << " to " << to << " at " << at;
+        }
 }
 
 TEST(Strokes, EndWhereLengthsOverflow) {

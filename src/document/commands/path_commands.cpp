@@ -3,10 +3,12 @@
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
+#include "document/commands/pieces.h"
 #include "document/commands/transform.h"
 #include "document/selection.h"
 #include "geometry/anchors.h"
-#include "raster/color_code.h"
+#include "geometry/stroke_outline.h"
+#include "geometry/width_profile.h"
 
 namespace {
 
@@ -80,6 +82,14 @@ std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces) 
         nodes.push_back(std::move(piece));
     }
     return replace_node(document, id, std::move(nodes));
+}
+
+void keep_widths(Node& piece, bool was_closed, double from, double to) {
+    Appearance* look = from == 0 && to == 1 ? nullptr : appearance(piece);
+    if (!look) return;
+    for (PaintItem& item : look->items)
+        if (Stroke* stroke = std::get_if<Stroke>(&item); stroke && changes_width(*stroke))
+            stroke->profile = part_of(*stroke->profile, was_closed, from, to);
 }
 
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids) {
@@ -169,33 +179,10 @@ Appearance look_of(const Node& node) {
     return own ? *own : plain_fill(Color());
 }
 
-std::vector<Piece> cut_into_pieces(CombineOp op, std::span<const FilledPath> areas, std::span<const Appearance> looks) {
-    const auto color = [](const Appearance& look) {
-        const Fill* fill = first_visible_fill(look);
-        constexpr std::uint64_t no_color = std::uint64_t{1} << 32;
-        return fill ? color_to_packed_rgba(fill->paint.sample_color()) : no_color;
-    };
-    switch (op) {
-        case CombineOp::divide: return divide_paths(areas);
-        case CombineOp::trim: return trim_paths(areas);
-        case CombineOp::crop: return crop_paths(areas);
-        case CombineOp::outline: return outline_paths(areas);
-        default: break;
-    }
-    std::vector<std::uint64_t> colors(looks.size());
-    std::ranges::transform(looks, colors.begin(), color);
-    return merge_paths(areas, colors);
-}
-
-// The edges that Outline leaves are lines in the color of their shape.
-Appearance outline_look(const Appearance& look) {
-    const Fill* fill = first_visible_fill(look);
-    return plain_stroke(fill ? fill->paint.sample_color() : Color());
-}
-
 }  // namespace
 
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op) {
+    if (op > CombineOp::exclude) return split_selection(document, ids, op);
     const std::vector<Id> unchanged(ids.begin(), ids.end());
     std::vector<Id> objects;
     std::vector<FilledPath> areas;
@@ -211,29 +198,14 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
     const auto place = insertion_point_after(document, objects.back());
     if (!place) return unchanged;
 
-    if (op <= CombineOp::exclude) {
-        const auto outline = try_boolean_paths(op, areas);
-        if (!outline || outline->empty()) return unchanged;
-        const std::size_t source = op == CombineOp::minus_front ? 0 : areas.size() - 1;
-        std::string name = find_node(document, objects[source])->node->name;
-        const Id id = replace_with_node(
-            document, *place, objects,
-            PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero,
-                       transformed(place->parent_inverse, std::move(looks[source]))});
-        find_node_mut(document, id)->name = std::move(name);
-        return {id};
-    }
-    for (Appearance& look : looks) look = transformed(place->parent_inverse, std::move(look));
-    Group group;
-    for (Piece& piece : cut_into_pieces(op, areas, looks)) {
-        transform(piece.path, place->parent_inverse);
-        const Appearance& look = looks[piece.source];
-        Node node;
-        node.id = document.next_id++;
-        node.kind =
-            PathObject{std::move(piece.path), FillRule::non_zero, op == CombineOp::outline ? outline_look(look) : look};
-        group.children.push_back(std::move(node));
-    }
-    if (group.children.empty()) return unchanged;
-    return {replace_with_node(document, *place, objects, std::move(group))};
+    const auto outline = try_boolean_paths(op, areas);
+    if (!outline || outline->empty()) return unchanged;
+    const std::size_t source = op == CombineOp::minus_front ? 0 : areas.size() - 1;
+    std::string name = find_node(document, objects[source])->node->name;
+    const Id id = replace_with_node(
+        document, *place, objects,
+        PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero,
+                   transformed(place->parent_inverse, std::move(looks[source]))});
+    find_node_mut(document, id)->name = std::move(name);
+    return {id};
 }

@@ -137,6 +137,18 @@ TEST(PathCommands, CombineGroupsAsTheirAreas) {
     EXPECT_EQ(text_of(document), "100 : M0,0 L10,0 L10,5 L15,5 L15,15 L5,15 L5,10 L0,10 L0,0 Z black\n");
 }
 
+TEST(PathCommands, PiecesKeepTheColorsOfGroups) {
+    Node line = path(5, "M-5,2 L20,2");
+    *appearance(line) = plain_stroke(blue);
+    Document document =
+        drawing({layer(1, {group(2, {path(3, low_square), path(4, "M20,0 L30,0 L30,10 Z", blue)}), line})});
+    combine_selection(document, std::vector<Id>{2, 5}, CombineOp::divide);
+    EXPECT_EQ(text_of(document),
+              "103 : \n100 : M0,0 L10,0 L10,2 L0,2 L0,0 Z red\n101 : M10,2 L10,10 L0,10 L0,2 L10,2 Z red\n"
+              "102 : M20,0 L30,0 L30,10 L20,0 Z blue\n5 path 5: M-5,2 L20,2 blue line\n")
+        << "the line cuts and stays as it was";
+}
+
 TEST(PathCommands, OutlineLeavesLines) {
     Document document = drawing({layer(1, {path(2, low_square), path(3, "M20,0 L30,0 L30,9 Z", blue)})});
     combine_selection(document, std::vector<Id>{2, 3}, CombineOp::outline);

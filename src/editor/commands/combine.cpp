@@ -6,6 +6,7 @@
 #include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
 #include "document/commands/path_commands.h"
+#include "document/commands/pieces.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/needs.h"
@@ -154,10 +155,12 @@ static void separate_holes(Edit& e) {
 }
 
 // Every area gets a fill of its own, which the paint bucket changes.
-static void split_into_paint_regions(Edit& e) {
-    const std::vector<Id> pieces = combine_selection(e.drawing(), e.selection, CombineOp::divide);
-    if (pieces.size() == 1 && pieces != e.selection) find_node_mut(e.drawing(), pieces[0])->live_paint = true;
-    e.selection = pieces;
+static Result<void> split_into_paint_regions(Edit& e) {
+    const std::vector<Id> regions = make_paint_regions(e.drawing(), e.selection);
+    if (regions == e.selection) return fail(cant_combine);
+    find_node_mut(e.drawing(), regions[0])->live_paint = true;
+    e.selection = regions;
+    return {};
 }
 
 std::span<const Action> combine_actions() {
@@ -213,7 +216,7 @@ std::span<const Action> combine_actions() {
          {},
          {5, "Live Paint, Make Live Paint Group"},
          edits<split_into_paint_regions>,
-         has_selected<2>},
+         has_selection},
         {"vector::MakeCompound",
          tr("Make Holes Where Shapes Overlap"),
          canvas("ctrl-8"),

@@ -1,6 +1,7 @@
 // The tool that fills paint regions.
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
+#include "document/commands/pieces.h"
 #include "document/hits.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
@@ -10,21 +11,37 @@
 
 namespace {
 
-bool is_region(const Document& drawing, Id id) {
+const Node* holder_of(const Document& drawing, Id id) {
     const auto parent = find_parent(drawing, id);
-    return parent && parent->node && is_live_paint_group(*parent->node);
+    return parent ? parent->node : nullptr;
+}
+bool is_region(const Document& drawing, Id id) {
+    const Node* holder = holder_of(drawing, id);
+    return holder && is_live_paint_group(*holder) && !is_open_line(*find_node(drawing, id)->node);
+}
+// Also what lies on top of the regions.
+bool is_in_regions(const Document& drawing, Id id) {
+    const Node* holder = holder_of(drawing, id);
+    while (holder && !is_live_paint_group(*holder)) holder = holder_of(drawing, holder->id);
+    return holder;
 }
 
-// Also one without a fill, which nothing else takes hold of inside.
+// Also one without a fill, which nothing else takes hold of inside. Lines and outlines lie over the regions that they
+// enclose, so the lowest one counts where none is filled.
 std::optional<Id> region_under(const Editor& editor, const Pointer& p) {
     const Document& drawing = editor.shown()->drawing;
-    if (const auto hit = editor.objects().query_point(p.at, p.hit_tolerance()))
-        return is_region(drawing, hit->node) ? std::optional(hit->node) : std::nullopt;
+    const auto on_top = editor.objects().query_point(p.at, p.hit_tolerance());
+    if (on_top && !is_in_regions(drawing, on_top->node)) return {};
+    const auto is_filled = [&](Id id) {
+        const Appearance* look = appearance(*find_node(drawing, id)->node);
+        return look && first_visible_fill(*look);
+    };
     std::optional<Id> region;
-    for (const Hit& hit : editor.objects().query_rect(grown({p.at.x, p.at.y, p.at.x, p.at.y}, p.hit_tolerance()))) {
+    for (const Hit& hit : editor.objects().query_rect(spanned(p.at, p.at))) {
         const auto area = is_region(drawing, hit.node) ? node_world_path(drawing, hit.node) : std::nullopt;
-        if (area && contains(area->path, area->rule, p.at)) region = hit.node;
+        if (area && contains(area->path, area->rule, p.at) && (!region || is_filled(hit.node))) region = hit.node;
     }
+    if (!region && on_top && is_region(drawing, on_top->node) && is_filled(on_top->node)) return on_top->node;
     return region;
 }
 

@@ -1,4 +1,4 @@
-// The eraser for parts of filled shapes.
+// The eraser for parts of shapes and lines.
 #include <algorithm>
 
 #include "base/parallel.h"
@@ -8,8 +8,7 @@
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/tool_options.h"
-#include "editor/tools/freehand.h"
-#include "geometry/path_bounds.h"
+#include "editor/tools/line_parts.h"
 #include "geometry/stroke_outline.h"
 
 namespace {
@@ -29,10 +28,9 @@ struct Stretch {
     FilledPath area;
     Rect box;
 };
-std::vector<Stretch> rubbed(const Scribble& drawn, const StrokeShape& rubber) {
+std::vector<Stretch> rubbed(const Path& line, const StrokeShape& rubber, double zoom) {
     constexpr std::size_t curves = 16;
-    const double tolerance = std::min(0.1, 0.1 / drawn.press.zoom);
-    const Path line = smooth_line(drawn);
+    const double tolerance = std::min(0.1, 0.1 / zoom);
     std::vector<Stretch> stretches;
     for (std::size_t i = 1; i < line.size(); i += curves) {
         Path part{move_to(end_of(line[i - 1]))};
@@ -44,18 +42,9 @@ std::vector<Stretch> rubbed(const Scribble& drawn, const StrokeShape& rubber) {
     return stretches;
 }
 
-// Open lines without a fill have no area that could be rubbed away.
-bool has_area(const Node& node) {
-    const Appearance* look = appearance(node);
-    if (std::holds_alternative<ShapeObject>(node.kind)) return true;
-    const PathObject* object = std::get_if<PathObject>(&node.kind);
-    return object && (first_visible_fill(*look) || std::ranges::any_of(split_subpaths(object->path), is_closed));
-}
-
-// What is left of an object in its own coordinates. None: the eraser did not touch it.
+// What is left of a filled shape in its own coordinates. None: the eraser did not touch it.
 std::optional<Path> left_of(const Document& drawing, Id id, std::span<const Stretch> stretches) {
-    const auto found = find_node(drawing, id);
-    const auto from_page = found && has_area(*found->node) ? inverse(found->world) : std::nullopt;
+    const auto from_page = inverse(find_node(drawing, id)->world);
     if (!from_page) return {};
     std::vector<FilledPath> areas{*node_world_path(drawing, id)};
     const Rect box = bounds(areas[0].path);
@@ -68,27 +57,45 @@ std::optional<Path> left_of(const Document& drawing, Id id, std::span<const Stre
     return transformed(*from_page, boolean_paths(CombineOp::minus_front, areas));
 }
 
-void rub(Editor& editor, const Scribble& drawn) {
-    const std::vector<Stretch> stretches = rubbed(drawn, rubber(editor, drawn));
-    Rect all = stretches[0].box;
-    for (const Stretch& stretch : stretches) all = united(all, stretch.box);
-    const std::vector<Hit> hits = editor.objects().query_rect(all);
+void rub_shapes(Document& drawing, std::span<const Id> ids, std::span<const Stretch> stretches) {
+    std::vector<std::optional<Path>> left(ids.size());
+    in_parallel(ids.size(), [&](Turns& turns) {
+        for (std::size_t i; turns.take(i);) left[i] = left_of(drawing, ids[i], stretches);
+    });
+    std::vector<Id> gone, cut;
+    for (std::size_t i = 0; i != ids.size(); ++i)
+        if (left[i]) (left[i]->empty() ? gone : cut).push_back(ids[i]);
+    std::erase_if(left, [](const std::optional<Path>& path) { return !path || path->empty(); });
+    const std::vector<Node*> nodes = edit_nodes(drawing, cut);
+    for (std::size_t i = 0; i != nodes.size(); ++i) {
+        Appearance look = std::move(*appearance(*nodes[i]));
+        nodes[i]->kind = PathObject{std::move(*left[i]), FillRule::non_zero, std::move(look)};
+    }
+    remove_nodes(drawing, gone);
+}
 
+void rub_lines(Document& drawing, std::span<const Id> ids, const Trail& trail) {
+    std::vector<std::optional<std::vector<LinePart>>> left(ids.size());
+    in_parallel(ids.size(), [&](Turns& turns) {
+        for (std::size_t i; turns.take(i);) left[i] = parts_beside(drawing, ids[i], trail);
+    });
+    for (std::size_t i = 0; i != ids.size(); ++i)
+        if (left[i]) keep_parts(drawing, ids[i], *left[i]);
+}
+
+void rub(Editor& editor, const Scribble& drawn) {
+    const Stroke pen = rubber(editor, drawn);
+    const Trail trail(drawn, pen.width / 2);
+    std::vector<Id> shapes, lines;
+    for (const Hit& hit : editor.objects().query_rect(trail.box())) {
+        const Node& node = *find_node(editor.shown()->drawing, hit.node)->node;
+        if (!has_points(node)) continue;
+        const Appearance& look = *appearance(node);
+        (first_visible_fill(look) || !first_visible_stroke(look) ? shapes : lines).push_back(hit.node);
+    }
     edit(editor, tr("Erase"), [&](Edit& e) {
-        std::vector<std::optional<Path>> left(hits.size());
-        in_parallel(hits.size(), [&](Turns& turns) {
-            for (std::size_t i; turns.take(i);) left[i] = left_of(e.drawing(), hits[i].node, stretches);
-        });
-        std::vector<Id> gone, cut;
-        for (std::size_t i = 0; i != hits.size(); ++i)
-            if (left[i]) (left[i]->empty() ? gone : cut).push_back(hits[i].node);
-        std::erase_if(left, [](const std::optional<Path>& path) { return !path || path->empty(); });
-        const std::vector<Node*> nodes = edit_nodes(e.drawing(), cut);
-        for (std::size_t i = 0; i != nodes.size(); ++i) {
-            Appearance look = std::move(*appearance(*nodes[i]));
-            nodes[i]->kind = PathObject{std::move(*left[i]), FillRule::non_zero, std::move(look)};
-        }
-        remove_nodes(e.drawing(), gone);
+        rub_shapes(e.drawing(), shapes, rubbed(trail.line, pen, drawn.press.zoom));
+        rub_lines(e.drawing(), lines, trail);
         e.selection.clear();
     });
 }

@@ -42,7 +42,7 @@ struct Freehand final : CanvasDrag {
         const Stroke stroke = ink(editor, drawn);
         Color color = stroke.paint.sample_color();
         color.a *= stroke.opacity;
-        o.ink = {stroke_parts(line_of(drawn), stroke, o.tolerance).band, color};
+        o.ink = {stroke_parts(smooth_line(drawn), stroke, o.tolerance).band, color};
     }
 };
 

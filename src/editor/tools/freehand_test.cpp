@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "document/bounds.h"
+#include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -105,8 +106,38 @@ TEST(Freehand, TheEraserChangesWhatItTouches) {
     EXPECT_THAT(hand.objects(), ElementsAre(2, 4, 5));
     EXPECT_NEAR(hand.area(2), 100 * 90, 1);
     EXPECT_TRUE(std::holds_alternative<PathObject>(hand.node(4).kind));
-    EXPECT_EQ(text_of(hand.path(4).path), "M0,50 L200,60");
     EXPECT_EQ(hand.node(5), far);
+}
+
+TEST(Freehand, TheEraserCutsLines) {
+    Stroke pen, round;
+    pen.width = round.width = 6;
+    round.cap = StrokeCap::round;
+    const struct {
+        const char* name;
+        NodeKind line;
+        std::string expected;
+    } cases[] = {
+        {"a line", PathObject{path_of("M0,50 L100,50"), {}, {{pen}}}, "M0,50 L45.0195,50 M54.9805,50 L100,50"},
+        {"round ends leave the gap free", PathObject{path_of("M0,50 L100,50"), {}, {{round}}},
+         "M0,50 L42.0195,50 M57.9805,50 L100,50"},
+        {"an outline opens", ShapeObject{RectShape{{0, 50, 100, 90}, {}}, {{pen}}},
+         "M54.9805,50 L100,50 L100,90 L0,90 L0,50 L45.0195,50"},
+        {"one that it passes by", PathObject{path_of("M0,70 L100,70"), {}, {{pen}}}, "M0,70 L100,70"},
+    };
+    for (const auto& c : cases) {
+        Hand hand({Node{.kind = c.line}});
+        tool_options(*hand).brush_size = 5;
+        hand.draw("eraser", {{50, 30}, {50, 60}});
+        EXPECT_EQ(text_of(hand.path(2).path), c.expected) << c.name;
+    }
+    pen.profile = WidthProfile{{{0, 0}, {1, 1}}};
+    Hand hand({Node{.kind = PathObject{path_of("M0,50 L100,50"), {}, {{pen}}}}});
+    hand.draw("eraser", {{50, 30}, {50, 60}});
+    EXPECT_THAT(hand.objects(), ElementsAre(3, 4));
+    EXPECT_EQ(hand.stroke(3).profile->points.front()[1], 0);
+    EXPECT_EQ(hand.stroke(4).profile->points.back()[1], 1);
+    EXPECT_NEAR(hand.stroke(3).profile->points.back()[1], 0.5, 0.2);
 }
 
 TEST(Freehand, CombineJoinsOrRemovesTheCrossedParts) {
@@ -223,4 +254,37 @@ TEST(Bucket, FillsPaintRegions) {
     edit(*hand, "No fill", [](Edit& e) { appearance(*find_node_mut(e.drawing(), 50))->items.clear(); });
     hand.draw("bucket", {{250, 50}});
     EXPECT_EQ(hand.path(50).appearance.items[0], PaintItem(Fill{Solid{*hand->fill}}));
+}
+
+TEST(Bucket, ColorsLineDrawings) {
+    const auto drawn = [](const char* line) { return Node{.kind = PathObject{path_of(line), {}, {{Stroke{}}}}}; };
+    // A house with a window, whose roof ends just above the wall.
+    Hand hand({drawn("M0,210 L0,100 L100,100 L100,210"), drawn("M-5,200 L105,200"), drawn("M5,99.5 L50,50 L95,99.5"),
+               drawn("M40,140 L60,140 L60,160 L40,160 Z")});
+    const std::vector<Node> lines{hand.node(2), hand.node(3), hand.node(4), hand.node(5)};
+    hand->select({2, 3, 4, 5});
+    run(*hand, "vector::MakeLivePaint");
+    const Id house = hand->selection().at(0);
+    hand->fill = Color{1, 0, 0, 1};
+    double painted = 0;
+    const struct {
+        const char* name;
+        Point at;
+        double area;
+    } cases[] = {
+        {"the wall", {20, 150}, 9600},    {"the window", {50, 150}, 400},      {"the roof", {50, 80}, 2270},
+        {"the wall again", {50, 199}, 0}, {"beside the house", {-50, 150}, 0},
+    };
+    for (const auto& c : cases) {
+        hand.draw("bucket", {c.at});
+        std::vector<Node> rest;
+        double now = 0;
+        for (const auto& part : *children(hand.node(house))) {
+            if (first_visible_stroke(*appearance(*part))) rest.push_back(*part);
+            if (first_visible_fill(*appearance(*part))) now += hand.area(part->id);
+        }
+        EXPECT_NEAR(now - painted, c.area, 10) << c.name;
+        EXPECT_EQ(rest, lines);
+        painted = now;
+    }
 }

@@ -1,27 +1,15 @@
 // The tool that smooths, erases and joins stretches of paths.
 #include <algorithm>
-#include <functional>
 
 #include "editor/controls/context_bar.h"
 #include "editor/edit.h"
-#include "editor/tools/freehand.h"
+#include "editor/tools/line_parts.h"
 #include "editor/tools/point_hits.h"
-#include "geometry/path_bounds.h"
 #include "geometry/smooth_path.h"
 
 namespace {
 
 enum class PathFix : std::uint8_t { smooth, erase, join };
-
-// What the pointer passed.
-struct Trail {
-    Path line;
-    double reach;  // to its sides
-
-    explicit Trail(const Scribble& drawn) : line(smooth_line(drawn)), reach(8 / drawn.press.zoom) {}
-
-    double away(Point point) const { return nearest_segment_point(line, point)->distance; }
-};
 
 // ---- Smooth
 
@@ -35,64 +23,6 @@ void smooth(Outline& outline, const Trail& trail) {
         for (std::size_t i = 0; i != line.anchors.size(); ++i)
             if (trail.away(line.anchors[i].point) <= trail.reach) line.anchors[i] = flowing[0].anchors[i];
     }
-}
-
-// ---- Erase part
-
-struct Stretch {
-    std::size_t segment = 0;
-    double from = 0, to = 1;
-
-    bool is_whole() const { return from == 0 && to == 1; }
-};
-
-// The stretches of a segment that the trail does not touch. Looks closely only where its edge crosses the curve.
-void keep_outside(const Segment& curve, const Stretch& part, const Trail& trail, std::vector<Stretch>& kept) {
-    const Rect box = control_box(piece(curve, part.from, part.to));
-    const double size = distance({box.x0, box.y0}, box.center()), away = trail.away(box.center());
-    if (away + size <= trail.reach) return;
-    if (away - size <= trail.reach && size > trail.reach / 100) {
-        const double middle = (part.from + part.to) / 2;
-        keep_outside(curve, {part.segment, part.from, middle}, trail, kept);
-        keep_outside(curve, {part.segment, middle, part.to}, trail, kept);
-    } else if (!kept.empty() && kept.back().segment == part.segment && kept.back().to == part.from) {
-        kept.back().to = part.to;
-    } else {
-        kept.push_back(part);
-    }
-}
-
-// What is left of a line.
-Outline erase(const AnchorPath& line, const Trail& trail) {
-    const std::size_t count = segment_count(line);
-    std::vector<Stretch> kept;
-    for (std::size_t i = 0; i != count; ++i) keep_outside(segment_at(line, i), {i}, trail, kept);
-    if (kept.size() == count && std::ranges::all_of(kept, &Stretch::is_whole)) return {line};
-
-    const auto goes_on = [&](const Stretch& a, const Stretch& b) {
-        return a.to == 1 && b.from == 0 && b.segment == (a.segment + 1) % count;
-    };
-    if (line.closed) {  // begins behind a gap
-        const auto gap = std::ranges::adjacent_find(kept, std::not_fn(goes_on));
-        if (gap != kept.end()) std::ranges::rotate(kept, gap + 1);
-    }
-    Path path;
-    for (std::size_t i = 0; i != kept.size(); ++i) {
-        const Segment part = piece(segment_at(line, kept[i].segment), kept[i].from, kept[i].to);
-        if (i == 0 || !goes_on(kept[i - 1], kept[i])) path.push_back(move_to(part.start()));
-        path.push_back(element_of(part));
-    }
-    Outline left = anchors_from_path(path);
-    std::erase_if(left, [&](const AnchorPath& each) {  // crumbs
-        return arc_length(path_from_anchors({&each, 1}), trail.reach / 10) < trail.reach / 2;
-    });
-    return left;
-}
-
-void erase(Outline& outline, const Trail& trail) {
-    Outline left;
-    for (const AnchorPath& line : outline) std::ranges::move(erase(line, trail), std::back_inserter(left));
-    outline = std::move(left);
 }
 
 // ---- Join ends
@@ -125,29 +55,36 @@ void join(Editor& editor, const Scribble& drawn, double reach) {
         edit(editor, tr("Join ends"), [&](Edit& e) { e.selection = connect_ends(e.drawing(), *from, *to); });
 }
 
-void change_outlines(Editor& editor, Text step, const Trail& trail, void (*change)(Outline&, const Trail&)) {
-    const std::vector<Id> ids = paths_in(editor, grown(bounds(trail.line), trail.reach));
-    edit(editor, std::move(step), [&](Edit& e) {
-        std::vector<Id> gone;
-        for (const Id id : ids) {
+void smooth(Editor& editor, const Trail& trail) {
+    edit(editor, tr("Smooth", "a path"), [&](Edit& e) {
+        for (const Id id : paths_in(editor, trail.box())) {
             const auto from_page = inverse(find_node(e.drawing(), id)->world);
             Outline outline = outline_on_page(e.drawing(), id);
             const Outline before = outline;
-            change(outline, trail);
-            if (outline.empty()) gone.push_back(id);
-            if (outline.empty() || outline == before || !from_page) continue;
+            smooth(outline, trail);
+            if (outline == before || !from_page) continue;
             for (AnchorPath& line : outline) transform(line, *from_page);
             edit_outline(*find_node_mut(e.drawing(), id), [&](Outline& own) { own = std::move(outline); });
         }
-        remove_nodes(e.drawing(), gone);
+    });
+}
+
+void erase(Editor& editor, const Trail& trail) {
+    edit(editor, tr("Erase part"), [&](Edit& e) {
+        for (const Id id : paths_in(editor, trail.box())) {
+            const auto parts = parts_beside(e.drawing(), id, trail);
+            if (!parts) continue;
+            const std::vector<Id> left = keep_parts(e.drawing(), id, *parts);
+            if (std::erase(e.selection, id)) std::ranges::copy(left, std::back_inserter(e.selection));
+        }
     });
 }
 
 void fix(Editor& editor, const Scribble& drawn) {
-    const Trail trail(drawn);
+    const Trail trail(drawn, 8 / drawn.press.zoom);
     switch (editor.own<PathFix>()) {
-        case PathFix::smooth: return change_outlines(editor, tr("Smooth", "a path"), trail, smooth);
-        case PathFix::erase: return change_outlines(editor, tr("Erase part"), trail, erase);
+        case PathFix::smooth: return smooth(editor, trail);
+        case PathFix::erase: return erase(editor, trail);
         case PathFix::join: return join(editor, drawn, trail.reach);
     }
 }

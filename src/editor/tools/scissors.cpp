@@ -40,6 +40,8 @@ std::vector<AnchorPath> cut_apart(AnchorPath path, std::size_t at) {
     return {std::move(path), std::move(rest)};
 }
 
+double length_of(const AnchorPath& line) { return arc_length(path_from_anchors({&line, 1}), 1e-3); }
+
 void cut_line(Edit& e, const SegmentHit& hit, const Pointer& p) {
     e.selection = {hit.node};
     const Found found = *find_node(e.drawing(), hit.node);
@@ -48,10 +50,15 @@ void cut_line(Edit& e, const SegmentHit& hit, const Pointer& p) {
     const std::size_t at = point_to_cut(subpath, hit, p, found.world);
     const std::vector<AnchorPath> ends = cut_apart(subpath, at);
     if (ends.empty()) return;
+    const bool closed = subpath.closed;
+    const double place = length_of({{subpath.anchors.begin(), subpath.anchors.begin() + at + 1}}) / length_of(subpath);
     subpath = ends[0];
     std::vector<Path> pieces{path_from_anchors(outline)};
     if (ends.size() > 1) pieces.push_back(path_from_anchors({&ends[1], 1}));
     e.selection = split_node(e.drawing(), hit.node, std::move(pieces));
+    if (outline.size() > 1) return;  // the others have the same widths
+    keep_widths(*find_node_mut(e.drawing(), e.selection[0]), closed, closed ? place : 0, closed ? place + 1 : place);
+    if (ends.size() > 1) keep_widths(*find_node_mut(e.drawing(), e.selection[1]), false, place, 1);
 }
 
 // Whatever the line divides falls apart along it.

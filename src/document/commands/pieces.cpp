@@ -1,0 +1,209 @@
+#include "document/commands/pieces.h"
+
+#include <algorithm>
+
+#include "document/area.h"
+#include "document/commands/appearance.h"
+#include "document/commands/arrange.h"
+#include "document/commands/path_commands.h"
+#include "document/selection.h"
+#include "geometry/path_bounds.h"
+#include "raster/color_code.h"
+
+namespace {
+
+// A line can only be seen by its stroke.
+bool is_unfilled(const Node& node) {
+    return has_points(node) && !first_visible_fill(*appearance(node)) && first_visible_stroke(*appearance(node));
+}
+bool is_nothing(const Node&) { return false; }
+
+// What the selected objects consist of, on the page.
+struct Parts {
+    bool (*is_line)(const Node& node);
+    std::vector<FilledPath> areas;  // lowest first
+    std::vector<Node> looks;        // of the areas: paths without an outline
+    Path lines;
+    CombineWork work = {};
+
+    void add(const Node& node, const Transform& parent, float opacity = 1);
+    void add_line(const Node& node, const Transform& parent);
+};
+
+void Parts::add(const Node& node, const Transform& parent, float opacity) {
+    if (!node.visible) return;
+    opacity *= node.opacity;
+    if (const Nodes* inside = children(node)) {
+        const std::size_t first = areas.size();
+        const Transform world = parent * node.transform;
+        for (const Shared<Node>& child : *inside) add(*child, world, opacity);
+        const auto* clipped = std::get_if<ClipGroup>(&node.kind);
+        const auto clip = clipped ? node_area(*clipped->clip, world, work) : std::nullopt;
+        for (std::size_t i = first; clip && i != areas.size(); ++i)
+            areas[i] = {boolean_paths(CombineOp::intersect, std::vector{areas[i], *clip})};
+    } else if (is_line(node)) {
+        add_line(node, parent);
+    } else if (auto area = node_area(node, parent, work)) {
+        areas.push_back(std::move(*area));
+        looks.push_back({.opacity = opacity,
+                         .blend = node.blend,
+                         .kind = PathObject{.appearance = transformed(parent * node.transform, *appearance(node))}});
+    }
+}
+
+// An end that lies on the ink of another line meets it.
+void Parts::add_line(const Node& node, const Transform& parent) {
+    const double reach = first_visible_stroke(*appearance(node))->width;
+    Outline outline = editable_outline(node);
+    for (AnchorPath& line : outline) {
+        if (line.closed || line.anchors.size() < 2) continue;
+        const Segment first = segment_at(line, 0), last = segment_at(line, segment_count(line) - 1);
+        line.anchors.insert(line.anchors.begin(), {.point = first.start() - segment_unit_tangent(first, 0) * reach});
+        line.anchors.push_back({.point = last.end() + segment_unit_tangent(last, 1) * reach});
+    }
+    std::ranges::copy(transformed(parent * node.transform, path_from_anchors(outline)), std::back_inserter(lines));
+}
+
+// An object with only those of its parts that are wanted.
+std::optional<Node> only(const Node& node, const std::function<bool(const Node&)>& is_wanted) {
+    const Nodes* inside = node.visible ? children(node) : nullptr;
+    if (!inside) return is_wanted(node) ? std::optional(node) : std::nullopt;
+    Nodes kept;
+    for (const Shared<Node>& child : *inside)
+        if (auto part = only(*child, is_wanted)) kept.push_back(std::move(*part));
+    if (kept.empty()) return {};
+    Node rest = node;
+    *children(rest) = std::move(kept);
+    return rest;
+}
+
+// The selected objects that a command takes apart, and where its pieces go.
+class Whole {
+public:
+    Whole(Document& document, std::span<const Id> ids, bool (*is_line)(const Node&))
+        : parts{is_line}, document_(document), selected_(ids.begin(), ids.end()) {
+        for (const Id id : without_clips(document, editable_selection(document, ids))) {
+            const std::size_t before = parts.areas.size() + parts.lines.size();
+            const Found object = *find_node(document, id);
+            parts.add(*object.node, object.parent);
+            if (parts.areas.size() + parts.lines.size() != before) objects_.push_back(id);
+        }
+        if (!objects_.empty()) place_ = insertion_point_after(document, objects_.back());
+    }
+
+    bool can_split() const {
+        const std::size_t count = parts.areas.size() + split_subpaths(parts.lines).size();
+        return place_ && count > 1 && parts.areas.size() <= most_combined_shapes;
+    }
+    // With the look of one of the areas.
+    void add_piece(Path outline, Node look) {
+        transform(outline, place_->parent_inverse);
+        PathObject& piece = std::get<PathObject>(look.kind);
+        piece = {
+            std::move(outline), FillRule::non_zero, transformed(place_->parent_inverse, std::move(piece.appearance))};
+        pieces_.push_back(std::move(look));
+    }
+    std::vector<Id> replaced_by_pieces();
+
+    Parts parts;
+
+private:
+    void add_rest(Group& group, const std::function<bool(const Node&)>& is_wanted) const {
+        for (const Id id : objects_) {
+            const Found object = *find_node(document_, id);
+            auto rest = only(*object.node, is_wanted);
+            if (!rest) continue;
+            rest->transform = place_->parent_inverse * object.world;
+            group.children.push_back(std::move(*rest));
+        }
+    }
+
+    Document& document_;
+    std::vector<Id> selected_, objects_;
+    std::optional<InsertionPoint> place_;
+    std::vector<Node> pieces_;
+};
+
+std::vector<Id> Whole::replaced_by_pieces() {
+    if (pieces_.empty()) return selected_;
+    Group group;
+    // Pictures and hidden objects from groups stay below the pieces, lines stay on top.
+    add_rest(group, [](const Node& node) { return !node.visible || !appearance(node); });
+    for (Node& piece : pieces_) {
+        piece.id = document_.next_id++;
+        group.children.push_back(std::move(piece));
+    }
+    add_rest(group, [&](const Node& node) { return node.visible && parts.is_line(node); });
+    return {replace_with_node(document_, *place_, objects_, std::move(group))};
+}
+
+std::vector<Piece> cut_into_pieces(CombineOp op, const Parts& parts) {
+    const auto color = [](const Node& look) {
+        const Fill* fill = first_visible_fill(*appearance(look));
+        constexpr std::uint64_t no_color = std::uint64_t{1} << 32;
+        return fill ? color_to_packed_rgba(fill->paint.sample_color()) : no_color;
+    };
+    switch (op) {
+        case CombineOp::divide: return divide_paths(parts.areas, parts.lines);
+        case CombineOp::trim: return trim_paths(parts.areas);
+        case CombineOp::crop: return crop_paths(parts.areas);
+        case CombineOp::outline: return outline_paths(parts.areas);
+        default: break;
+    }
+    std::vector<std::uint64_t> colors(parts.looks.size());
+    std::ranges::transform(parts.looks, colors.begin(), color);
+    return merge_paths(parts.areas, colors);
+}
+
+template <class Item>
+bool is_item(const PaintItem& item) {
+    return std::holds_alternative<Item>(item);
+}
+
+// The edges that Outline leaves are lines in the color of their shape.
+void look_like_edge(Appearance& look) {
+    const Fill* fill = first_visible_fill(look);
+    look = plain_stroke(fill ? fill->paint.sample_color() : Color());
+}
+
+}  // namespace
+
+bool is_open_line(const Node& node) {
+    return is_unfilled(node) && std::ranges::none_of(editable_outline(node), &AnchorPath::closed);
+}
+
+std::vector<Id> split_selection(Document& document, std::span<const Id> ids, CombineOp op) {
+    Whole whole(document, ids, op == CombineOp::crop ? is_nothing : is_open_line);
+    if (!whole.can_split()) return {ids.begin(), ids.end()};
+    for (Piece& piece : cut_into_pieces(op, whole.parts)) {
+        Node look = whole.parts.looks[piece.source];
+        if (op == CombineOp::outline) look_like_edge(*appearance(look));
+        whole.add_piece(std::move(piece.path), std::move(look));
+    }
+    return whole.replaced_by_pieces();
+}
+
+std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids) {
+    Whole whole(document, ids, is_unfilled);
+    const Parts& parts = whole.parts;
+    if (parts.lines.empty()) return split_selection(document, ids, CombineOp::divide);
+    if (!whole.can_split()) return {ids.begin(), ids.end()};
+    // A sheet below all makes areas of what only lines enclose, and one that runs around everything.
+    Path all = parts.lines;
+    for (const FilledPath& area : parts.areas) all.insert(all.end(), area.path.begin(), area.path.end());
+    const Rect sheet = grown(bounds(all), 1);
+    std::vector<FilledPath> areas{{rect_path(sheet)}};
+    std::ranges::copy(parts.areas, std::back_inserter(areas));
+    for (Piece& region : divide_paths(areas, parts.lines)) {
+        if (bounds(region.path).x0 < sheet.x0 + 0.5) continue;
+        Node look = region.source ? parts.looks[region.source - 1] : Node{.kind = PathObject()};
+        std::erase_if(appearance(look)->items, is_item<Stroke>);
+        whole.add_piece(std::move(region.path), std::move(look));
+    }
+    for (Piece& edge : divide_paths(parts.areas)) {
+        Node look = parts.looks[edge.source];
+        std::erase_if(appearance(look)->items, is_item<Fill>);
+        if (first_visible_stroke(*appearance(look))) whole.add_piece(std::move(edge.path), std::move(look));
+    }
+    return whole.replaced_by_pieces();
+}

@@ -1,0 +1,15 @@
+// Shapes taken apart. The commands give the ids to select afterwards: those they were given when nothing could be done.
+#pragma once
+
+#include "document/node.h"
+#include "geometry/combine.h"
+
+// Without a fill, such as a pencil's. It bounds no area.
+bool is_open_line(const Node& node);
+
+// A group of pieces takes the place of what is selected and can be edited. For the operations that give pieces.
+std::vector<Id> split_selection(Document& document, std::span<const Id> ids, CombineOp op);
+
+// The same with every area that lines enclose, to be filled one by one. The drawing looks as before: all strokes lie
+// over the areas.
+std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids);
