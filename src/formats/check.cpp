@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "document/bounds.h"
+#include "document/tree.h"
+#include "text/fonts.h"
 
 namespace {
 
@@ -17,6 +19,40 @@ bool shows(const Artboard& artboard, const Rect& box) {
            (center.x >= page.x0 && center.x < page.x1 && center.y >= page.y0 && center.y < page.y1);
 }
 
+bool is_see_through(const PaintItem& item) {
+    return std::visit(
+        [](const auto& fill_or_stroke) {
+            const auto* solid = std::get_if<Solid>(&fill_or_stroke.paint);
+            return fill_or_stroke.visible &&
+                   (!solid || solid->color.a < 1 || fill_or_stroke.opacity < 1 ||
+                    fill_or_stroke.blend != BlendMode::normal);
+        },
+        item);
+}
+bool is_see_through(const Node& node) {
+    const Appearance* look = appearance(node);
+    return node.opacity < 1 || node.blend != BlendMode::normal || node.mask ||
+           (look && std::ranges::any_of(look->items, [](const PaintItem& item) { return is_see_through(item); }));
+}
+
+template <class... Kinds>
+bool is_any(const Effect& effect) {
+    return (std::holds_alternative<Kinds>(effect) || ...);
+}
+bool draws_pixels(const Effect& effect) {
+    return effect.on() &&
+           is_any<ShadowEffect, BlurEffect, OuterGlowEffect, InnerGlowEffect, FeatherEffect, PixelateEffect>(effect);
+}
+
+void collect_missing(const Node& node, std::set<std::string>& fonts) {
+    const auto* text = std::get_if<TextObject>(&node.kind);
+    if (!text) return;
+    for (const Paragraph& paragraph : text->paragraphs)
+        for (const TextRun& run : paragraph.runs)
+            if (!run.text.empty() && !run.style.family.empty() && !has_font_family(run.style.family))
+                fonts.insert(run.style.family);
+}
+
 void count(const Node& node, const Transform& parent, ExportWarnings& warnings) {
     if (!node.visible) return;
     const Transform place = parent * node.transform;
@@ -27,6 +63,10 @@ void count(const Node& node, const Transform& parent, ExportWarnings& warnings) 
             return stroke && stroke->visible && stroke->width > 0 && stroke->width * scale < thinnest;
         });
     warnings.texts += std::holds_alternative<TextObject>(node.kind);
+    collect_missing(node, warnings.fonts);
+    warnings.pictures +=
+        std::holds_alternative<ImageObject>(node.kind) || std::ranges::any_of(node.effects, draws_pixels);
+    warnings.see_through += is_see_through(node);
     if (const auto* image = std::get_if<ImageObject>(&node.kind)) {
         const double inches = scale * std::abs(image->rect.width()) / 72;
         warnings.coarse += inches > 0 && image->pixel_width / inches < least_pixels_an_inch;
@@ -52,4 +92,16 @@ ExportWarnings count_export_warnings(const Document& document) {
         }
     }
     return warnings;
+}
+
+std::set<std::string> missing_fonts(const Document& document) {
+    std::set<std::string> fonts;
+    const auto collect = [&](const Nodes& nodes) {
+        for (const Shared<Node>& node : nodes)
+            visit_all(*node, [&](const Node& each) { collect_missing(each, fonts); });
+    };
+    collect(document.layers);
+    for (const Shared<Symbol>& symbol : document.symbols) collect(symbol->children);
+    for (const Shared<PatternDef>& pattern : document.patterns) collect(pattern->children);
+    return fonts;
 }

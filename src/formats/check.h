@@ -1,6 +1,9 @@
 // What often goes wrong in print and on cutters, counted before an export.
 #pragma once
 
+#include <set>
+#include <string>
+
 #include "document/node.h"
 
 struct ExportWarnings {
@@ -8,8 +11,14 @@ struct ExportWarnings {
     std::uint64_t thin = 0;     // objects with a stroke below a quarter of a point
     std::uint64_t coarse = 0;   // pictures with fewer than 150 pixels to the inch
     std::uint64_t texts = 0;
+    std::uint64_t pictures = 0;     // objects that are pictures, or have effects made of pixels
+    std::uint64_t see_through = 0;  // objects that show more than one solid color, or what lies below them
+    std::set<std::string> fonts{};  // those that are missing
 
     bool operator==(const ExportWarnings&) const = default;
 };
 // Of everything that can be seen.
 ExportWarnings count_export_warnings(const Document& document);
+
+// The families of all texts, hidden ones too, that this computer lacks, so that others stand in for them.
+std::set<std::string> missing_fonts(const Document& document);

@@ -11,12 +11,15 @@ constexpr const char* settings_member = "settings";
 
 Result<std::string> write_editing_data(const Document& document) {
     std::string text = json::write(document);
-    if (const auto again = read_editing_data(text); !again) return fail(would_not_open(again.error()));
+    if (text.size() > most_bytes) return fail(too_large_to_edit());
+    if (const auto again = read_editing_data(text); !again)
+        return fail(export_error::encoding("the editing data would not open again: " + again.error().message));
     return text;
 }
 
-Error would_not_open(const Error& why) {
-    return export_error::encoding("the editing data would not open again: " + why.message);
+Error too_large_to_edit() {
+    return {std::string(
+        tr("the drawing is too large to stay editable in the file. Untick “Keep it editable in this app”."))};
 }
 
 Result<Document> read_editing_data(std::string_view text) {

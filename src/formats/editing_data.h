@@ -3,9 +3,9 @@
 
 #include "package/document_tab.h"
 
-// Fails when the text would not open again.
+// Fails when the text would not open again, mostly as it is too large.
 Result<std::string> write_editing_data(const Document& document);
-Error would_not_open(const Error& why);
+Error too_large_to_edit();
 Result<Document> read_editing_data(std::string_view text);
 
 // Guides, swatches and styles are no part of the drawing itself. They travel as one more member of it, which programs

@@ -12,6 +12,7 @@
 #include "document/bounds.h"
 #include "effects/expand.h"
 #include "effects/rasterize.h"
+#include "formats/editing_data.h"
 #include "render/pictures.h"
 #include "text/characters.h"
 
@@ -34,9 +35,15 @@ Document expanded(const Document& document, const Format& format, const ExportOp
     return plain;
 }
 
-Result<std::vector<fs::path>> write(const Format& format, const ExportJob& job) {
+Result<std::vector<fs::path>> write(const Format& format, ExportJob job) {
     if (format.write_folder) return format.write_folder(job);
-    const auto bytes = format.write(job);
+    auto bytes = format.write(job);
+    if (!bytes && job.options.editable == Editable::where_it_fits && bytes.error() == too_large_to_edit()) {
+        job.options.editable = Editable::no;
+        bytes = format.write(job);
+        if (std::vector<Text>* notices = job.options.notices; notices && notices->empty())  // once for all files
+            notices->push_back(tr("The drawing is too large to stay editable in the file."));
+    }
     if (!bytes) return fail(bytes.error());
     if (auto written = write_file_replacing(job.path, *bytes); !written) return fail(written.error());
     return std::vector{job.path};
@@ -53,7 +60,7 @@ Result<std::vector<fs::path>> export_document(const Document& document, const Ex
                                               const ExportOptions& wanted, const fs::path& target, Progress* progress) {
     ExportOptions options = wanted;
     options.scale = std::clamp(options.scale, 0.05, 16.0);
-    options.editable |= options.kind == ExportKind::ai;
+    if (options.kind == ExportKind::ai) options.editable = Editable::where_it_fits;
     const Format& format = format_of(options.kind);
 
     std::vector<ExportRegion> regions = export_regions(document, selection, options);

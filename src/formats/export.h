@@ -12,15 +12,19 @@
 
 enum class ExportScope : std::uint8_t { artboard, all_artboards, selection };
 
+// Whether a file also holds the drawing itself, to open it again.
+enum class Editable : std::uint8_t { no, where_it_fits, yes };
+
 struct ExportOptions {
     ExportScope scope = ExportScope::artboard;
     std::size_t artboard = 0;
     double scale = 1;  // pixels to the point, of pictures
     double bleed = 0;  // of PDF pages
     bool transparent = false;
-    bool editable = false;  // the file also holds the drawing itself, to open it again
-    bool marks = false;     // printer's marks on PDF pages
+    Editable editable = Editable::no;
+    bool marks = false;  // printer's marks on PDF pages
     ExportKind kind = ExportKind::png;
+    std::vector<Text>* notices = nullptr;  // gets what people should know of files that lack something
 };
 
 struct ExportSelection {

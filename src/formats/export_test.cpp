@@ -71,7 +71,7 @@ TEST(Export, EditableFilesComeBackWithTheirGuidesAndStyles) {
     const TemporaryFolder folder;
     for (const ExportKind kind : {ExportKind::svg, ExportKind::pdf}) {
         const auto file = folder.path / (kind == ExportKind::svg ? "a.svg" : "a.pdf");
-        const ExportOptions options{.scope = ExportScope::all_artboards, .editable = true, .kind = kind};
+        const ExportOptions options{.scope = ExportScope::all_artboards, .editable = Editable::yes, .kind = kind};
         ASSERT_TRUE(export_document(with_settings(state), nullptr, options, file));
         // The SVG shows the first artboard alone.
         const auto opened = open_document_file(kind == ExportKind::svg ? folder.path / "a 1 Front.svg" : file);
@@ -104,17 +104,20 @@ TEST(Export, NamesFilesByATemplate) {
 }
 
 TEST(Export, WarnsOfWhatPrintsBadly) {
+    const TextObject words{.paragraphs = {{.runs = {{"a", {.family = "Lost Sans"}}, {"b", {.family = "Inter"}}}}}};
     Stroke line;
     line.width = 0.5;
     Node thin = box(2, {0, 0, 10, 10});
     std::get<PathObject>(thin.kind).appearance.items = {line, line};
-    Node scaled = group(3, {thin, object(4, ImageObject{{}, {0, 0, 720, 10}, 1000, 10}), object(5, TextObject())});
+    Node scaled = group(3, {thin, object(4, ImageObject{{}, {0, 0, 720, 10}, 1000, 10}), object(5, words)});
     scaled.transform = scaling(0.4, 0.4);
+    scaled.opacity = 0.5f;
     Node hidden = scaled;
     hidden.visible = false;
     Document document =
         drawing({layer(1, {thin, scaled, hidden, box(6, {100, 0, 110, 10}), box(7, {99, 0, 110, 10})})});
-    EXPECT_EQ(count_export_warnings(document), (ExportWarnings{4, 1, 0, 1})) << "without artboards, all lies outside";
+    EXPECT_EQ(count_export_warnings(document), (ExportWarnings{4, 1, 0, 1, 1, 1, {"Lost Sans"}}))
+        << "without artboards, all lies outside";
     document.artboards = {{"", {100, 100, 0, 0}, {}}};
     EXPECT_EQ(count_export_warnings(document).outside, 1u) << "what touches an artboard lies outside it";
 }

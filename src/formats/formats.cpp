@@ -9,6 +9,7 @@
 #include "base/without_links.h"
 #include "document/nesting.h"
 #include "document/normalize.h"
+#include "formats/check.h"
 #include "formats/dxf/read.h"
 #include "formats/dxf/write.h"
 #include "formats/editing_data.h"
@@ -38,15 +39,15 @@ constexpr Format all[] = {
     {"ai", Tr("AI"), "ai", ExportKind::ai, read_pdf, write_pdf,
      can_open | can_place | one_file | warns_thin | warns_coarse, most_pages_bytes},
     {"dxf", Tr("DXF"), "dxf", ExportKind::dxf, read_dxf, write_dxf,
-     can_open | can_place | one_file | warns_thin | warns_texts},
+     can_open | can_place | one_file | warns_thin | warns_texts | lacks_pictures},
     {"ico", tr("Windows icon"), "ico", ExportKind::ico, nullptr, write_ico_file, draws_region | is_special},
     {"icns", tr("Mac icon"), "icns", ExportKind::icns, nullptr, write_icns_file, draws_region | is_special},
     {"favicons", tr("Website icons"), "", ExportKind::favicons, nullptr, nullptr, draws_region | is_special, 0,
      write_favicon_set},
     {"separations", tr("Ink plates"), "pdf", ExportKind::separations, nullptr, write_plates,
      one_file | first_only | warns_coarse | is_special},
-    {"eps", Tr("EPS"), "eps", ExportKind::eps, read_eps, write_eps, can_open | warns_thin | is_special,
-     most_pages_bytes},
+    {"eps", Tr("EPS"), "eps", ExportKind::eps, read_eps, write_eps,
+     can_open | warns_thin | lacks_pictures | lacks_see_through | is_special, most_pages_bytes},
     {"qvec", {}, own_ending, {}, nullptr, nullptr, can_open},
 };
 
@@ -84,8 +85,24 @@ const Format* format_named(std::string_view name) {
     return nullptr;
 }
 
-Result<DocumentTab> open_document_file(const std::filesystem::path& path, std::vector<Tr>* notices) {
-    if (is_own_file(path)) return open_package(path);
+static void note_missing_fonts(const Document& document, std::vector<Text>& notices) {
+    constexpr std::size_t most_names = 8;
+    std::string names;
+    std::size_t count = 0;
+    for (const std::string& name : missing_fonts(document))
+        if (++count <= most_names) names.append(names.empty() ? "" : ", ").append(name);
+    if (count > most_names) names += "…";
+    if (count != 0)
+        notices.push_back(
+            fill(tr("Fonts this computer lacks, so that others stand in for them: {n}"), {{"n", names}}) + ".");
+}
+
+Result<DocumentTab> open_document_file(const std::filesystem::path& path, std::vector<Text>* notices) {
+    if (is_own_file(path)) {
+        auto tab = open_package(path);
+        if (tab && notices) note_missing_fonts(tab->history.state().drawing, *notices);
+        return tab;
+    }
     auto document = import_file(path, {.notices = notices});
     if (!document) return fail(document.error());
     DocumentTab tab = tab_with_settings(std::move(*document), document_title_from_path(path));
@@ -108,5 +125,6 @@ Result<Document> import_file(const std::filesystem::path& path, const ReadOption
     normalize(*document);
     if (options.notices && nests_too_deep({}, *document))
         options.notices->push_back(tr("Some objects lie in too many groups within one another to be shown."));
+    if (options.notices) note_missing_fonts(*document, *options.notices);
     return document;
 }

@@ -28,7 +28,7 @@ enum class ExportKind : std::uint8_t {
 // Bytes of a file become a drawing. A reader logs why it refuses one, and says it in words for the person drawing.
 struct ReadOptions {
     bool first_page_only = false;
-    std::vector<Tr>* notices = nullptr;  // gets what the person should know of a drawing that lacks something
+    std::vector<Text>* notices = nullptr;  // gets what the person should know of a drawing that lacks something
 };
 using FormatReader = Result<Document> (*)(std::string_view bytes, const ReadOptions& options);
 Error import_refused(const Error& why);  // logs it, and tells the person that the file may be damaged
@@ -54,7 +54,9 @@ enum FormatFlags : std::uint16_t {
     warns_thin = 1024,
     warns_coarse = 2048,
     warns_texts = 4096,
-    is_special = 8192,  // stands apart from the usual formats
+    lacks_pictures = 8192,
+    lacks_see_through = 16384,
+    is_special = 32768,  // stands apart from the usual formats
 };
 
 struct Format {
@@ -77,6 +79,6 @@ constexpr const char* own_ending = "qvec";
 bool is_own_file(const std::filesystem::path& path);  // by its ending
 
 // Opens any file that the program can open.
-Result<DocumentTab> open_document_file(const std::filesystem::path& path, std::vector<Tr>* notices = nullptr);
+Result<DocumentTab> open_document_file(const std::filesystem::path& path, std::vector<Text>* notices = nullptr);
 // The drawing in another program's file, ready for use.
 Result<Document> import_file(const std::filesystem::path& path, const ReadOptions& options = {});

@@ -83,7 +83,7 @@ Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime) 
     return PlaceablePicture{std::move(bytes), std::move(mime), image->width, image->height};
 }
 
-Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, std::vector<Tr>* notices) {
+Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, std::vector<Text>* notices) {
     const Format* format = format_of(path);
     if (!format || !(format->flags & can_place)) return fail(document_error::unsupported);
     const auto file = InputFile::open(path);

@@ -15,7 +15,7 @@ struct PlaceablePicture {
 using PlaceableContent = std::variant<DocumentState, PlaceablePicture>;
 
 // For tasks in the background. The notices get what the person should know of a drawing that lacks something.
-Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, std::vector<Tr>* notices = nullptr);
+Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, std::vector<Text>* notices = nullptr);
 Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime);  // a PNG or JPEG
 // A picture, or a group of all that a drawing holds, around a point. It has an id, but is not in the drawing yet.
 Node place_content_at(DocumentState& state, const PlaceableContent& content, const std::filesystem::path& path,

@@ -309,8 +309,10 @@ bool start(const std::string& program, std::vector<std::string> args) {
 
 Result<void> print(const fs::path& pdf) {
     constexpr auto streams = GSubprocessFlags(G_SUBPROCESS_FLAGS_STDOUT_SILENCE | G_SUBPROCESS_FLAGS_STDERR_PIPE);
+    // Pages that are larger than the paper become smaller; others keep their size.
     const std::unique_ptr<GSubprocess, decltype(&g_object_unref)> lp(
-        g_subprocess_new(streams, nullptr, "lp", "--", pdf.c_str(), nullptr), g_object_unref);
+        g_subprocess_new(streams, nullptr, "lp", "-o", "print-scaling=auto-fit", "--", pdf.c_str(), nullptr),
+        g_object_unref);
     if (!lp) return fail(tr("no program to print PDF files was found"));
     char* said = nullptr;
     const bool ended = g_subprocess_communicate_utf8(lp.get(), nullptr, nullptr, nullptr, &said, nullptr);

@@ -290,6 +290,12 @@ std::optional<FontName> font_of_postscript_name(const std::string& name) {
 }
 
 bool has_font_family(const std::string& family) {
+    constexpr std::string_view kinds[] = {
+        "sans-serif", "serif", "monospace", "cursive", "fantasy", "system-ui", "sans"};
+    if (std::ranges::count(kinds, lower_case(family))) return true;  // any font of that kind will do
+    thread_local std::unordered_map<std::string, bool> answers;
+    const auto [known, is_new] = answers.try_emplace(family);
+    if (!is_new) return known->second;
     // Others stand in for what is missing: each time the one that is named last.
     const auto answer = [&](const char* otherwise) {
         const FontCollection& fonts = *installed_fonts();
@@ -300,7 +306,7 @@ bool has_font_family(const std::string& family) {
         if (match) FcPatternGetString(match.get(), FC_FILE, 0, &file);
         return std::string(file ? reinterpret_cast<char*>(file) : "");
     };
-    return answer(stand_in("serif")) == answer(stand_in("monospace"));
+    return known->second = answer(stand_in("serif")) == answer(stand_in("monospace"));
 }
 
 std::vector<std::string> font_family_names(const FontCollection& fonts) {

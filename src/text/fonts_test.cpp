@@ -42,6 +42,12 @@ TEST(Fonts, answer_requests) {
     EXPECT_NE(text_layout_context().font_for({"Inter"}), text_layout_context().font_for({"Inter", 700}));
 }
 
+TEST(Fonts, are_known_by_their_families) {
+    const std::pair<const char*, bool> cases[] = {
+        {"Inter", true}, {"Times New Roman", true}, {"sans-serif", true}, {"No Such Family", false}};
+    for (const auto& [family, is_there] : cases) EXPECT_EQ(has_font_family(family), is_there) << family;
+}
+
 double width_of(const Path& outline) {
     double left = 1e9, right = -1e9;
     for (const PathElement& element : outline)

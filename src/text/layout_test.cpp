@@ -124,6 +124,20 @@ TEST(Layout, places_point_text) {
     EXPECT_NEAR(layout.lines[0].runs.at(0).glyphs.at(0).y, 200, 1e-6);
 }
 
+TEST(Layout, underlines_run_evenly) {
+    RunStyle capitals{.font = {"Liberation Sans"}, .size = 20, .underline = true, .caps = CapsStyle::small_caps};
+    LayoutParagraph words;
+    words.push("small Caps", capitals);
+    capitals.caps = CapsStyle::all_caps;
+    words.push("!", capitals);
+    const TextLayout layout = layout_at_anchor(text_layout_context(), {&words, 1}, {});
+    const std::vector<LineDecoration>& lines = layout.lines.at(0).decorations;
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_EQ(lines[0].x1, lines[1].x0);
+    EXPECT_EQ(lines[0].y, lines[1].y);
+    EXPECT_EQ(lines[0].thickness, lines[1].thickness);
+}
+
 TEST(Layout, carets_follow_the_text) {
     TextLayout layout = lay_out({paragraph("ab אב")}, box(100));
     std::vector<std::size_t> starts;

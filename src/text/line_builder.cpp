@@ -195,6 +195,7 @@ private:
     }
 
     void place(Point pen) {
+        const Piece* before = nullptr;
         for (const Piece& piece : pieces_) line_.carets.reserve(line_.carets.size() + piece.glyphs.size());
         for (const Piece& piece : pieces_) {
             const ShapedRun& run = *piece.run;
@@ -209,8 +210,14 @@ private:
             }
             line_.runs.push_back(std::move(placed));
             const FontMetrics& metrics = run.font->metrics;
-            if (style.underline) decorate(run, metrics.underline, pen.x, x, y, LineDecoration::Kind::underline);
-            if (style.strikethrough) decorate(run, metrics.strikeout, pen.x, x, y, LineDecoration::Kind::strikethrough);
+            const bool goes_on = before && before->run->style == run.style;
+            before = &piece;
+            const auto decorate = [&](const FontMetrics::Stroke& stroke, LineDecoration::Kind kind) {
+                if (goes_on) return extend_decoration(kind, x);
+                add_decoration(run, stroke, pen.x, x, y, kind);
+            };
+            if (style.underline) decorate(metrics.underline, LineDecoration::Kind::underline);
+            if (style.strikethrough) decorate(metrics.strikeout, LineDecoration::Kind::strikethrough);
             add_carets(piece, pen.x);
             pen.x = x;
         }
@@ -226,13 +233,18 @@ private:
         };
     }
 
-    void decorate(const ShapedRun& run, const FontMetrics::Stroke& stroke, double x0, double x1, double y,
-                  LineDecoration::Kind kind) {
-        float thickness = stroke.thickness * run.params.scale;
+    // One even line runs along letters of one style, whatever fonts and sizes they are made of.
+    void extend_decoration(LineDecoration::Kind kind, double x1) {
+        std::ranges::find(line_.decorations.rbegin(), line_.decorations.rend(), kind, &LineDecoration::kind)->x1 = x1;
+    }
+    void add_decoration(const ShapedRun& run, const FontMetrics::Stroke& stroke, double x0, double x1, double y,
+                        LineDecoration::Kind kind) {
+        const float scale = run.full_size / run.font->metrics.units_per_em;
+        const float thickness = stroke.thickness * scale;
         line_.decorations.push_back({
             .x0 = x0,
             .x1 = x1,
-            .y = y - stroke.top * run.params.scale + thickness / 2,
+            .y = y - stroke.top * scale + thickness / 2,
             .thickness = thickness,
             .source_run = text_.shaped.styles[run.style].style.source_run,
             .kind = kind,

@@ -133,6 +133,7 @@ ShapedRun shape_run(std::string_view text, const TextItem& item, const RunStyle&
         down += metrics.subscript.offset * size;
         size *= metrics.subscript.size;
     }
+    const float full_size = size;
     if (item.small_capitals) size *= std::clamp(metrics.x_height / std::max(metrics.cap_height, 1.0f), 0.6f, 0.85f);
 
     std::vector<FontFeature> features;
@@ -160,6 +161,7 @@ ShapedRun shape_run(std::string_view text, const TextItem& item, const RunStyle&
         .end = item.end,
         .style = item.style,
         .font_size = size,
+        .full_size = full_size,
         .baseline_offset = down,
         .level = item.level,
     };

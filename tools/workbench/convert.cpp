@@ -28,7 +28,7 @@ static Result<void> convert(const Arguments& arguments) {
         .scale = arguments.option("--scale", 1),
         .bleed = arguments.option("--bleed", 0),
         .transparent = arguments.options.contains("--transparent"),
-        .editable = arguments.options.contains("--editable"),
+        .editable = arguments.options.contains("--editable") ? Editable::yes : Editable::no,
         .marks = arguments.options.contains("--marks"),
         .kind = *format->kind,
     };

@@ -50,13 +50,17 @@ void set_effects(Node& node, std::vector<Effect> effects) {
     node.extra.erase("effects");
 }
 
+void edit_tree(Node& node, const Transform& world, const std::function<void(Node&, const Transform& world)>& edit) {
+    edit(node, world);
+    if (Nodes* inside = children(node))
+        inside->edit_each([&](Node& child) { edit_tree(child, world * child.transform, edit); });
+}
 void edit_tree(Node& node, const std::function<void(Node&)>& edit) {
-    edit(node);
-    if (Nodes* inside = children(node)) inside->edit_each([&](Node& child) { edit_tree(child, edit); });
+    edit_tree(node, {}, [&](Node& inner, const Transform&) { edit(inner); });
 }
 
 void edit_selection(Document& document, std::span<const Id> ids, const std::function<void(Appearance&)>& edit) {
-    for (Node* node : edit_nodes(document, top_level_selection(document, ids))) update_appearances(*node, edit);
+    update_appearances(document, ids, [&](Appearance& look, double) { edit(look); });
 }
 
 }  // namespace
@@ -68,6 +72,19 @@ void update_appearances(Node& node, const std::function<void(Appearance&, const 
     edit_tree(node, [&](Node& inner) {
         if (Appearance* look = appearance(inner)) edit(*look, inner);
     });
+}
+void update_appearances(Document& document, std::span<const Id> ids,
+                        const std::function<void(Appearance&, double)>& edit) {
+    edit_nodes(document, top_level_selection(document, ids), [&](Node& node, const Transform& world) {
+        edit_tree(node, world, [&](Node& inner, const Transform& own) {
+            if (Appearance* look = appearance(inner)) edit(*look, stroke_scale(own));
+        });
+    });
+}
+
+double stroke_scale(const Transform& world) {
+    const double scale = std::sqrt(std::abs(world.determinant()));
+    return scale > 0 && std::isfinite(scale) ? scale : 1;
 }
 
 Appearance plain_fill(const Color& color) { return {{Fill{Solid{color}}}}; }
@@ -139,14 +156,13 @@ void set_selection_stroke(Document& document, std::span<const Id> ids, const std
 }
 
 void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width) {
-    width = std::min(std::max(width, 0.0), widest_chosen_stroke);
-    edit_selection(document, ids, [&](Appearance& appearance) {
+    update_appearances(document, ids, [&](Appearance& appearance, double scale) {
         auto stroke = find_shown<Stroke>(appearance);
         if (stroke == appearance.items.end()) {
-            if (width == 0) return;
+            if (!(width > 0)) return;
             stroke = appearance.items.insert(stroke, Stroke());
         }
-        std::get<Stroke>(*stroke).width = width;
+        std::get<Stroke>(*stroke).width = std::min(std::max(width / scale, 0.0), widest_chosen_stroke);
     });
 }
 

@@ -12,6 +12,10 @@
 // Every path, shape and text in the object, and the object itself.
 void update_appearances(Node& node, const std::function<void(Appearance&)>& edit);
 void update_appearances(Node& node, const std::function<void(Appearance&, const Node& owner)>& edit);
+// The same for many. The scale is how long one point of the owner's strokes is on the page.
+void update_appearances(Document& document, std::span<const Id> ids,
+                        const std::function<void(Appearance&, double scale)>& edit);
+double stroke_scale(const Transform& world);
 
 // Nothing but one fill, or one stroke that is a point wide.
 Appearance plain_fill(const Color& color);
@@ -32,7 +36,7 @@ void swap_fill_and_stroke(Appearance& appearance);
 // These also change locked and hidden objects.
 void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& color);
 void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& color);
-void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width);
+void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width);  // as long on the page
 void set_selection_opacity(Document& document, std::span<const Id> ids, float opacity);
 
 using ColorMap = std::function<Color(const Color&)>;

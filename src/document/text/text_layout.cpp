@@ -197,7 +197,7 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
             // The middle of each glyph stands on the path.
             double half = glyph.advance / 2, along = start + glyph.x - left + half;
             if (path.segments.empty() || !(along >= 0 && along <= path.length)) {
-                result.overflowed = true;
+                result.overflowed |= !run.font->outline(glyph.glyph).empty();
                 continue;
             }
             PathPlace place = place_at(path, along);

@@ -43,7 +43,7 @@ ToolOutcome export_drawing(Editor& editor, const ExportArgs& args) {
         .artboard = *board,
         .scale = std::clamp(*scale, 1.0, 4.0),
         .transparent = true,
-        .editable = (format->flags & has_editable) != 0,
+        .editable = format->flags & has_editable ? Editable::where_it_fits : Editable::no,
         .kind = *format->kind,
     };
     return Proposal{

@@ -85,6 +85,7 @@ Object describe(const Document& drawing, const Node& node, std::size_t layer) {
     const Fill* fill = look ? first_visible_fill(*look) : nullptr;
     const Stroke* stroke = look ? first_visible_stroke(*look) : nullptr;
     const auto* text = std::get_if<TextObject>(&node.kind);
+    const Transform world = find_node(drawing, node.id)->world;
     return {
         {{"id", node.id},
          {"layer", layer},
@@ -93,7 +94,7 @@ Object describe(const Document& drawing, const Node& node, std::size_t layer) {
          {"bounds", bounds ? Value(box(*bounds)) : Value()},
          {"fill", color_of(fill ? &fill->paint : nullptr)},
          {"stroke", color_of(stroke ? &stroke->paint : nullptr)},
-         {"stroke_width", stroke ? number_or_null(stroke->width) : Value()},
+         {"stroke_width", stroke ? number_or_null(stroke->width * stroke_scale(world)) : Value()},
          {"text", text ? Value(first_chars(plain_text(*text), longest_text)) : Value()},
          {"visible", node.visible},
          {"locked", node.locked}}};

@@ -11,6 +11,7 @@
 #include "editor/labels.h"
 #include "editor/preferences.h"
 #include "editor/tool.h"
+#include "geometry/measured_path.h"
 #include "geometry/path_bounds.h"
 
 namespace {
@@ -37,7 +38,7 @@ void add_page(const Editor& editor, const DocumentState& shown, CanvasOverlay& o
     if (preferences().rulers) o.ruler_unit = settings.units;
 }
 
-// Text in a frame that is too small for it is marked at the frame's last corner.
+// Text in a frame that is too small for it is marked at the frame's last corner, or at the end of its line.
 std::optional<Point> overflow_marker(const Node& node, const Transform& world) {
     const auto* text = std::get_if<TextObject>(&node.kind);
     if (!text || !text_outline_paths(*text)->overflowed) return {};
@@ -45,6 +46,10 @@ std::optional<Point> overflow_marker(const Node& node, const Transform& world) {
     if (const auto* shape = std::get_if<ShapeFrame>(&text->frame)) {
         const Rect box = bounds(shape->path);
         return world * Point{box.x1, box.y1};
+    }
+    if (const auto* along = std::get_if<OnPathFrame>(&text->frame)) {
+        const MeasuredPath line = measure_path_segments(along->path);
+        if (!line.segments.empty()) return world * place_at(line, along->flip ? 0 : line.length).point;
     }
     return {};
 }

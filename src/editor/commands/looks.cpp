@@ -11,8 +11,8 @@ struct LastEffect {
     std::optional<Effect> effect;
 };
 
-void change_looks(Edit& e, const gui::Fn<void(Appearance&)>& change) {
-    for (Node* node : e.nodes()) update_appearances(*node, [&](Appearance& look) { change(look); });
+void change_looks(Edit& e, const ChangeLook& change) {
+    update_appearances(e.drawing(), e.selection, [&](Appearance& look, double scale) { change(look, scale); });
 }
 
 }  // namespace
@@ -37,10 +37,10 @@ void add_last_effect(Editor& editor) {
     add_effect(editor, *last);
 }
 
-void edit_looks(Editor& editor, Text step, const gui::Fn<void(Appearance&)>& change) {
+void edit_looks(Editor& editor, Text step, const ChangeLook& change) {
     edit(editor, std::move(step), [&](Edit& e) { change_looks(e, change); });
 }
 
-void preview_looks(Editor& editor, const gui::Fn<void(Appearance&)>& change) {
+void preview_looks(Editor& editor, const ChangeLook& change) {
     preview(editor, [&](Edit& e) { change_looks(e, change); });
 }

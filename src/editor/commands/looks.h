@@ -9,6 +9,8 @@ void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&)>& cha
 // A new effect at the end of each list.
 void add_effect(Editor& editor, const Effect& effect);
 void add_last_effect(Editor& editor);  // once more
-// Fills and strokes, also of all that selected groups hold.
-void edit_looks(Editor& editor, Text step, const gui::Fn<void(Appearance&)>& change);
-void preview_looks(Editor& editor, const gui::Fn<void(Appearance&)>& change);  // until `end_preview`
+// Fills and strokes, also of all that selected groups hold. The scale is how long one point of the strokes is on the
+// page.
+using ChangeLook = gui::Fn<void(Appearance&, double scale)>;
+void edit_looks(Editor& editor, Text step, const ChangeLook& change);
+void preview_looks(Editor& editor, const ChangeLook& change);  // until `end_preview`

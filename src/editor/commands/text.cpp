@@ -26,31 +26,36 @@ TextTarget text_target(const Editor& editor) {
     return target;
 }
 
-template <class Change>  // change(text)
-static void edit_texts(Edit& e, const std::vector<Id>& ids, Change change) {
-    for (Node* node : edit_nodes(e.drawing(), ids))
-        if (auto* text = std::get_if<TextObject>(&node->kind)) change(*text);
+double text_scale(const Transform& world) {
+    const double scale = std::abs(world.determinant()) / std::hypot(world.a, world.b);
+    return scale > 0 && std::isfinite(scale) ? scale : 1;
 }
 
-void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(CharStyle&)>& change) {
-    const auto restyle = [&](CharStyle& style) { change(style); };
-    if (const auto& typed = target.typed; typed && typed->start != typed->end)
-        return edit_texts(
-            e, {typed->text}, [&](TextObject& text) { edit_runs_in_range(text, typed->start, typed->end, restyle); });
-    edit_texts(e, target.texts, [&](TextObject& text) {
-        for (Paragraph& paragraph : text.paragraphs)
-            for (TextRun& run : paragraph.runs) change(run.style);
+static void edit_texts(Edit& e, const std::vector<Id>& ids, const gui::Fn<void(TextObject&, double scale)>& change) {
+    edit_nodes(e.drawing(), ids, [&](Node& node, const Transform& world) {
+        if (auto* text = std::get_if<TextObject>(&node.kind)) change(*text, text_scale(world));
     });
 }
 
-void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(ParagraphStyle&)>& change) {
-    edit_texts(e, target.typed ? std::vector{target.typed->text} : target.texts, [&](TextObject& text) {
+void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(CharStyle&, double)>& change) {
+    if (const auto& typed = target.typed; typed && typed->start != typed->end)
+        return edit_texts(e, {typed->text}, [&](TextObject& text, double scale) {
+            edit_runs_in_range(text, typed->start, typed->end, [&](CharStyle& style) { change(style, scale); });
+        });
+    edit_texts(e, target.texts, [&](TextObject& text, double scale) {
+        for (Paragraph& paragraph : text.paragraphs)
+            for (TextRun& run : paragraph.runs) change(run.style, scale);
+    });
+}
+
+void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(ParagraphStyle&, double)>& change) {
+    edit_texts(e, target.typed ? std::vector{target.typed->text} : target.texts, [&](TextObject& text, double scale) {
         std::size_t first = 0, end = text.paragraphs.size();
         if (target.typed && end != 0) {
             first = position_of_offset(text, target.typed->start).paragraph;
             end = position_of_offset(text, target.typed->end).paragraph + 1;
         }
-        for (std::size_t i = first; i != end; ++i) change(text.paragraphs[i].style);
+        for (std::size_t i = first; i != end; ++i) change(text.paragraphs[i].style, scale);
     });
 }
 
@@ -82,11 +87,15 @@ std::optional<CharStyle> shown_text_style(const Editor& editor) {
     if (texts.size() != 1) return {};
     const auto found = find_node(editor.shown()->drawing, texts[0]);
     for (const Paragraph& paragraph : std::get<TextObject>(found->node->kind).paragraphs)
-        if (!paragraph.runs.empty()) return paragraph.runs[0].style;
+        if (!paragraph.runs.empty()) {
+            CharStyle style = paragraph.runs[0].style;
+            style.size *= text_scale(found->world);
+            return style;
+        }
     return {};
 }
 
-static void restyle(Editor& editor, const gui::Fn<void(CharStyle&)>& change) {
+static void restyle(Editor& editor, const gui::Fn<void(CharStyle&, double scale)>& change) {
     const TextTarget target = text_target(editor);
     if (target.texts.empty()) return;
     edit(editor, tr("Text style"), [&](Edit& e) {
@@ -131,9 +140,10 @@ void set_font_family(Editor& editor, const std::string& family) {
 }
 
 void set_font_size(Editor& editor, double size) {
-    tool_options(editor).font_size = std::clamp(size, 0.5, 5000.0);
+    constexpr double smallest = 0.5, largest = 5000;
+    tool_options(editor).font_size = std::clamp(size, smallest, largest);
     remember_tools(editor);
-    restyle(editor, [&](CharStyle& style) { style.size = tool_options(editor).font_size; });
+    restyle(editor, [&](CharStyle& style, double scale) { style.size = std::clamp(size / scale, smallest, largest); });
     editor.notify();
 }
 

@@ -17,8 +17,11 @@ struct TextTarget {
     std::optional<EditedRange> typed;  // empty at a caret
 };
 TextTarget text_target(const Editor& editor);
-void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(CharStyle&)>& change);
-void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(ParagraphStyle&)>& change);
+// Each change gets the scale of its text.
+void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(CharStyle&, double scale)>& change);
+void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(ParagraphStyle&, double scale)>& change);
+// How high one point of its letters stands on the page.
+double text_scale(const Transform& world);
 
 // What stands for a text in the controls: where its selection starts while it is typed, else its beginning.
 struct ShownText {
@@ -27,7 +30,7 @@ struct ShownText {
     CharStyle characters{.family = "Inter"};
 };
 ShownText shown_text(const Editor& editor, const Node& node);
-// The style that the only one of the texts begins with.
+// The style that the only one of the texts begins with, as large as on the page.
 std::optional<CharStyle> shown_text_style(const Editor& editor);
 
 // These also hold for new texts.

@@ -1,12 +1,9 @@
 #include "editor/controls/font_menu.h"
 
-#include "document/text/text_layout.h"
 #include "text/fonts.h"
 
-gui::MenuButton font_menu(gui::ElementId id, const std::string& wanted, gui::Fn<void(const std::string&)> choose) {
-    const Font drawn = text_layout_context().font_for({wanted});
-    const std::string family = drawn ? drawn->family : wanted;
-    const auto fill = [family, choose = std::move(choose)](gui::Menu& menu) {
+gui::MenuButton font_menu(gui::ElementId id, const std::string& family, gui::Fn<void(const std::string&)> choose) {
+    const auto fill_menu = [family, choose = std::move(choose)](gui::Menu& menu) {
         constexpr std::size_t most = 400;
         menu.max_height = 420;
         std::vector<std::string> families = font_family_names();
@@ -14,5 +11,6 @@ gui::MenuButton font_menu(gui::ElementId id, const std::string& wanted, gui::Fn<
         for (const std::string& each : families)
             menu.item(each, [choose, each](gui::Window&) { choose(each); }).checked(each == family);
     };
-    return {.id = std::move(id), .label = family, .trailing_icon = {"chevrons-up-down"}, .menu = fill};
+    const Text label = has_font_family(family) ? family : fill(tr("{name} (missing)", "font"), {{"name", family}});
+    return {.id = std::move(id), .label = label, .trailing_icon = {"chevrons-up-down"}, .menu = fill_menu};
 }

@@ -1,7 +1,7 @@
-// The button that shows a font family and offers all others. Where the wanted one is missing, it shows the one that
-// stands in for it, as the letters do.
+// The button that shows a font family and offers all others. It says so where the family is missing, as another stands
+// in for it.
 #pragma once
 
 #include "gui/kit/menu.h"
 
-gui::MenuButton font_menu(gui::ElementId id, const std::string& wanted, gui::Fn<void(const std::string&)> choose);
+gui::MenuButton font_menu(gui::ElementId id, const std::string& family, gui::Fn<void(const std::string&)> choose);

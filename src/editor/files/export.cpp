@@ -50,46 +50,53 @@ struct PlannedFile {
     fs::path path;
 };
 
+struct Exported {
+    Result<std::vector<fs::path>> files;
+    std::vector<Text> notices{};
+};
+
 struct Job {
     std::shared_ptr<const Snapshot> snapshot;
     std::vector<PlannedFile> files;
 
-    Result<std::vector<fs::path>> operator()(Progress& progress) const {
+    Exported operator()(Progress& progress) const {
         std::vector<fs::path> written;
+        std::vector<Text> notices;
         for (std::size_t i = 0; i != files.size() && !progress.stopped(); ++i) {
             if (files.size() > 1) progress.at(double(i) / files.size());
+            ExportOptions options = files[i].options;
+            options.notices = &notices;
             const auto paths = export_document(
-                snapshot->drawing, snapshot->chosen(), files[i].options, files[i].path,
-                files.size() > 1 ? nullptr : &progress);
-            if (!paths) return paths;
+                snapshot->drawing, snapshot->chosen(), options, files[i].path, files.size() > 1 ? nullptr : &progress);
+            if (!paths) return {paths};
             written.insert(written.end(), paths->begin(), paths->end());
         }
-        return written;
+        return {written, notices};
     }
 };
 
-void show_outcome(Editor& editor, std::uint32_t document, const Result<std::vector<fs::path>>& written,
-                  std::optional<fs::path> folder) {
+void show_outcome(Editor& editor, std::uint32_t document, const Exported& exported, std::optional<fs::path> folder) {
+    const Result<std::vector<fs::path>>& written = exported.files;
     if (!written)
         return show_toast({.message = fill(tr("The export failed: {reason}"), {{"reason", written.error().message}}),
                            .sticky = true});
     if (OpenDocument* tab = editor.document(document)) tab->exported = true;
     editor.notify();
     if (written->size() > 1) folder = written->front().parent_path();
-    if (folder)
-        return show_toast(
-            {.message =
-                 fill(tr_count("Exported {n} file to {folder}.", "Exported {n} files to {folder}.", written->size()),
-                      {{"folder", folder->string()}}),
-             .symbol = {"circle-check"}});
     const std::string name = written->empty() ? "" : written->front().filename().string();
-    show_toast({.message = fill(tr("Exported “{name}”."), {{"name", name}}), .symbol = {"circle-check"}});
+    std::string message =
+        folder ? fill(tr_count("Exported {n} file to {folder}.", "Exported {n} files to {folder}.", written->size()),
+                      {{"folder", folder->string()}})
+               : fill(tr("Exported “{name}”."), {{"name", name}});
+    for (const Text& notice : exported.notices) message.append(" ").append(notice);
+    if (exported.notices.empty()) return show_toast({.message = message, .symbol = {"circle-check"}});
+    show_toast({.message = message, .sticky = true});
 }
 
 void start(Editor& editor, Job job, std::optional<fs::path> folder, ExportDone done) {
-    const auto finish = [folder, done, document = job.snapshot->document](
-                            Editor& editor, const Result<std::vector<fs::path>>& written) {
-        show_outcome(editor, document, written, folder);
+    const auto finish = [folder, done, document = job.snapshot->document](Editor& editor, const Exported& exported) {
+        const auto& written = exported.files;
+        show_outcome(editor, document, exported, folder);
         if (done && !written) return done(fail("The export failed: " + written.error().message));
         if (done) done(written);
     };
@@ -131,7 +138,7 @@ std::vector<PlannedFile> plan_folder_export(
 
     std::vector<PlannedFile> files;
     const auto add = [&](ExportOptions file, const std::string& board, std::size_t number) {
-        file.editable &= (format_of(file.kind).flags & has_editable) != 0;
+        if (!(format_of(file.kind).flags & has_editable)) file.editable = Editable::no;
         set_bleed(file, tab);
         const std::string name = expand_export_file_name(name_template, {document_name, board, number, options.scale});
         const std::string ending = ending_of(file.kind);
@@ -210,7 +217,7 @@ void export_as(Editor& editor, ExportKind kind) {
         {.scope = is_ai ? ExportScope::all_artboards : ExportScope::artboard,
          .artboard = tab->history.active_artboard,
          .transparent = true,
-         .editable = is_ai || (format_of(kind).flags & has_editable) != 0,
+         .editable = format_of(kind).flags & has_editable ? Editable::where_it_fits : Editable::no,
          .kind = kind});
 }
 

@@ -326,6 +326,8 @@ TEST_F(Files, OpeningSaysWhatADrawingLacks) {
     } cases[] = {
         {"plain.svg", groups(""), ""},
         {"deep.svg", groups("opacity='.99'"), "Some objects lie in too many groups"},
+        {"font.svg", "<svg xmlns='http://www.w3.org/2000/svg'><text font-family='Lost Sans' y='9'>a</text></svg>",
+         "Fonts this computer lacks, so that others stand in for them: Lost Sans."},
         {"text.pdf",
          "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Kids[3 0 R]/MediaBox[0 0 9 "
          "9]>>endobj "

@@ -46,13 +46,17 @@ std::function<std::vector<LinkCheck>()> link_check(const OpenDocument& document)
     };
 }
 
-void report_stale_links(Editor& editor) {
-    const auto report = [](Editor&, const std::vector<LinkCheck>& links) {
+void report_stale_links(Editor& editor, const std::string& notice) {
+    if (!notice.empty()) show_toast({.message = notice, .sticky = true});
+    const auto report = [notice](Editor&, const std::vector<LinkCheck>& links) {
         const auto stale = std::ranges::count_if(links, [](auto& link) { return link.state != LinkState::up_to_date; });
         if (stale == 0) return;
-        show_toast({.message = fill(tr("Linked pictures whose file changed or is missing: {count}. File, Linked "
-                                       "Pictures shows them."),
-                                    {{"count", std::to_string(stale)}})});
+        const std::string links_notice = fill(
+            tr("Linked pictures whose file changed or is missing: {count}. File, "
+               "Linked Pictures shows them."),
+            {{"count", std::to_string(stale)}});
+        if (notice.empty()) return show_toast({.message = links_notice});
+        show_toast({.message = notice + " " + links_notice, .sticky = true});
     };
     gui::reading(link_check(*editor.document())).then(gui::Weak<Editor>(editor), report);
 }

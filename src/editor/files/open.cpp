@@ -25,11 +25,11 @@ namespace {
 
 struct OpenedFile {
     Result<DocumentTab> tab;
-    std::vector<Tr> notices;
+    std::vector<Text> notices;
 };
 struct PlacedFile {
     Result<PlaceableContent> content;
-    std::vector<Tr> notices;
+    std::vector<Text> notices;
 };
 
 // Threads read several files at once, but their tabs stand in the order in which people asked for them.
@@ -60,10 +60,11 @@ struct InTurn {
     std::size_t next = 0;
 };
 
-void show_notices(const std::vector<Tr>& notices) {
+// One notice would take the place of another.
+std::string joined(const std::vector<Text>& notices) {
     std::string all;
-    for (const Tr& notice : notices) all.append(all.empty() ? "" : " ").append(notice.text());
-    if (!all.empty()) show_toast({.message = all, .sticky = true});
+    for (const Text& notice : notices) all.append(all.empty() ? "" : " ").append(notice);
+    return all;
 }
 
 }  // namespace
@@ -80,12 +81,11 @@ void open_file(Editor& editor, const fs::path& path) {
         note_recent_file(real);
         if (switch_to_file(editor, real)) return;  // it is open by another name
         add_document(editor, std::move(*opened.tab));
-        show_notices(opened.notices);
-        report_stale_links(editor);
+        report_stale_links(editor, joined(opened.notices));
         put_in_turn(editor, number);
     };
     const auto read = [full](Progress&) {
-        std::vector<Tr> notices;
+        std::vector<Text> notices;
         auto tab = open_document_file(full, &notices);
         return OpenedFile{std::move(tab), std::move(notices)};
     };
@@ -139,7 +139,7 @@ static void place_read(Editor& editor, std::uint32_t document, const fs::path& p
         e.selection = {*added};
         return {};
     });
-    show_notices(notices);
+    if (!notices.empty()) show_toast({.message = joined(notices), .sticky = true});
 }
 
 void place_files(Editor& editor, const std::vector<fs::path>& files, Placing how) {
@@ -149,7 +149,7 @@ void place_files(Editor& editor, const std::vector<fs::path>& files, Placing how
         const fs::path& path = files[i];
         const auto read = [path, how](Progress&) -> PlacedFile {
             if (how == Placing::linked) return {load_linkable_file(path), {}};
-            std::vector<Tr> notices;
+            std::vector<Text> notices;
             auto content = load_placeable_file(path, &notices);
             return {std::move(content), std::move(notices)};
         };

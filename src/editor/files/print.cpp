@@ -1,6 +1,8 @@
 #include "editor/files/print.h"
 
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 
 #include "base/system_failure.h"
 #include "base/utf8.h"
@@ -30,7 +32,7 @@ void remove_old_copies(const fs::path& copies) {
     }
 }
 
-std::string file_name(const std::string& title) {
+std::string file_name(const std::string& title, std::size_t job) {
     constexpr std::size_t longest = 80;
     const std::string kept = first_chars(title, longest);
     std::string name;
@@ -39,7 +41,8 @@ std::string file_name(const std::string& title) {
         const char32_t c = next_character(kept, at);
         name += is_letter_or_digit(c) || c == ' ' || c == '-' ? kept.substr(start, at - start) : "_";
     }
-    return (trim_white_space(name).empty() ? "print" : name) + ".pdf";
+    if (trim_white_space(name).empty()) name = "print";
+    return name + (job == 0 ? "" : " " + std::to_string(job + 1)) + ".pdf";
 }
 
 Result<fs::path> new_folder(const fs::path& copies) {
@@ -54,6 +57,25 @@ Result<fs::path> new_folder(const fs::path& copies) {
     return fail(tr("no place for the print copy"));
 }
 
+// The printing system fits all pages of a job to the paper when one is too large for it: small ones would be blown up.
+// So only neighbours of one size go together, such as both sides of a card, which come onto one sheet.
+std::vector<Document> print_jobs(const Document& drawing) {
+    const auto differ = [](const Artboard& a, const Artboard& b) {
+        const Rect first = upright(a.rect), second = upright(b.rect);
+        return std::abs(first.width() - second.width()) > 0.5 || std::abs(first.height() - second.height()) > 0.5;
+    };
+    if (drawing.artboards.empty()) return {drawing};
+    std::vector<Document> jobs;
+    for (auto first = drawing.artboards.begin(); first != drawing.artboards.end();) {
+        const auto last = std::adjacent_find(first, drawing.artboards.end(), differ);
+        const auto next = last == drawing.artboards.end() ? last : last + 1;
+        jobs.push_back(drawing);
+        jobs.back().artboards.assign(first, next);
+        first = next;
+    }
+    return jobs;
+}
+
 Result<void> print_copy(const Document& drawing, const std::string& title) {
     const auto folders = platform::folders(std::string(app_id));
     if (!folders) return fail(tr("no place for the print copy"));
@@ -64,12 +86,20 @@ Result<void> print_copy(const Document& drawing, const std::string& title) {
     const auto folder = new_folder(copies);
     if (!folder) return fail(folder.error());
 
-    const fs::path copy = *folder / file_name(title);
-    const auto written =
-        export_document(drawing, nullptr, {.scope = ExportScope::all_artboards, .kind = ExportKind::pdf}, copy);
-    const Result<void> printed = written ? platform::print(copy) : fail(written.error());
-    if (!printed) fs::remove_all(*folder, ignored);
-    return printed;
+    std::vector<fs::path> written;
+    for (const Document& job : print_jobs(drawing)) {
+        const fs::path copy = *folder / file_name(title, written.size());
+        const auto exported =
+            export_document(job, nullptr, {.scope = ExportScope::all_artboards, .kind = ExportKind::pdf}, copy);
+        if (!exported) return fs::remove_all(*folder, ignored), fail(exported.error());
+        written.push_back(copy);
+    }
+    for (const fs::path& copy : written)
+        if (const Result<void> printed = platform::print(copy); !printed) {
+            if (copy == written.front()) fs::remove_all(*folder, ignored);  // the printing program reads no other yet
+            return printed;
+        }
+    return {};
 }
 
 }  // namespace

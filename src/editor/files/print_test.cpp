@@ -6,6 +6,7 @@
 
 #include "base/read_file.h"
 #include "base/temporary_folder.h"
+#include "editor/edit.h"
 #include "editor/editor_testing.h"
 
 namespace fs = std::filesystem;
@@ -47,12 +48,20 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
 
     fs::create_directory(old);
     fs::last_write_time(old, fs::file_time_type::clock::now() - std::chrono::hours(25));
-    make_printer(folder.path, "/bin/cp \"$2\" paper.pdf");
+    edit(*editor, "", [](Edit& e) {
+        const Artboard card{"", {0, 0, 241, 156}, {}};
+        e.drawing().artboards = {card, card, {"", {300, 0, 1200, 1200}, {}}};
+    });
+    make_printer(folder.path, "/bin/cp \"$4\" paper.pdf");
     print(*editor);
     editor.stage.settle();
     setenv("PATH", paths.c_str(), 1);
     EXPECT_THAT(editor.stage.text("toast"), HasSubstr("Sent “Plan: Q3 Été” to the printer."));
     EXPECT_THAT(read_file(folder.path / "paper.pdf").value_or(""), HasSubstr("%PDF"));
     EXPECT_FALSE(fs::exists(old));
-    for (const auto& copy : fs::directory_iterator(copies)) EXPECT_TRUE(fs::exists(copy.path() / "Plan_ Q3 Été.pdf"));
+    for (const auto& copy : fs::directory_iterator(copies)) {
+        const auto pages = [&](const char* name) { return read_file(copy.path() / name).value_or("none"); };
+        EXPECT_THAT(pages("Plan_ Q3 Été.pdf"), HasSubstr("/Count 2")) << "both sides of a card on one sheet";
+        EXPECT_THAT(pages("Plan_ Q3 Été 2.pdf"), HasSubstr("/Count 1")) << "what is larger leaves them as they are";
+    }
 }

@@ -73,13 +73,17 @@ constexpr Section sections[] = {
     {is_advanced, info_section},
 };
 
+struct FirstLook {
+    const Appearance* look = nullptr;
+    Transform world;  // of its owner
+};
 // A group shows that of its first object, and changes them all.
-const Appearance* first_look(const Node& node) {
-    const Appearance* look = appearance(node);
+FirstLook first_look(const Node& node, const Transform& world) {
+    FirstLook first{appearance(node), world};
     if (const auto* group = std::get_if<Group>(&node.kind))
-        for (auto child = group->children.begin(); !look && child != group->children.end(); ++child)
-            look = first_look(**child);
-    return look;
+        for (auto child = group->children.begin(); !first.look && child != group->children.end(); ++child)
+            first = first_look(**child, world * (*child)->transform);
+    return first;
 }
 
 Inspected inspect(const Editor& editor) {
@@ -90,8 +94,10 @@ Inspected inspect(const Editor& editor) {
         .unit = editor.units(),
         .advanced = preferences().advanced};
     if (!inspected.selection.empty())
-        if (const auto found = find_node(inspected.shown->drawing, inspected.selection.front()))
+        if (const auto found = find_node(inspected.shown->drawing, inspected.selection.front())) {
             inspected.node = found->node;
+            inspected.world = found->world;
+        }
     if (inspected.node) inspected.look = appearance(*inspected.node);
     return inspected;
 }
@@ -99,14 +105,16 @@ Inspected inspect(const Editor& editor) {
 }  // namespace
 
 const Fill* Inspected::fill() const {
-    const Appearance* first = node ? first_look(*node) : nullptr;
+    const Appearance* first = node ? first_look(*node, world).look : nullptr;
     return first ? first_visible_fill(*first) : nullptr;
 }
 
 const Stroke* Inspected::stroke() const {
-    const Appearance* first = node ? first_look(*node) : nullptr;
+    const Appearance* first = node ? first_look(*node, world).look : nullptr;
     return first ? first_visible_stroke(*first) : nullptr;
 }
+
+double Inspected::stroke_scale() const { return node ? ::stroke_scale(first_look(*node, world).world) : 1; }
 
 El inspector(Editor& editor) {
     const Inspected inspected = inspect(editor);

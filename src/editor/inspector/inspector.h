@@ -8,6 +8,7 @@ struct Inspected {
     const DocumentState* shown = nullptr;
     const std::vector<Id>& selection;
     const Node* node = nullptr;        // the first of the selected objects, if it is there
+    Transform world;                   // from its coordinates to the page's
     const Appearance* look = nullptr;  // its fills and strokes, if it can have any
     std::optional<Rect> bounds;        // of all selected objects
     LengthUnit unit = LengthUnit::pixels;
@@ -19,6 +20,7 @@ struct Inspected {
     }
     const Fill* fill() const;
     const Stroke* stroke() const;
+    double stroke_scale() const;  // how long one point of the stroke is on the page
 };
 
 struct Section {

@@ -74,7 +74,8 @@ void clear_looks(Edit& e) {
 
 // ---- Controls
 
-El item_row(Editor& editor, const std::vector<PaintItem>& items, std::size_t at) {
+El item_row(Editor& editor, const Inspected& inspected, std::size_t at) {
+    const std::vector<PaintItem>& items = inspected.look->items;
     const PaintItem& item = items[at];
     const Stroke* stroke = std::get_if<Stroke>(&item);
     const bool visible = is_visible(item);
@@ -88,7 +89,7 @@ El item_row(Editor& editor, const std::vector<PaintItem>& items, std::size_t at)
                     .on_follow = on(editor, preview_color, at)},
         name.margin({.left = 8}));
     if (stroke)
-        all.add(text(format_decimal(stroke->width, 2) + " pt")
+        all.add(text(format_decimal(stroke->width * inspected.stroke_scale(), 2) + " pt")
                     .margin({.left = 6})
                     .font(12, 16)
                     .color(theme().muted_foreground));
@@ -121,7 +122,7 @@ El looks_section(Editor& editor, const Inspected& inspected) {
         .title = step,
         .body = tr("Painted from the bottom of the list up. Stack strokes for outlines in several "
                    "colours. Also called: Appearance.")};
-    for (std::size_t at = items.size(); at-- != 0;) section.children.push_back(item_row(editor, items, at));
+    for (std::size_t at = items.size(); at-- != 0;) section.children.push_back(item_row(editor, inspected, at));
     section.children.push_back(row().wrap().gap(6).add(
         Button{
             .id = "appearance-add-fill", .label = tr("Add fill"), .icon = {"plus"}, .on_click = on(editor, add_fill)},

@@ -87,3 +87,19 @@ TEST(Stroke, ColorAndWidthAlsoHoldForNewShapes) {
     EXPECT_EQ(editor->stroke, (Color{1, 0, 0, 1}));
     EXPECT_EQ(editor->stroke_width, 0);
 }
+
+TEST(Stroke, LengthsAreThoseOnThePage) {
+    Node scaled = group(0, {outlined(50, with_width(8))});
+    scaled.transform = scaling(0.5, 0.5);
+    TestEditor editor({scaled, outlined(0)});
+    editor.open_window();
+    editor->select({2, 3});
+    editor.stage.settle();
+    EXPECT_EQ(editor.stage.text("stroke-width"), "4 pt");
+    set_stroke_width(*editor, 3);
+    set_dash(*editor, 12);
+    EXPECT_EQ(stroke_of(editor, 50).width, 6);
+    EXPECT_EQ(stroke_of(editor, 3).width, 3);
+    EXPECT_EQ(stroke_of(editor, 50).dashes, (std::vector<double>{24, 24}));
+    EXPECT_EQ(editor->stroke_width, 3) << "as new shapes get it";
+}

@@ -93,33 +93,38 @@ constexpr Field<OnPathFrame> path_start{
         frame.start_offset = length > 0 ? std::clamp(typed / length, 0.0, 1.0) : 0;
     }};
 
-void change_each(Editor& editor, const Fn<void(CharStyle&)>& change) {
+void change_each(Editor& editor, const Fn<void(CharStyle&, double scale)>& change) {
     edit(editor, tr("Text style"), [&](Edit& e) { restyle_characters(e, text_target(editor), change); });
 }
-void change_each(Editor& editor, const Fn<void(ParagraphStyle&)>& change) {
+void change_each(Editor& editor, const Fn<void(ParagraphStyle&, double scale)>& change) {
     edit(editor, tr("Paragraph"), [&](Edit& e) { restyle_paragraphs(e, text_target(editor), change); });
 }
-void change_each(Editor& editor, Text step, const Fn<void(TextObject&)>& change) {
+void change_each(Editor& editor, Text step, const Fn<void(TextObject&, double scale)>& change) {
     edit(editor, std::move(step), [&](Edit& e) {
-        for (Node* node : edit_nodes(e.drawing(), text_target(editor).texts))
-            if (auto* text = std::get_if<TextObject>(&node->kind)) change(*text);
+        edit_nodes(e.drawing(), text_target(editor).texts, [&](Node& node, const Transform& world) {
+            if (auto* text = std::get_if<TextObject>(&node.kind)) change(*text, text_scale(world));
+        });
     });
 }
 template <class Frame>
-void change_each(Editor& editor, const Fn<void(Frame&)>& change) {
-    change_each(editor, tr("Paragraph"), [&](TextObject& text) {
-        if (auto* frame = std::get_if<Frame>(&text.frame)) change(*frame);
+void change_each(Editor& editor, const Fn<void(Frame&, double scale)>& change) {
+    change_each(editor, tr("Paragraph"), [&](TextObject& text, double scale) {
+        if (auto* frame = std::get_if<Frame>(&text.frame)) change(*frame, scale);
     });
 }
 
+// Lengths are shown and typed as long as they are on the page.
 template <class Owner>
-NumField number(Editor& editor, const Field<Owner>& field, const Owner& shown) {
-    const auto change = [set = field.set](Editor& editor, double typed) {
-        change_each(editor, Fn<void(Owner&)>([=](Owner& owner) { set(owner, typed); }));
+NumField number(Editor& editor, const Field<Owner>& field, const Owner& shown, double scale) {
+    const bool is_length = std::string_view(field.unit) == "pt";
+    const auto change = [=, set = field.set](Editor& editor, double typed) {
+        change_each(editor, Fn<void(Owner&, double)>([=](Owner& owner, double scale) {
+                        set(owner, is_length ? typed / scale : typed);
+                    }));
     };
     return {
         .id = field.id,
-        .value = field.get(shown),
+        .value = field.get(shown) * (is_length ? scale : 1),
         .label = field.label,
         .unit = field.unit,
         .decimals = field.decimals,
@@ -128,8 +133,8 @@ NumField number(Editor& editor, const Field<Owner>& field, const Owner& shown) {
         .tooltip_detail = field.detail};
 }
 template <class Owner, std::size_t count>
-El numbers(Editor& editor, const Field<Owner> (&fields)[count], const Owner& shown) {
-    return grid(2).gap(8).each(fields, [&](const Field<Owner>& field) { return number(editor, field, shown); });
+El numbers(Editor& editor, const Field<Owner> (&fields)[count], const Owner& shown, double scale) {
+    return grid(2).gap(8).each(fields, [&](const Field<Owner>& field) { return number(editor, field, shown, scale); });
 }
 
 // One of a few values for a member of a style or frame: `Choices` side by side, or a `DropDown` for longer words.
@@ -137,7 +142,7 @@ template <template <class> class Control, class T, class Owner>
 Control<T> choice(Editor& editor, const char* id, T Owner::*member, const Owner& shown,
                   std::vector<std::pair<Text, T>> choices) {
     const auto change = [member](Editor& editor, const T& chosen) {
-        change_each(editor, Fn<void(Owner&)>([=](Owner& owner) { owner.*member = chosen; }));
+        change_each(editor, Fn<void(Owner&, double)>([=](Owner& owner) { owner.*member = chosen; }));
     };
     return {.id = id, .choices = std::move(choices), .value = shown.*member, .on_change = on(editor, change)};
 }
@@ -163,7 +168,7 @@ void set_vertical(Editor& editor, bool vertical) {
     change_each(editor, tr("Direction"), [=](TextObject& text) { text.vertical = vertical; });
 }
 
-void add_details(El section, Editor& editor, const TextObject& text, const ShownText& shown) {
+void add_details(El section, Editor& editor, const TextObject& text, const ShownText& shown, double scale) {
     const CharStyle& characters = shown.characters;
     const LetterLine line =
         characters.underline ? LetterLine::under
@@ -196,28 +201,28 @@ void add_details(El section, Editor& editor, const TextObject& text, const Shown
                             {tr("Through"), LetterLine::through}},
                 .value = line,
                 .on_change = on(editor, set_letter_line)}),
-        numbers(editor, scales, characters), numbers(editor, indents, shown.lines),
-        number(editor, first_line, shown.lines), numbers(editor, spaces, shown.lines),
+        numbers(editor, scales, characters, scale), numbers(editor, indents, shown.lines, scale),
+        number(editor, first_line, shown.lines, scale), numbers(editor, spaces, shown.lines, scale),
         labelled_row(tr("Hyphenate"), choice<Choices>(editor, "para-hyphenate", &ParagraphStyle::hyphenate, shown.lines,
                                                       {{tr("Off"), false}, {tr("On"), true}})));
 }
 
-void add_frame(El section, Editor& editor, const TextObject& text) {
-    if (const auto* area = std::get_if<AreaFrame>(&text.frame)) section.add(numbers(editor, columns, *area));
+void add_frame(El section, Editor& editor, const TextObject& text, double scale) {
+    if (const auto* area = std::get_if<AreaFrame>(&text.frame)) section.add(numbers(editor, columns, *area, scale));
     if (const auto* along = std::get_if<OnPathFrame>(&text.frame))
         section.add(
-            labelled_row(tr("Start at"), number(editor, path_start, *along)),
+            labelled_row(tr("Start at"), number(editor, path_start, *along, scale)),
             wide_row(tr("Side"), choice<DropDown>(editor, "text-path-side", &OnPathFrame::flip, *along,
                                                   {{tr("Above the line"), false}, {tr("Below the line"), true}})));
-    const bool has_room =
-        std::holds_alternative<PointFrame>(text.frame) || std::holds_alternative<OnPathFrame>(text.frame);
-    if (!has_room && text_outline_paths(text)->overflowed)
+    const bool is_on_path = std::holds_alternative<OnPathFrame>(text.frame);
+    if (text_outline_paths(text)->overflowed)
         section.add(
             row()
                 .id("text-overflow")
                 .gap(8)
                 .add(icon("plus", 14).shrink(0).color(colors().warning),
-                     gui::text(tr("Some text does not fit. Make the box bigger or the text smaller."))
+                     gui::text(is_on_path ? tr("Some text does not fit. Make the line longer or the text smaller.")
+                                          : tr("Some text does not fit. Make the box bigger or the text smaller."))
                          .font(13, 18)
                          .fill()));
 }
@@ -227,6 +232,7 @@ void add_frame(El section, Editor& editor, const TextObject& text) {
 El text_section(Editor& editor, const Inspected& inspected) {
     const TextObject& text = *inspected.as<TextObject>();
     const ShownText shown = shown_text(editor, *inspected.node);
+    const double scale = text_scale(inspected.world);
     El section = panel_section(tr("Text"));
     section.add(
         text_style_row(editor, *inspected.node, shown),
@@ -236,14 +242,14 @@ El text_section(Editor& editor, const Inspected& inspected) {
             .choices = {{tr("Regular"), ""}, {tr("Bold"), "Bold"}, {tr("Italic"), "Italic"}},
             .value = plain_face(shown.characters.face),
             .on_change = on(editor, set_face)},
-        numbers(editor, letters, shown.characters),
+        numbers(editor, letters, shown.characters, scale),
         choice<Choices>(
             editor, "text-align", &ParagraphStyle::align, shown.lines,
             {{tr("Left", "side of a text"), ParagraphAlign::left},
              {tr("Centre", "of a text"), ParagraphAlign::center},
              {tr("Right", "side of a text"), ParagraphAlign::right},
              {tr("Full", "both sides of a text"), ParagraphAlign::justify}}));
-    if (inspected.advanced) add_details(section, editor, text, shown);
+    if (inspected.advanced) add_details(section, editor, text, shown, scale);
     section.add(
         labelled_row(tr("Joined letters"), choice<Choices>(editor, "text-ligatures", &CharStyle::ligatures,
                                                            shown.characters, {{tr("Off"), false}, {tr("On"), true}}))
@@ -251,7 +257,7 @@ El text_section(Editor& editor, const Inspected& inspected) {
             .tooltip(Tooltip{.title = tr("Joined letters"),
                              .detail = tr("Some letter pairs like fi and fl are drawn as one shape when the "
                                           "font has it. Pro term: ligatures.")}));
-    add_frame(section, editor, text);
+    add_frame(section, editor, text, scale);
     return section.add(row().add(Button{
         .id = "text-outlines",
         .label = tr("Turn Text into Shapes"),

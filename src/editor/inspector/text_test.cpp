@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "editor/canvas/text_edit.h"
+#include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/menus.h"
 #include "editor/preferences.h"
@@ -103,6 +104,8 @@ TEST_F(TextSection, KnowsTheFrame) {
 
     select({5});
     EXPECT_FALSE(editor.stage.shows("text-overflow"));
+    type("text-path-start", "190");
+    EXPECT_TRUE(editor.stage.shows("text-overflow")) << "the line is too short";
     type("text-path-start", "50");
     EXPECT_EQ(std::get<OnPathFrame>(object(5).frame).start_offset, 0.25) << "files keep a share of the length";
     EXPECT_EQ(editor.stage.text("text-path-start"), "50 pt");
@@ -130,4 +133,20 @@ TEST_F(TextSection, MakesStylesAndChangesAllTextsThatFollowOne) {
     select_characters(4, 7);
     choose("Emphasis");
     EXPECT_THAT(sizes(2), ElementsAre(60, 12, 60));
+}
+
+TEST_F(TextSection, LengthsAreThoseOnThePage) {
+    edit(*editor, "", [](Edit& e) {
+        find_node_mut(e.drawing(), 2)->transform = rotation(1) * scaling(3, 2);
+        std::get<TextObject>(find_node_mut(e.drawing(), 2)->kind).paragraphs[0].runs[0].style.family = "Lost Sans";
+    });
+    select({2, 3});
+    EXPECT_EQ(editor.stage.text("text-font"), "Lost Sans (missing)");
+    EXPECT_EQ(editor.stage.text("text-size"), "80 Size pt");
+    EXPECT_EQ(editor.stage.text("text-leading"), "96 Lines pt");
+    type("text-size", "60");
+    type("para-before", "10");
+    EXPECT_THAT(sizes(2), ElementsAre(30, 30));
+    EXPECT_THAT(sizes(3), ElementsAre(60));
+    EXPECT_EQ(object(2).paragraphs[0].style.space_before, 5);
 }

@@ -20,7 +20,8 @@ namespace {
 constexpr std::string_view usual_names = "{file} {board}";
 
 struct ExportSheet final : Sheet {
-    ExportOptions options{.transparent = true, .editable = true};
+    ExportOptions options{.transparent = true};
+    bool editable = true;
     std::vector<ExportKind> also;  // in the order in which they were ticked
     Entity<TextInput> file_names = make<TextInput>();
     ExportWarnings warnings;
@@ -46,7 +47,7 @@ private:
     El choices(ElementId id, bool special);
     El also_row();
     El names_row();
-    El check_box(ElementId id, Text label, bool ExportOptions::*flag);
+    El check_box(ElementId id, Text label, bool& flag);
     El note() const;
     El warning_rows() const;
 };
@@ -91,14 +92,14 @@ El ExportSheet::names_row() {
         .add(TextField{.input = file_names, .id = "export-names", .name = tr("File names")});
 }
 
-El ExportSheet::check_box(ElementId id, Text label, bool ExportOptions::*flag) {
-    return row().add(CheckBox{
-        .id = std::move(id), .label = std::move(label), .checked = options.*flag, .on_change = sets(options.*flag)});
+El ExportSheet::check_box(ElementId id, Text label, bool& flag) {
+    return row().add(
+        CheckBox{.id = std::move(id), .label = std::move(label), .checked = flag, .on_change = sets(flag)});
 }
 
 // What else people hand out with the file.
 El ExportSheet::note() const {
-    const bool carries_drawing = options.kind == ExportKind::ai || (has(has_editable) && options.editable);
+    const bool carries_drawing = options.kind == ExportKind::ai || (has(has_editable) && editable);
     if (!carries_drawing) return {};
     const bool whole = options.scope == ExportScope::all_artboards && has(one_file);
     const Text words =
@@ -117,6 +118,11 @@ El ExportSheet::warning_rows() const {
         {warnings.thin, has(warns_thin),
          tr("Lines thinner than 0.25 pt, which may vanish in print or on a cutter: {n}")},
         {warnings.coarse, has(warns_coarse), tr("Pictures under 150 pixels per inch, which may print blurry: {n}")},
+        {warnings.fonts.size(), true, tr("Fonts this computer lacks, so that others stand in for them: {n}")},
+        {warnings.pictures, has(lacks_pictures),
+         tr("Pictures, shadows and other soft effects, which this format leaves out: {n}")},
+        {warnings.see_through, has(lacks_see_through),
+         tr("See-through objects, fades and patterns, which this format shows in one solid colour: {n}")},
         {warnings.texts, has(warns_texts),
          tr("Texts a cutter or laser cannot follow until you choose Type, Turn Text into Shapes: {n}")},
     };
@@ -154,15 +160,14 @@ El ExportSheet::body(Window&) {
                          .choices = {{"1×", 1}, {"2×", 2}, {"3×", 3}, {"4×", 4}},
                          .value = static_cast<int>(options.scale),
                          .on_change = sets(options.scale)}));
-    if (has(has_clear))
-        all.add(check_box("export-transparent", tr("Transparent background"), &ExportOptions::transparent));
-    if (has(has_marks)) all.add(check_box("export-marks", tr("Cut marks at the corners"), &ExportOptions::marks));
-    if (has(has_editable))
-        all.add(check_box("export-editable", tr("Keep it editable in this app"), &ExportOptions::editable));
+    if (has(has_clear)) all.add(check_box("export-transparent", tr("Transparent background"), options.transparent));
+    if (has(has_marks)) all.add(check_box("export-marks", tr("Cut marks at the corners"), options.marks));
+    if (has(has_editable)) all.add(check_box("export-editable", tr("Keep it editable in this app"), editable));
     return all.add(note(), warning_rows());
 }
 
 bool ExportSheet::apply(Editor& editor) {
+    options.editable = editable ? Editable::yes : Editable::no;
     std::vector<ExportKind> kinds{options.kind};
     std::ranges::copy_if(also, std::back_inserter(kinds), [&](ExportKind kind) { return kind != options.kind; });
     std::string names(trim_white_space(file_names->text()));

@@ -45,12 +45,10 @@ struct RecolorSheet final : Sheet {
                 Button{
                     .id = "recolour-shift", .label = tr("Shift", "colours"), .on_click = bind(&RecolorSheet::shift)}));
     }
+    // No default button: Enter in a field would close the sheet before "Shift".
     El buttons() override {
-        return button_row().add(Button{
-            .id = "recolour-done",
-            .label = tr("Close"),
-            .kind = ButtonKind::primary,
-            .on_click = gui::bind(editor, close_sheet)});
+        return button_row().add(
+            Button{.id = "recolour-done", .label = tr("Close"), .on_click = gui::bind(editor, close_sheet)});
     }
 
 private:

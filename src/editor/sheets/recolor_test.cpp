@@ -60,6 +60,8 @@ TEST_F(RecolorSheets, ChangeEachColorEverywhereAndAllAtOnce) {
 
     editor.stage.click("recolour-hue");
     editor.stage.type("500");
+    editor.stage.key("enter");
+    editor.stage.settle();
     editor.stage.click("recolour-shift");
     EXPECT_EQ(colors(), (std::vector{cyan, green})) << "half a turn at most";
     editor.stage.click("recolour-shift");

@@ -109,6 +109,19 @@ TEST(Dxf, LinesAreAsThinAsTheDrawingNeeds) {
     EXPECT_NEAR(width("0 LINE 10 0 20 0 11 25.4 21 1"), 0.072, 1e-5);
 }
 
+TEST(Dxf, SaysWhenPartsAreMissing) {
+    const std::string unused = "0 SECTION 2 BLOCKS 0 BLOCK 2 tick 0 SOLID 0 ENDBLK 0 ENDSEC ";
+    const struct {
+        const char* entities;
+        bool misses;
+    } cases[] = {{"0 LINE 11 9 0 VIEWPORT", false}, {"0 LINE 11 9 0 HATCH", true}, {"0 INSERT 2 tick", true}};
+    for (const auto& c : cases) {
+        std::vector<Text> notices;
+        ASSERT_TRUE(read_dxf(dxf(c.entities, unused), {.notices = &notices}));
+        EXPECT_EQ(!notices.empty(), c.misses) << c.entities;
+    }
+}
+
 TEST(Dxf, TextsKeepTheirWordsNotTheirCodes) {
     const auto document =
         read_dxf(dxf("0 MTEXT 8 Notes 10 0 20 0 40 5 1 {\\fArial|b1;Door\\Pleft} 0 TEXT 10 0 20 0 40 5 1 Plan"), {});

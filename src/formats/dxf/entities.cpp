@@ -292,5 +292,7 @@ Result<std::optional<DxfItem>> convert_dxf_entity(
         if (!budget.take(all.size())) return fail(too_many_points);
         return drawn(polyline_path(all, record.integer(70).value_or(0) & 1));
     }
-    return std::nullopt;
+    constexpr std::string_view unseen[] = {"VIEWPORT", "ATTDEF", "SEQEND", "POINT", "VERTEX"};
+    if (std::ranges::count(unseen, type)) return std::nullopt;
+    return DxfItem{DxfMissing(), {}, {}};
 }

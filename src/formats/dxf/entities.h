@@ -20,8 +20,9 @@ struct DxfInsert {
     std::string block;
     std::vector<Transform> placements;
 };
+struct DxfMissing {};  // what would draw something in other programs
 struct DxfItem {
-    std::variant<DxfPath, DxfWords, DxfInsert> kind;
+    std::variant<DxfPath, DxfWords, DxfInsert, DxfMissing> kind;
     std::string layer;
     Color color;
 };
@@ -41,7 +42,7 @@ private:
     std::size_t left_ = 5'000'000;
 };
 
-// Nothing for entities that draw nothing here. `vertices` belong to a POLYLINE.
+// Nothing for entities that draw nothing anywhere. `vertices` belong to a POLYLINE.
 Result<std::optional<DxfItem>> convert_dxf_entity(
     const DxfRecord& record, std::span<const DxfRecord> vertices, DxfBudget& budget);
 std::size_t work_of_text(std::string_view text);  // in points

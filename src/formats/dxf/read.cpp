@@ -90,6 +90,8 @@ std::string with_numbered_characters(std::string text) {
 
 class DxfReader {
 public:
+    bool misses_parts = false;
+
     Result<Document> read(const std::vector<DxfRecord>& records) {
         for (std::size_t i = 0; i != records.size(); ++i) {
             const DxfRecord& record = records[i];
@@ -162,6 +164,7 @@ private:
                 [&](DxfInsert& insert) {
                     for (Transform& placement : insert.placements) placement = from_base * placement;
                 },
+                [](const DxfMissing&) {},
             },
             item.kind);
         blocks_[block_->name].push_back(std::move(item));
@@ -169,6 +172,10 @@ private:
 
     Result<void> expand(const DxfItem& item, const Transform& by, int depth) {
         if (depth > deepest_block) return fail("the file exceeds a limit: nesting depth");
+        if (std::holds_alternative<DxfMissing>(item.kind)) {
+            misses_parts = true;
+            return {};
+        }
         if (const auto* insert = std::get_if<DxfInsert>(&item.kind)) {
             const auto block = blocks_.find(insert->block);
             if (block == blocks_.end()) return {};
@@ -288,14 +295,19 @@ private:
 
 }  // namespace
 
-Result<Document> read_dxf(std::string_view bytes, const ReadOptions&) {
+Result<Document> read_dxf(std::string_view bytes, const ReadOptions& options) {
     const auto read = [&]() -> Result<Document> {
         if (bytes.size() > most_bytes) return fail("the file exceeds a limit: input size");
         if (bytes.starts_with("AutoCAD Binary DXF")) return fail("the binary DXF format is not supported");
         const std::string text = with_numbered_characters(decoded(bytes));
         const auto records = read_dxf_records(text);
         if (!records) return fail(records.error());
-        return DxfReader().read(*records);
+        DxfReader reader;
+        auto document = reader.read(*records);
+        if (reader.misses_parts && options.notices)
+            options.notices->push_back(
+                tr("Some parts of this file, such as hatches and dimensions, could not be read and are missing."));
+        return document;
     };
     auto document = read();
     if (!document) return fail(import_refused(document.error()));

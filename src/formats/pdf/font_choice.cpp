@@ -99,12 +99,7 @@ bool says(std::string_view text, std::initializer_list<std::string_view> words) 
 }
 
 Flags read_flags(PdfFile& file, const PdfDictionary& font) {
-    const PdfObject descendants = file.get(font, "DescendantFonts");
-    const PdfObject inner =
-        descendants.array() && !descendants.array()->empty()
-            ? file.resolved(descendants.array()->front())
-            : PdfObject();
-    const PdfObject about = file.get(inner.dictionary() ? *inner.dictionary() : font, "FontDescriptor");
+    const PdfObject about = font_descriptor(file, font);
     if (!about.dictionary()) return {};
     const auto number = [&](const char* key) { return file.get(*about.dictionary(), key).number().value_or(0); };
     const auto bits = static_cast<std::uint32_t>(std::clamp(number("Flags"), 0.0, 4e9));
@@ -141,6 +136,15 @@ std::string face_name(bool bold, bool italic) {
 }
 
 }  // namespace
+
+PdfObject font_descriptor(PdfFile& file, const PdfDictionary& font) {
+    const PdfObject descendants = file.get(font, "DescendantFonts");
+    const PdfObject inner =
+        descendants.array() && !descendants.array()->empty()
+            ? file.resolved(descendants.array()->front())
+            : PdfObject();
+    return file.get(inner.dictionary() ? *inner.dictionary() : font, "FontDescriptor");
+}
 
 PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font) {
     const PdfObject base = file.get(font, "BaseFont");

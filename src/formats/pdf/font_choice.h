@@ -11,3 +11,5 @@ struct PdfFontChoice {
     bool is_guess = false;                      // as the file says little: its widths may tell more
 };
 PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font);
+// What the file tells about the font itself.
+PdfObject font_descriptor(PdfFile& file, const PdfDictionary& font);

@@ -1,3 +1,5 @@
+#include "document/paints.h"
+
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -5,6 +7,7 @@
 
 #include "base/overloaded.h"
 #include "document/assets.h"
+#include "document/bounds.h"
 #include "formats/pdf/writer.h"
 #include "geometry/path_bounds.h"
 #include "pictures/decode.h"
@@ -95,7 +98,7 @@ void PdfDrawing::fill(const Path& path, FillRule rule, const Paint& paint, float
                 content().place(world);
                 use_state(opacity * solid.color.a, 1, blend);
                 content().op({solid.color.r, solid.color.g, solid.color.b}, "rg");
-                content().path(path);
+                put_path(path, world);
                 content().fill(rule);
             },
             [&](const Gradient& gradient) { fill_gradient(path, rule, gradient, opacity, blend, world); },
@@ -189,31 +192,91 @@ void PdfDrawing::fill_pattern(const Path& path, FillRule rule, const PatternPain
     if (std::ranges::count(open_patterns_, paint.pattern) || found == document_.patterns.end()) return;
     const PatternDef& pattern = **found;
     const Rect tile = upright(pattern.tile);
-    const int drawn = tile.width() > 1e-9 && tile.height() > 1e-9 ? tile_object(pattern) : 0;
-    if (!drawn) return;
-    PdfContent tiles;
-    tiles.use(PdfResource::object, 'X', drawn, "Do");
+    if (!(tile.width() > 1e-9) || !(tile.height() > 1e-9)) return;
 
     // Readers disagree about patterns that are see-through or blended, but not about groups.
     const bool apart = opacity < 1 || blend != BlendMode::normal;
     PdfContent group;
-    PdfContent& to = apart ? group : content();
+    if (apart) contents_.push_back(&group);
+    if (!fill_with_copies(path, rule, pattern, paint.transform, world))
+        fill_with_tiles(path, rule, pattern, paint.transform, world);
+    if (!apart) return;
+    contents_.pop_back();
+    use_state(opacity, 1, blend);
+    content().use(PdfResource::object, 'X', put_group(std::move(group), false), "Do");
+}
+
+// The elements of the paths that a tile draws. None when it draws anything else, or reaches over its edges.
+static std::optional<std::size_t> count_elements(const Document& document, const Nodes& nodes, const Rect& tile) {
+    const Rect room = grown(tile, 1e-3);
+    std::size_t count = 1;
+    for (const Shared<Node>& shared : nodes) {
+        const Node& node = *shared;
+        if (!node.visible) continue;
+        bool is_solid = appearance(node) && !node.mask;
+        visit_paints(node, [&](const Paint& paint) { is_solid &= std::holds_alternative<Solid>(paint); });
+        const auto box = is_solid ? node_bounds(document, node, {}, Extent::visual) : std::nullopt;
+        if (!box || united(*box, room) != room) return {};
+        for (const Ink& ink : shared.kept<ReadyNode>().inks()) count += whole_path(ink).size();
+    }
+    return count;
+}
+
+// Readers show seams between tiles. There are none where all copies are parts of the same paths.
+bool PdfDrawing::fill_with_copies(const Path& path, FillRule rule, const PatternDef& pattern, const Transform& place,
+                                  const Transform& world) {
+    constexpr double most_elements = 200'000;
+    const Rect tile = upright(pattern.tile);
+    const auto to_tiles = inverse(place);
+    const auto elements = count_elements(document_, pattern.children, tile);
+    if (!to_tiles || !elements || !budget_.take(pattern.children.size())) return false;
+    const Rect room = transformed(*to_tiles, bounds(path));
+    const double left = std::floor((room.x0 - tile.x0) / tile.width()),
+                 right = std::ceil((room.x1 - tile.x0) / tile.width()),
+                 top = std::floor((room.y0 - tile.y0) / tile.height()),
+                 bottom = std::ceil((room.y1 - tile.y0) / tile.height());
+    if (!((right - left) * (bottom - top) * static_cast<double>(*elements) <= most_elements)) return false;
+
+    const Transform on_page = world * place;
+    for (double x = left; x < right; ++x)
+        for (double y = top; y < bottom; ++y)
+            copies_.push_back(on_page * Point{x * tile.width(), y * tile.height()} - on_page * Point{});
+    content().ops += "q\n";
+    content().clip(transformed(world, path), rule);
+    draw(document_, pattern.children, on_page, 1, *this, budget_);
+    content().ops += "Q\n";
+    copies_.clear();
+    return true;
+}
+
+void PdfDrawing::put_path(const Path& path, const Transform& world) {
+    if (copies_.empty()) return content().path(path);
+    const auto to_own = inverse(world);
+    if (!to_own) return;
+    for (const Point copy : copies_) content().path(transformed(translation(*to_own * copy - *to_own * Point{}), path));
+}
+
+void PdfDrawing::fill_with_tiles(const Path& path, FillRule rule, const PatternDef& pattern, const Transform& place,
+                                 const Transform& world) {
+    const int drawn = tile_object(pattern);
+    if (!drawn) return;
+    PdfContent tiles;
+    tiles.use(PdfResource::object, 'X', drawn, "Do");
+    const Rect tile = upright(pattern.tile);
+    PdfContent& to = content();
     const int number = objects_.take();
     objects_.put_stream(
         number,
         fmt::format("/Type /Pattern\n/PatternType 1\n/PaintType 1\n/TilingType 1\n/BBox {}\n/XStep {}\n/YStep {}\n"
                     "/Matrix {}\n/Resources <<\n{}>>\n",
                     pdf_array({tile.x0, tile.y0, tile.x1, tile.y1}), tile.width(), tile.height(),
-                    pdf_array(to.to_default * world * paint.transform), tiles.resources()),
+                    pdf_array(to.to_default * world * place), tiles.resources()),
         tiles.ops);
     to.place(world);
     to.ops += "/Pattern cs\n";
     to.use(PdfResource::pattern, 'P', number, "scn");
     to.path(path);
     to.fill(rule);
-    if (!apart) return;
-    use_state(opacity, 1, blend);
-    content().use(PdfResource::object, 'X', put_group(std::move(group), false), "Do");
 }
 
 // What many objects are filled with is drawn once.

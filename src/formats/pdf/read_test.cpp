@@ -324,6 +324,7 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
     const struct {
         const char *name, *font, *content;
         double size;
+        const char* kind = "Type3";
     } cases[] = {
         {"thousandths", "/FontMatrix[.001 0 0 .001 0 0]/Widths[667 667]", "/T 12 Tf", 12},
         {"dots of a printer", "/FontMatrix[.012 0 0 -.012 0 0]/FontBBox[0 -20 60 70]/Widths[55.6 55.6]",
@@ -333,10 +334,12 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
          "1 0 0 -1 10 700 Tm /T 12 Tf", 12},
         {"dots as they are", "/FontMatrix[1 0 0 1 0 0]/Widths[55.6 55.6]", ".144 0 0 .144 0 0 cm /T 1 Tf", 12},
         {"small letters of a large size", "/FontMatrix[.0002 0 0 .0002 0 0]/Widths[667 667]", "/T 60 Tf", 12},
+        {"the units in which the font was drawn", "/FontDescriptor<</CapHeight 2000>>/Widths[1878 1878]", "/T 4.26 Tf",
+         12, "Type1"},
     };
     for (const auto& c : cases) {
         const std::string page = fmt::format(
-            "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T<</Subtype/Type3/FirstChar 65{}>>>>>>>>endobj",
+            "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T<</Subtype/{}/FirstChar 65{}>>>>>>>>endobj", c.kind,
             c.font);
         const Nodes text = drawn(fmt::format("BT {} (AB) Tj (BA) Tj ET", c.content), page);
         ASSERT_EQ(texts(text), "[ABBA]") << c.name;
@@ -362,7 +365,7 @@ TEST(PdfReader, SaysWhenTextIsMissing) {
     for (const auto& c : cases) {
         const std::string page =
             fmt::format("3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<<{}>>>>>>endobj", c.font);
-        std::vector<Tr> notices;
+        std::vector<Text> notices;
         ASSERT_TRUE(read_pdf(file_with("BT /U 12 Tf " + c.content + " ET", page), {.notices = &notices}));
         EXPECT_EQ(notices.size(), c.notices) << c.name;
     }
@@ -389,7 +392,7 @@ TEST(PdfReader, SaysWhenPicturesOrPagesAreMissing) {
         {"too many pages", pages + "]>>endobj"},
     };
     for (const auto& c : cases) {
-        std::vector<Tr> notices;
+        std::vector<Text> notices;
         const auto document = read_pdf(file_with("2 0 0 1 0 791 cm /X Do", c.more), {.notices = &notices});
         EXPECT_EQ(notices.size(), 1u) << c.name;
         EXPECT_TRUE(children(*document->layers[0])->empty()) << c.name << ": nothing stands in its place";

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/create.h"
 #include "formats/pdf/read.h"
@@ -98,7 +99,8 @@ TEST(PdfWriter, GradientsMayJumpWhereTheyBeginAndEnd) {
 
 TEST(PdfWriter, SeeThroughPartsOfPatternsShowFarFromTheirTile) {
     Document document = page({1000, 1000, 1100, 1100});
-    const ShapeObject square{RectShape{{0, 0, 20, 20}, {}}, {{Fill{}}}};
+    const Gradient fade{.end = {20, 0}, .stops = {{0, {1, 0, 0, 1}}, {1, {0, 0, 1, 1}}}};
+    const ShapeObject square{RectShape{{0, 0, 20, 20}, {}}, {{Fill{.paint = fade}}}};
     PatternDef pattern{1, {}, {0, 0, 20, 20}, {}};
     pattern.children.push_back(Node{.opacity = 0.5f, .kind = square});
     document.patterns.push_back(std::move(pattern));
@@ -132,4 +134,15 @@ TEST(PdfWriter, ClipsWithoutAnAreaHideEverything) {
     group.children.push_back(Node{.opacity = 0.5f, .kind = ShapeObject{RectShape{{0, 0, 20, 20}, {}}, {{Fill{}}}}});
     add_to_layer(document, 0, {.kind = std::move(group)});
     EXPECT_FALSE(write_pdf(document, {}).contains("/Form"));
+}
+
+TEST(PdfWriter, PagesBringThePaperThatThingsAreBlendedWith) {
+    for (const auto& [blend, brings] : {std::pair{BlendMode::difference, true}, {BlendMode::multiply, false}}) {
+        Document document = page({0, 0, 9, 9});
+        document.artboards[0].background.reset();
+        const Fill fill{.paint = Solid{{1, 0, 0, 1}}, .blend = blend};
+        add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{3, 0, 6, 9}, {}}, {{fill}}}});
+        const auto read = read_pdf(write_pdf(document, {}), {});
+        EXPECT_EQ(visible_bounds(*read, Extent::geometric)->width(), brings ? 9 : 3);
+    }
 }

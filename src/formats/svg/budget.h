@@ -1,4 +1,5 @@
-// What reading one file may take, with all that it embeds and repeats. A small file cannot ask for endless work.
+// What reading one file may take, with all that it embeds and repeats, and what it left out. A small file cannot ask
+// for endless work.
 #pragma once
 
 #include <cstdint>
@@ -15,6 +16,7 @@ struct SvgBudget {
     int pictures = 64;                  // that are SVG themselves
     CombineWork clips{1 << 30};
     std::optional<ExportErrorLimit> exceeded;
+    bool misses_text = false, misses_pictures = false, misses_effects = false;
 
     bool take(std::uint64_t& from, std::uint64_t amount, ExportErrorLimit limit) {
         if (exceeded) return false;
@@ -36,6 +38,9 @@ struct SvgBudget {
         take(steps, before.steps - after.steps, ExportErrorLimit::elements);
         pictures -= before.pictures - after.pictures;
         clips.left -= before.clips.left - after.clips.left;
+        misses_text |= after.misses_text;
+        misses_pictures |= after.misses_pictures;
+        misses_effects |= after.misses_effects;
     }
     bool take_size(std::uint64_t amount) { return take(size, amount, ExportErrorLimit::points); }
     bool take_repeated() { return take(repeated, 1, ExportErrorLimit::points); }

@@ -141,7 +141,9 @@ SvgConversion::MaybeNode SvgConversion::convert(
 
 SvgConversion::MaybeNode SvgConversion::convert_styled(
     const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
-    if (style[SvgProperty::display] == "none") return {};
+    // Layers that people switched off are kept. Other hidden parts are mostly what programs left behind.
+    const bool is_hidden = style[SvgProperty::display] == "none";
+    if (is_hidden && !element.is_layer()) return {};
     MaybeNode node;
     if (element.name == "g" || element.name == "a") {
         Nodes children = convert_children(element, style, viewport);
@@ -158,16 +160,20 @@ SvgConversion::MaybeNode SvgConversion::convert_styled(
     } else if (element.name == "text") {
         node = convert_text(element, style, viewport);
     } else {
+        budget_.misses_text |= element.name == "foreignObject";
         node = convert_shape(element, style, viewport);
     }
     if (!node) return {};
-    return finish(element, style, std::move(*node), viewport, svg_transform(style, viewport));
+    node = finish(element, style, std::move(*node), viewport, svg_transform(style, viewport));
+    if (node && is_hidden) node->visible = false;
+    return node;
 }
 
 SvgConversion::MaybeNode SvgConversion::convert_switch(
     const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
     for (const XmlElement& child : element)
         if (is_offered(child)) return convert(child, style, viewport);
+    budget_.misses_text = true;
     return {};
 }
 
@@ -244,6 +250,7 @@ std::optional<Rect> SvgConversion::content_box(const Node& node, Extent extent, 
         if (part) box = box ? united(*box, *part) : *part;
     };
     if (const Nodes* inside = children(node)) {
+        if (!node.visible) return {};  // a hidden layer
         for (const Shared<Node>& child : *inside) include(content_box(*child, extent, place));
     } else if (const PathObject* object = std::get_if<PathObject>(&node.kind)) {
         if (object->path.empty() || !budget_.take_steps(object->path.size())) return {};
@@ -273,7 +280,10 @@ Node SvgConversion::clipped(Node content, const Rect& room) {
 SvgConversion::MaybeNode SvgConversion::finish(const XmlElement& element, const SvgStyle& style, Node node,
                                                const SvgViewport& viewport, const Transform& transform) {
     if (!is_finite(transform)) return {};
-    if (const ColorMap filter = color_filter(style)) map_colors(node, filter);
+    if (const ColorMap filter = color_filter(style))
+        map_colors(node, filter);
+    else
+        budget_.misses_effects |= find(style[SvgProperty::filter], "filter") != nullptr;
     const XmlElement* clip = find(style[SvgProperty::clip_path], "clipPath");
     const XmlElement* mask = find(style[SvgProperty::mask], "mask");
     const float opacity = style.fraction(SvgProperty::opacity);

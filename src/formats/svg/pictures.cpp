@@ -85,6 +85,7 @@ SvgConversion::MaybeNode SvgConversion::convert_picture(
     const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
     Rect own;
     MaybeNode node = picture_content(element.href(), own);
+    budget_.misses_pictures |= !node;
     if (!node || !(own.width() > 0) || !(own.height() > 0)) return {};
     const auto given_width = read_length(element["width"], {viewport.width, style.em});
     const auto given_height = read_length(element["height"], {viewport.height, style.em});

@@ -7,7 +7,7 @@
 constexpr std::size_t largest_svg = 64 << 20;  // in bytes; larger files are refused
 
 // Also compressed ones. A file that we wrote with its editing data gives the very drawing that it was made from.
-Result<Document> import_svg(std::string_view bytes);
+Result<Document> import_svg(std::string_view bytes, const ReadOptions& options = {});
 // The file's text, which lies in `unpacked` when it was compressed.
 Result<std::string_view> decode_svg_text(std::string_view bytes, std::string& unpacked);
 

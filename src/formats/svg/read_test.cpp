@@ -11,6 +11,7 @@
 #include "document/tree.h"
 #include "formats/editing_data.h"
 #include "formats/pixels_testing.h"
+#include "formats/svg/write.h"
 #include "pictures/encode.h"
 
 namespace {
@@ -173,6 +174,31 @@ TEST(SvgRead, KeepsObjectsEditable) {
     const Appearance& look = std::get<PathObject>(sun.kind).appearance;
     EXPECT_TRUE(std::holds_alternative<Stroke>(look.items[0])) << "strokes may lie below fills";
     EXPECT_EQ(std::get<Fill>(look.items[1]).opacity, 0.25f);
+
+    const auto layers = import_svg(svg(R"svg(<g xmlns:i="urn:i" i:groupmode="layer" style="display:none"><path
+        d="M0 0H5V1Z"/></g><g display="none"><path d="M0 0H5V1Z"/></g>)svg"));
+    const Nodes& kept = *children(*layers->layers[0]);
+    ASSERT_EQ(kept.size(), 1u);
+    EXPECT_FALSE(kept[0]->visible) << "a layer that is switched off";
+    const auto again = import_svg(*write_svg(*layers, {}));
+    EXPECT_EQ(children(*children(*again->layers[0])->front())->size(), 1u) << "also after an export";
+}
+
+TEST(SvgRead, SaysWhatItLeavesOut) {
+    const struct {
+        const char *content, *notice;
+    } cases[] = {
+        {R"(<image href="photo.jpg" width="9" height="9"/>)", "Some pictures"},
+        {R"(<foreignObject width="9" height="9"><p xmlns="urn:p">Words</p></foreignObject>)", "Some text"},
+        {R"svg(<filter id="f"><feGaussianBlur/></filter><path d="M0 0H9V9" filter="url(#f)"/>)svg", "Some effects"},
+        {R"(<switch><foreignObject/><text y="9">Words</text></switch>)", ""},
+    };
+    for (const auto& c : cases) {
+        std::vector<Text> notices;
+        ASSERT_TRUE(read_svg(svg(c.content), {.notices = &notices}));
+        EXPECT_EQ(notices.size(), *c.notice ? 1u : 0u) << c.content;
+        EXPECT_TRUE(notices.empty() || notices[0].shown().starts_with(c.notice)) << c.content;
+    }
 }
 
 // The texts of a drawing with their places: "10,20 First line/second line".

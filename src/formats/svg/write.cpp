@@ -270,6 +270,8 @@ private:
         if (node.opacity < 1) text += number("opacity", node.opacity);
         text += blend_style(node.blend);
         if (!node.visible) text += R"( display="none")";
+        if (!node.visible && children(node))  // else it would be dropped when the file is opened again
+            text += R"( inkscape:groupmode="layer" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape")";
         if (node.mask) text += url_attribute("mask", write_mask(*node.mask));
         return text;
     }
@@ -312,13 +314,18 @@ private:
         std::string attributes;
     };
     Geometry geometry_of(const Node& node, std::span<const Ink> inks) {
+        // Dashes begin where the outline does, which is elsewhere on round shapes of this format.
+        const bool is_dashed = std::ranges::any_of(
+            inks, [](const Ink& ink) { return ink.stroke && !effective_dashes(*ink.stroke).empty(); });
         if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) {
             if (const auto* rect = std::get_if<RectShape>(&shape->shape); rect && has_even_corners(rect->corners)) {
                 const Rect r = upright(rect->rect);
                 const double radius = std::min({rect->corners[0].radius, r.width() / 2, r.height() / 2});
-                return {"rect", rect_attributes(r) + (radius > 0 ? number("rx", radius) : "")};
+                if (!(radius > 0)) return {"rect", rect_attributes(r)};
+                if (!is_dashed) return {"rect", rect_attributes(r) + number("rx", radius)};
             }
-            if (const auto* ellipse = std::get_if<EllipseShape>(&shape->shape); ellipse && !ellipse->pie) {
+            if (const auto* ellipse = std::get_if<EllipseShape>(&shape->shape);
+                ellipse && !ellipse->pie && !is_dashed) {
                 const Rect& r = ellipse->rect;
                 return {"ellipse", number("cx", r.center().x) + number("cy", r.center().y) +
                                        number("rx", std::abs(r.width()) / 2) + number("ry", std::abs(r.height()) / 2)};
@@ -576,11 +583,10 @@ Result<std::string> write_svg(const Document& document, const SvgOptions& option
         data = std::move(*written);
     }
     std::string file = SvgWriter(document, options).write(data);
-    if (options.editable && file.size() > largest_svg)
-        return fail(would_not_open(export_error::limit(ExportErrorLimit::input_size)));
+    if (options.editable && file.size() > largest_svg) return fail(too_large_to_edit());
     return file;
 }
 
 Result<std::string> write_svg_file(const ExportJob& job) {
-    return write_svg(job.document, {.editable = job.options.editable ? &job.editable : nullptr});
+    return write_svg(job.document, {.editable = job.options.editable != Editable::no ? &job.editable : nullptr});
 }

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "document/drawing_testing.h"
+#include "formats/editing_data.h"
 #include "formats/svg/markup.h"
 #include "formats/svg/read.h"
 
@@ -61,8 +62,9 @@ TEST(SvgWrite, ChoosesElements) {
         {"other corners are paths", shape(RectShape{{0, 0, 100, 60}, {round, round, cut, round}}, {}),
          "<path d=\"M0 5C"},
         {"a fill below a stroke is one element", shape(EllipseShape{{0, 0, 4, 2}, {}}, {Fill{Solid{}}, line}),
-         R"(ry="1" fill="#000000" stroke="#ff0000" stroke-width="1" stroke-miterlimit="10" stroke-dasharray="3 2 1 3 2 1"/>)"},
-        {"the other way round it is two", shape(EllipseShape{{0, 0, 4, 2}, {}}, {line, Fill{Solid{}}}), "<g><ellipse"},
+         R"( fill="#000000" stroke="#ff0000" stroke-width="1" stroke-miterlimit="10" stroke-dasharray="3 2 1 3 2 1"/>)"},
+        {"the other way round it is two", shape(RectShape{{0, 0, 4, 2}, {}}, {line, Fill{Solid{}}}), "<g><rect"},
+        {"dashes begin where ours do", shape(EllipseShape{{0, 0, 4, 2}, {}}, {line}), "<path d=\"M"},
         {"arrows become shapes", shape(LineShape{{0, 0}, {9, 0}}, {arrow}), "<g><path d=\"M"},
         {"hidden objects stay", hidden, R"(<line display="none" x1="1" y1="2" x2="3" y2="4" fill="none"/>)"},
     };
@@ -156,8 +158,7 @@ TEST(SvgWrite, EditingDataHasToOpenAgain) {
 
     Document large = drawing({layer(1, {})});
     large.layers.edit(0).edit().name.assign(50 << 20, 'a');  // opens by itself, but not as part of an SVG file
-    EXPECT_EQ(write_svg(document, {.editable = &large}).error().message,
-              "encoding failed: the editing data would not open again: the file exceeds a limit: input size");
+    EXPECT_EQ(write_svg(document, {.editable = &large}).error().message, too_large_to_edit().message);
 }
 
 }  // namespace

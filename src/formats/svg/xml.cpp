@@ -192,6 +192,11 @@ std::string_view XmlElement::href() const {
     return {};
 }
 
+bool XmlElement::is_layer() const {
+    return std::ranges::any_of(
+        attributes, [](const XmlAttribute& each) { return each.name == "groupmode" && each.value == "layer"; });
+}
+
 void* XmlTree::take(std::size_t size) {
     constexpr std::size_t largest_block = 4 << 20, step = alignof(XmlAttribute);
     size = (size + step - 1) / step * step;

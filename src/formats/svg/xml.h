@@ -28,6 +28,7 @@ struct XmlElement {
     const std::string_view* find(std::string_view attribute) const;
     std::string_view operator[](std::string_view attribute) const;  // empty when it has none
     std::string_view href() const;
+    bool is_layer() const;  // a group that drawing programs show as one
 
     struct Iterator {
         using value_type = XmlElement;
