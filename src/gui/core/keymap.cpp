@@ -22,19 +22,21 @@ Key parse_keys(std::string_view keys) {
     return key;
 }
 
-static bool matches(const Key& wanted, const Key& pressed) {
-    if (wanted.ctrl != pressed.ctrl || wanted.alt != pressed.alt || pressed.meta) return false;
-    if (wanted.key == pressed.key) return wanted.shift == pressed.shift;
-    // "+" and "/" name the character, whether or not the keyboard has it behind shift.
-    return !wanted.shift && wanted.key == pressed.character && wanted.key.size() == 1 && !std::isalnum(wanted.key[0]);
+// "+", "/" and "1" name the character, whether or not the keyboard has it behind shift.
+static bool names_character(const Key& wanted, const Key& pressed) {
+    return !wanted.shift && wanted.key == pressed.character && wanted.key.size() == 1 && !std::isalpha(wanted.key[0]);
+}
+static bool names_key(const Key& wanted, const Key& pressed) {
+    return wanted.key == pressed.key && wanted.shift == pressed.shift;
 }
 
-const AnyAction* bound_action(std::span<const KeyBinding> bindings, const Key& key,
-                              std::span<const std::string_view> contexts) {
+static const AnyAction* find_bound(std::span<const KeyBinding> bindings, const Key& key,
+                                   std::span<const std::string_view> contexts, bool (*names)(const Key&, const Key&)) {
     const AnyAction* best = nullptr;
     std::size_t best_depth = 0;
     for (const KeyBinding& binding : bindings) {
-        if (!matches(parse_keys(binding.keys), key)) continue;
+        const Key wanted = parse_keys(binding.keys);
+        if (wanted.ctrl != key.ctrl || wanted.alt != key.alt || key.meta || !names(wanted, key)) continue;
         std::size_t depth = 0;
         if (!binding.context.empty()) {
             const auto found = std::ranges::find(contexts.rbegin(), contexts.rend(), binding.context);
@@ -44,6 +46,13 @@ const AnyAction* bound_action(std::span<const KeyBinding> bindings, const Key& k
         if (!best || depth >= best_depth) best = &binding.action, best_depth = depth;
     }
     return best;
+}
+
+const AnyAction* bound_action(std::span<const KeyBinding> bindings, const Key& key,
+                              std::span<const std::string_view> contexts) {
+    // The Czech 1 gives a plus, which zooms.
+    const AnyAction* found = find_bound(bindings, key, contexts, names_character);
+    return found ? found : find_bound(bindings, key, contexts, names_key);
 }
 
 void bind_keys(std::vector<KeyBinding> bindings) {

@@ -21,6 +21,7 @@ TEST(Keymap, TheDeepestContextWinsThenTheLatestBinding) {
         {"ctrl-=", Command{"zoom"}, "Editor"},
         {"ctrl-/", Command{"keys"}, "Editor"},
         {"ctrl-q", Command{"quit"}},
+        {"ctrl-1", Command{"actual size"}, "Editor"},
         {"v", Command{"select"}, "Canvas"},
         {"v", Command{"move"}, "Canvas"},
     };
@@ -42,6 +43,10 @@ TEST(Keymap, TheDeepestContextWinsThenTheLatestBinding) {
         {"shift hides the bracket", press("ctrl-shift-]", "}"), {"Editor", "Canvas"}, "front"},
         {"plus behind shift", press("ctrl-shift-=", "+"), {"Editor"}, "zoom"},
         {"a German slash", press("ctrl-shift-7", "/"), {"Editor"}, "keys"},
+        {"a French 1 gives an ampersand", press("ctrl-1", "&"), {"Editor"}, "actual size"},
+        {"a Czech one a plus", press("ctrl-1", "+"), {"Editor"}, "zoom"},
+        {"and a digit behind shift", press("ctrl-shift-1", "1"), {"Editor"}, "actual size"},
+        {"an American one does not", press("ctrl-shift-1", "!"), {"Editor"}, ""},
         {"another modifier", press("ctrl-alt-y"), {"Editor", "Canvas"}, ""},
         {"a capital is no small letter", press("shift-v", "V"), {"Editor", "Canvas"}, ""},
     };

@@ -398,7 +398,11 @@ bool Input::scroll_by_key(const Key& key, const std::vector<Element*>& path) {
 }
 
 bool Input::click(Element& element, Modifiers modifiers) {
-    if (!hears(element, Hears::click)) return false;
+    if (!hears(element, Hears::click)) {
+        const Area area = element.rare ? element.rare->area : Area::none;
+        release_area(area);
+        return area != Area::none;
+    }
     Click click;
     static_cast<Modifiers&>(click) = modifiers;
     click.keyboard = true;

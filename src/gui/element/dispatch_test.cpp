@@ -273,7 +273,7 @@ TEST(Dispatch, ATitleBarMovesAndClosesTheWindow) {
             .area(Area::drag)
             .id("bar")
             .add(row().id("menu").size(40).occlude(), row().fill(), row().id("zoom").size(40).area(Area::maximize),
-                 row().id("close").size(40).area(Area::close));
+                 row().id("close").size(40).area(Area::close).role(Role::button, "Close"));
     });
     auto& window = *t.platform().windows[0];
     t.drag("menu", "zoom");
@@ -289,6 +289,8 @@ TEST(Dispatch, ATitleBarMovesAndClosesTheWindow) {
     t.click("close");
     EXPECT_EQ(windows().size(), 1);
     may = true;
-    t.click("close");
-    EXPECT_TRUE(windows().empty());
+    const auto parts = t.window().parts().accessible();
+    EXPECT_TRUE(t.window().parts().activate(std::ranges::find(parts, "Close", &AccessiblePart::name)->key));
+    t.settle();
+    EXPECT_TRUE(windows().empty()) << "as a screen reader presses it";
 }

@@ -88,14 +88,26 @@ std::vector<Label::Break> Label::breaks(float room) const {
             found.push_back({number, start, end, static_cast<float>(length)});
         };
         std::size_t start = 0, last = 0;
+        const auto is_too_long = [&](std::size_t end) {
+            return paragraph.caret_offsets[end] - paragraph.caret_offsets[start] > room + slack;
+        };
+        const auto reach = [&](std::size_t end, std::size_t next) {
+            if (last > start && is_too_long(end)) {
+                add(start, last);
+                start = last;
+            }
+            last = next;
+        };
         if (paragraph.width() > room + slack)
             for (const std::size_t boundary : line_boundaries(paragraph.text)) {
                 std::size_t end = boundary;
                 while (end > last && paragraph.text[end - 1] == ' ') --end;
-                if (last > start && paragraph.caret_offsets[end] - paragraph.caret_offsets[start] > room + slack) {
-                    add(start, last);
-                    start = last;
-                }
+                const std::size_t word = last;
+                reach(end, boundary);
+                if (room == 0 || !is_too_long(end)) continue;
+                last = word;
+                for (const std::size_t letter : grapheme_boundaries(paragraph.text))
+                    if (letter > word && letter <= end) reach(letter, letter);
                 last = boundary;
             }
         add(start, paragraph.text.size());

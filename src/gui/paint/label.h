@@ -39,7 +39,8 @@ struct Label {
         std::size_t count = 0;
         float width = 0;  // of the longest
     };
-    // How the text breaks within a width. Words that are wider stick out.
+    // How the text breaks within a width: between words, and inside of those that are wider. Without any width, each
+    // word stands on a line.
     Lines wrapped(float room) const;
     // The lines to draw. `cut`: a single one that ends with an ellipsis where it is too long.
     using DrawnLines = std::vector<std::shared_ptr<const LabelLine>>;

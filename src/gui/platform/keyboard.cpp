@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 
 namespace gui {
 
@@ -44,18 +45,29 @@ constexpr struct {
     {XKB_KEY_Menu, "menu"},
 };
 
-// What a key gives without shift, in a layout where it can give the symbol.
-std::optional<xkb_keysym_t> plain_symbol(xkb_keymap* keymap, xkb_keycode_t code, xkb_keysym_t symbol) {
-    for (xkb_layout_index_t layout = 0; layout < xkb_keymap_num_layouts_for_key(keymap, code); ++layout) {
-        const auto at_level = [&](xkb_level_index_t level) {
-            const xkb_keysym_t* symbols = nullptr;
-            return xkb_keymap_key_get_syms_by_level(keymap, code, layout, level, &symbols) > 0
-                       ? symbols[0]
-                       : XKB_KEY_NoSymbol;
-        };
-        for (xkb_level_index_t level = 0; level < xkb_keymap_num_levels_for_key(keymap, code, layout); ++level)
-            if (at_level(level) == symbol) return at_level(0);
+// What a key gives in a layout: without shift, with it, and further on.
+std::vector<xkb_keysym_t> symbols_of(xkb_keymap* keymap, xkb_keycode_t code, xkb_layout_index_t layout) {
+    std::vector<xkb_keysym_t> all;
+    for (xkb_level_index_t level = 0; level < xkb_keymap_num_levels_for_key(keymap, code, layout); ++level) {
+        const xkb_keysym_t* symbols = nullptr;
+        const bool has_one = xkb_keymap_key_get_syms_by_level(keymap, code, layout, level, &symbols) > 0;
+        all.push_back(has_one ? symbols[0] : XKB_KEY_NoSymbol);
     }
+    return all;
+}
+
+// The same for the first layout where the key can give the symbol.
+std::vector<xkb_keysym_t> symbols_beside(
+    const std::vector<xkb_keymap*>& layouts, xkb_keycode_t code, xkb_keysym_t symbol) {
+    for (xkb_keymap* keymap : layouts)
+        for (xkb_layout_index_t layout = 0; layout < xkb_keymap_num_layouts_for_key(keymap, code); ++layout)
+            if (auto all = symbols_of(keymap, code, layout); std::ranges::count(all, symbol)) return all;
+    return {};
+}
+
+std::optional<xkb_keysym_t> digit_in(const std::vector<xkb_keysym_t>& symbols) {
+    for (const xkb_keysym_t one : symbols | std::views::take(2))  // further on, some layouts have them on letters too
+        if (one >= XKB_KEY_0 && one <= XKB_KEY_9) return one;
     return {};
 }
 
@@ -90,17 +102,16 @@ std::string Keyboard::name(std::uint32_t code, std::uint32_t symbol) const {
     for (const auto& [known, name] : named)
         if (known == symbol) return name;
     if (symbol >= XKB_KEY_F1 && symbol <= XKB_KEY_F24) return 'f' + std::to_string(symbol - XKB_KEY_F1 + 1);
-    for (xkb_keymap* keymap : layouts_)
-        if (const auto plain = plain_symbol(keymap, code, symbol)) {
-            symbol = *plain;
-            break;
-        }
+    const std::vector<xkb_keysym_t> beside = symbols_beside(layouts_, code, symbol);
+    const auto american = layouts_.empty() ? beside : symbols_of(layouts_.back(), code, 0);
+    // Shortcuts are written with digits, which French or Czech keyboards have behind shift, and with Latin letters,
+    // which Cyrillic or Greek ones have none of.
+    if (const auto digit = digit_in(beside.empty() ? american : beside)) return character(*digit);
+    if (!beside.empty() && !character(beside[0]).empty())
+        symbol = beside[0];  // the pad's keys give none without Num Lock
     symbol = xkb_keysym_to_lower(symbol);
-    // Shortcuts are written with Latin letters, which Cyrillic or Greek keyboards have none of.
-    if (constexpr std::uint32_t first_greek = 0x370; xkb_keysym_to_utf32(symbol) >= first_greek && !layouts_.empty()) {
-        const xkb_keysym_t* latin = nullptr;
-        if (xkb_keymap_key_get_syms_by_level(layouts_.back(), code, 0, 0, &latin) > 0) symbol = latin[0];
-    }
+    if (constexpr std::uint32_t first_greek = 0x370; xkb_keysym_to_utf32(symbol) >= first_greek && !american.empty())
+        symbol = american[0];
     return character(symbol);
 }
 

@@ -20,7 +20,8 @@ public:
     ~Keyboard();
     Keyboard(const Keyboard&) = delete;
 
-    // "]" for the key that gave "}". `code` is the key's number under X, `symbol` what it gave.
+    // "]" for the key that gave "}", "1" for the French one that gives "&". `code` is the key's number under X,
+    // `symbol` what it gave.
     std::string name(std::uint32_t code, std::uint32_t symbol) const;
     static std::string character(std::uint32_t symbol);  // empty where it gives none
 

@@ -6,7 +6,8 @@
 using gui::Keyboard;
 
 TEST(Keyboard, NamesKeysWithoutShift) {
-    const Keyboard german({{"evdev", "pc105", "de"}}), russian({{"evdev", "pc105", "ru"}}), american({});
+    const Keyboard german({{"evdev", "pc105", "de"}}), french({{"evdev", "pc105", "fr"}}),
+        russian({{"evdev", "pc105", "ru"}}), american({});
     const struct {
         const char* name;
         const Keyboard& keyboard;
@@ -18,6 +19,9 @@ TEST(Keyboard, NamesKeysWithoutShift) {
         {"a German slash stands on the 7", german, 16, XKB_KEY_slash, "7"},
         {"a Russian letter gives way to the Latin one", russian, 52, XKB_KEY_Cyrillic_ya, "z"},
         {"a key with a name", german, 23, XKB_KEY_ISO_Left_Tab, "tab"},
+        {"a French 2 behind shift", french, 11, XKB_KEY_eacute, "2"},
+        {"also where Wayland tells of no layout", american, 11, XKB_KEY_eacute, "2"},
+        {"a digit of the pad", american, 87, XKB_KEY_KP_1, "1"},
         {"a function key", german, 74, XKB_KEY_F8, "f8"},
     };
     for (const auto& c : cases) EXPECT_EQ(c.keyboard.name(c.code, c.symbol), c.expected) << c.name;

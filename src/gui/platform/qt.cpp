@@ -15,13 +15,14 @@
 #include <QWindow>
 #include <cmath>
 #include <future>
+#include <semaphore>
 
 #include "gui/core/application.h"
 #include "gui/kit/theme.h"
 #include "gui/paint/icon.h"
 #include "gui/platform/qt_text.h"
 #include "gui/platform/qt_window.h"
-#include "platform/system.h"
+#include "platform/appearance.h"
 
 namespace gui {
 
@@ -103,6 +104,8 @@ private:
     }
 };
 
+bool has_dark_colors() { return QGuiApplication::palette().color(QPalette::Window).lightness() < 128; }
+
 QtMessageHandler other_messages = nullptr;
 
 void keep_work() {
@@ -144,6 +147,8 @@ public:
     }
 
     int run(Fn<void()> launch) override {
+        // Nearly always there by now. Without it, a dark desktop would see a light window flash.
+        told_appearance_.try_acquire_for(std::chrono::milliseconds(200));
         launch();
         return QApplication::exec();
     }
@@ -169,7 +174,7 @@ public:
                           Fn<void(std::optional<std::filesystem::path>)> f) override;
     void open_url(const std::string& url) override { QDesktopServices::openUrl(QUrl(qt(url))); }
     void reveal(const std::filesystem::path& file) override;
-    bool is_dark() const override { return QGuiApplication::palette().color(QPalette::Window).lightness() < 128; }
+    bool is_dark() const override { return is_dark_.load().value_or(has_dark_colors()); }
     bool reduces_motion() const override { return platform::animations_off(); }
 
 private:
@@ -191,6 +196,14 @@ private:
     std::filesystem::path last_folder_;  // where people chose a file
     QTranslator chooser_texts_;
     Language chooser_language_ = Language::en;
+
+    std::atomic<std::optional<bool>> is_dark_;  // as the desktop says; where it does not, its colors do
+    std::counting_semaphore<> told_appearance_{0};
+    platform::Watch appearance_ = platform::watch_appearance([this](std::optional<bool> dark) {
+        is_dark_ = dark;
+        told_appearance_.release();
+        QMetaObject::invokeMethod(&qt_, tell_windows_of_appearance, Qt::QueuedConnection);
+    });
 };
 
 // Qt's choosers bring their own texts, which come with its translations.
@@ -227,7 +240,7 @@ void DesktopPlatform::when_it_answers(std::filesystem::path folder, Fn<void(cons
 void DesktopPlatform::open_dialog(std::unique_ptr<QFileDialog> dialog, Fn<void(std::vector<std::filesystem::path>)> f) {
     QFileDialog* const shown = dialog.release();
     // Qt's own dialogs look like the desktop; people may have chosen otherwise for the program.
-    if (const Theme& t = theme(); t.dark != is_dark())
+    if (const Theme& t = theme(); t.dark != has_dark_colors())
         shown->setPalette(QPalette(color(t.secondary), color(t.popover)));
     shown->setAttribute(Qt::WA_DeleteOnClose);
     shown->winId();
@@ -246,7 +259,8 @@ void DesktopPlatform::open_dialog(std::unique_ptr<QFileDialog> dialog, Fn<void(s
 
 void DesktopPlatform::choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) {
     when_it_answers(options.folder, [this, options, f](const QString& folder) {
-        auto dialog = std::make_unique<QFileDialog>(nullptr, qt(options.title), folder);
+        const std::string_view title = options.title.empty() ? tr("Open").text() : options.title;
+        auto dialog = std::make_unique<QFileDialog>(nullptr, qt(title), folder);
         dialog->setFileMode(
             options.folders   ? QFileDialog::Directory
             : options.several ? QFileDialog::ExistingFiles
@@ -272,7 +286,7 @@ void DesktopPlatform::choose_save_path(
             f(std::move(chosen[0]));
     };
     when_it_answers(std::move(folder), [this, name, answer](const QString& folder) {
-        auto dialog = std::make_unique<QFileDialog>(nullptr, QString(), folder);
+        auto dialog = std::make_unique<QFileDialog>(nullptr, qt(tr("Save").text()), folder);
         dialog->setAcceptMode(QFileDialog::AcceptSave);
         dialog->selectFile(qt(name));
         open_dialog(std::move(dialog), answer);

@@ -82,11 +82,12 @@ QCursor turning_pointer(double scale) {
     return QCursor(QPixmap::fromImage(std::move(image)));
 }
 
+const QNativeInterface::QX11Application* x11() { return qGuiApp->nativeInterface<QNativeInterface::QX11Application>(); }
+
 // The layouts that the X server was given; it keeps their names at its root window.
 std::vector<Keyboard::Names> keyboard_names() {
-    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (!x11) return {{}};  // the system's own
-    xcb_connection_t* const server = x11->connection();
+    if (!x11()) return {{}};  // the system's own
+    xcb_connection_t* const server = x11()->connection();
     const std::string_view name = "_XKB_RULES_NAMES";
     const auto atom = xcb_intern_atom_reply(
         server, xcb_intern_atom(server, true, static_cast<std::uint16_t>(name.size()), name.data()), nullptr);
@@ -118,16 +119,20 @@ public:
     bool maximized() const override { return windowStates().testFlag(Qt::WindowMaximized); }
     bool full_screen() const override { return windowStates().testFlag(Qt::WindowFullScreen); }
     Rect frame_on_screen() const override {
-        const QRect at = geometry();
+        const QRect at(x11() ? position() : opened_at_, size());  // only X11 tells windows where they stand
         return {double(at.x()), double(at.y()), double(at.x() + at.width()), double(at.y() + at.height())};
     }
     void set_title(const std::string& title) override { setTitle(qt(title)); }
-    void set_cursor(Cursor cursor) override;
+    void set_cursor(Cursor cursor) override {
+        wanted_cursor_ = cursor;
+        update_cursor();
+    }
     void minimize() override { showMinimized(); }
     void zoom() override { maximized() ? showNormal() : showMaximized(); }
     void activate(const std::string& token) override {
         if (!token.empty()) qputenv("XDG_ACTIVATION_TOKEN", QByteArray::fromStdString(token));  // Qt looks there
-        show(), raise(), requestActivate();
+        setWindowStates(windowStates().setFlag(Qt::WindowMinimized, false));
+        raise(), requestActivate();
     }
     void set_full_screen(bool on) override { setWindowStates(windowStates().setFlag(Qt::WindowFullScreen, on)); }
     void start_move() override { startSystemMove(); }
@@ -155,6 +160,7 @@ private:
     void draw();
     void mouse(const QMouseEvent& event, Mouse::Kind kind);
     Qt::Edges edges_at(QPointF at) const;
+    void update_cursor();
     Key key(const QKeyEvent& event) const;
     void drag(QDropEvent& event);
     void answer(QInputMethodQueryEvent& query);
@@ -164,9 +170,11 @@ private:
     QBackingStore store_{this};
     AccessibleBridge accessible_{*this, events_};
     raster::Pixmap pixels_;
+    QPoint opened_at_;
     bool own_edges_;  // without the desktop's frame, we resize the window ourselves
-    Cursor cursor_ = Cursor::arrow;
-    Mouse last_;  // as the window heard of it
+    Cursor wanted_cursor_ = Cursor::arrow, cursor_ = Cursor::arrow;
+    Qt::Edges edges_;  // below the pointer
+    Mouse last_;       // as the window heard of it
     Rect caret_{};
     bool takes_text_ = false;
     TextClient* composing_ = nullptr;  // whose text an input method has not finished
@@ -184,12 +192,13 @@ DesktopWindow::DesktopWindow(const WindowOptions& options, WindowEvents& events)
     };
     setMinimumSize(fitting(options.min_size));
     resize(fitting(options.size));
-    // A place from another day may lie on a screen that is gone.
-    if (options.at &&
-        QGuiApplication::screenAt({static_cast<int>(options.at->x) + 40, static_cast<int>(options.at->y) + 20}))
-        setPosition(static_cast<int>(options.at->x), static_cast<int>(options.at->y));
-    else
-        setPosition(room.center() - QPoint(width() / 2, height() / 2));
+    opened_at_ = room.center() - QPoint(width() / 2, height() / 2);
+    if (options.at) {
+        // A place from another day may lie on a screen that is gone.
+        const QPoint last(static_cast<int>(options.at->x), static_cast<int>(options.at->y));
+        if (QGuiApplication::screenAt(last + QPoint(40, 20))) opened_at_ = last;
+    }
+    setPosition(opened_at_);
     options.maximized ? showMaximized() : show();
 }
 
@@ -234,7 +243,14 @@ void DesktopWindow::show(const raster::Pixmap& pixels, std::span<const PixelRect
     store_.flush(region);
 }
 
-void DesktopWindow::set_cursor(Cursor cursor) {
+void DesktopWindow::update_cursor() {
+    const bool x = edges_ & (Qt::LeftEdge | Qt::RightEdge), y = edges_ & (Qt::TopEdge | Qt::BottomEdge);
+    const bool down = edges_ == (Qt::LeftEdge | Qt::TopEdge) || edges_ == (Qt::RightEdge | Qt::BottomEdge);
+    const Cursor cursor =
+        x && y ? (down ? Cursor::resize_down : Cursor::resize_up)
+        : x    ? Cursor::resize_x
+        : y    ? Cursor::resize_y
+               : wanted_cursor_;
     if (std::exchange(cursor_, cursor) != cursor)
         setCursor(cursor == Cursor::turn ? turning_pointer(devicePixelRatio()) : QCursor(shape(cursor)));
 }
@@ -300,10 +316,8 @@ void DesktopWindow::mouse(const QMouseEvent& event, Mouse::Kind kind) {
     }
     events_.mouse(mouse);
     last_ = mouse;
-    if (!edges || event.buttons()) return;
-    const bool x = edges & (Qt::LeftEdge | Qt::RightEdge), y = edges & (Qt::TopEdge | Qt::BottomEdge);
-    const bool down = edges == (Qt::LeftEdge | Qt::TopEdge) || edges == (Qt::RightEdge | Qt::BottomEdge);
-    set_cursor(x && y ? (down ? Cursor::resize_down : Cursor::resize_up) : x ? Cursor::resize_x : Cursor::resize_y);
+    edges_ = event.buttons() ? Qt::Edges() : edges;
+    update_cursor();
 }
 
 void DesktopWindow::wheelEvent(QWheelEvent* event) {
@@ -311,7 +325,9 @@ void DesktopWindow::wheelEvent(QWheelEvent* event) {
     Wheel wheel;
     static_cast<Modifiers&>(wheel) = modifiers(event->modifiers());
     wheel.at = point(event->position());
-    wheel.by = event->pixelDelta().isNull() ? point(event->angleDelta()) * (-line / 120) : -point(event->pixelDelta());
+    // X11 has no pixels to tell; those that come from there lead too far.
+    const bool has_pixels = !event->pixelDelta().isNull() && !x11();
+    wheel.by = has_pixels ? -point(event->pixelDelta()) : point(event->angleDelta()) * (-line / 120);
     events_.wheel(wheel);
 }
 
