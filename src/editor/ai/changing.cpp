@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/effects/effects.h"
+#include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/align.h"
 #include "editor/commands/combine.h"
@@ -157,10 +159,18 @@ ToolOutcome combine_shapes(Editor& editor, const CombineArgs& args) {
             const Document before = e.drawing();
             e.selection = ids;
             if (const auto done = combine(e, op); !done) return refuse(ErrorCode::failed, done.error().message);
-            if (e.drawing() == before || e.selection.empty())
-                return refuse(ErrorCode::failed,
-                              "Nothing was combined: at least two of the objects must be "
-                              "shapes that are neither locked nor hidden.");
+            if (e.drawing() == before || e.selection.empty()) {
+                const auto has_area = [&](Id id) { return node_world_area(before, id).has_value(); };
+                if (std::ranges::count_if(editable_selection(before, ids), has_area) < 2)
+                    return refuse(ErrorCode::failed,
+                                  "Nothing was combined: at least two of the objects must be "
+                                  "shapes that are neither locked nor hidden.");
+                return refuse(
+                    ErrorCode::failed,
+                    op == CombineOp::intersect
+                        ? "Nothing was combined: the shapes don't overlap."
+                        : "Nothing was combined: nothing would be left of the shapes.");
+            }
             json::Array made;
             for (const Id id : e.selection) made.emplace_back(id);
             return ToolOutput{

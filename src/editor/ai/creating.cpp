@@ -126,9 +126,11 @@ ToolOutcome create_shape(Editor& editor, const ShapeArgs& args) {
         stroke.width = std::max(*stroke_width, 0.0);
         look.items.push_back(std::move(stroke));
     }
-    const std::string label(tool_of(kind)->name.text());
+    // The first tool is called after all shapes.
+    const Tr name = kind == ShapeKind::rect ? tr("Rectangle") : tool_of(kind)->name;
+    const std::string label(name.text());
     return adding(
-        fill(tr("Add a shape: {shape}"), {{"shape", label}}), tool_of(kind)->name,
+        fill(tr("Add a shape: {shape}"), {{"shape", label}}), name,
         Node{.name = first_chars(args.name.value_or(""), longest_name), .kind = ShapeObject{shape, look}}, label);
 }
 

@@ -79,8 +79,8 @@ TEST(AiTools, EachChangeIsOneStep) {
     const struct {
         const char *tool, *args, *question, *answer, *step;
     } cases[] = {
-        {"create_shape", R"({"kind":"star","x":10,"y":20,"width":50,"height":50,"fill":"#F2711c"})",
-         "Add a shape: Star", "Added the Star as object 4.", "Star (AI)"},
+        {"create_shape", R"({"kind":"rectangle","x":10,"y":20,"width":50,"height":50,"fill":"#F2711c"})",
+         "Add a shape: Rectangle", "Added the Rectangle as object 4.", "Rectangle (AI)"},
         {"create_text", R"({"text":"Hello\nyou","x":10,"y":40,"align":"center","width":0})",
          "Add the text “Hello\nyou”", "Added the text as object 4.", "Text (AI)"},
         {"set_style", R"({"ids":[2,3],"fill":" None ","stroke":"##0000ff","opacity":50})",
@@ -169,7 +169,7 @@ TEST(AiTools, SymbolsArePlacedAndCounted) {
 }
 
 TEST(AiTools, SayWhatIsWrong) {
-    Assistant a({square({0, 0, 10, 10}), square({5, 5, 20, 20})});
+    Assistant a({square({0, 0, 10, 10}), square({5, 5, 20, 20}), square({50, 50, 60, 60})});
     const std::string box = R"("x":0,"y":0,"width":5,"height":5)";
     const std::pair<const char*, std::pair<std::string, const char*>> cases[] = {
         {"list_layers", {R"({"a":1})", "Invalid arguments: unknown field `a`, there are no fields"}},
@@ -188,7 +188,8 @@ TEST(AiTools, SayWhatIsWrong) {
         {"align_objects", {R"({"ids":[2],"edge":"Left"})", "edge is left, center"}},
         {"align_objects", {R"({"ids":[2],"edge":"left","to":"page"})", "to is selection or artboard."}},
         {"combine_shapes", {R"({"ids":[2],"operation":"union"})", "Combining needs at least two objects."}},
-        {"combine_shapes", {R"({"ids":[2,2],"operation":"unite"})", "Nothing was combined"}},
+        {"combine_shapes", {R"({"ids":[2,2],"operation":"unite"})", "at least two of the objects must be"}},
+        {"combine_shapes", {R"({"ids":[2,4],"operation":"intersect"})", "the shapes don't overlap."}},
         {"place_symbol", {R"({"symbol":1,"x":0,"y":0})", "No such symbol; call list_symbols."}},
         {"add_effect", {R"({"ids":[2],"effect":"Blur"})", "Unknown effect"}},
         {"add_effect", {R"({"ids":[2],"effect":"bend","style":"wavy"})", "Unknown bend style"}},

@@ -25,7 +25,7 @@ public:
 
 private:
     using Connected = std::expected<std::optional<platform::Pipe>, ToolError>;  // none: nobody listens
-    Connected connect(const std::string& client) const;
+    Connected connect(const std::string& client, const std::stop_token& stop) const;
     Connected connect_or_start_app(const std::string& client, const std::stop_token& stop) const;
 
     std::filesystem::path folder_;

@@ -72,6 +72,26 @@ TEST(AiServer, StopsAtOnceAndAnswersWhoWaits) {
     EXPECT_EQ(ask(app, "app_status"), json::Value("cancelled"));
 }
 
+TEST(AiServer, NobodyWaitsForAnApplicationThatHangs) {
+    const TemporaryFolder folder;
+    const auto hangs = platform::Listener::open(folder.path);
+    ASSERT_TRUE(hangs);
+    std::ofstream(folder.path / "secret") << "secret";
+    std::vector<platform::Pipe> before_us;
+    for (int full = 0; full != 2; ++full) {
+        ai::Forwarder app(folder.path, [] {});
+        std::stop_source assistant;
+        const std::jthread ends([&] {
+            std::this_thread::sleep_for(50ms);
+            assistant.request_stop();
+        });
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_FALSE(app.call("Test", "app_status", json::Object{}, start + 10s, assistant.get_token()));
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+        while (auto pipe = platform::Pipe::connect(folder.path)) before_us.push_back(std::move(*pipe));
+    }
+}
+
 TEST(AiServer, TurnsAwayWhoDoesNotBelong) {
     const TemporaryFolder folder;
     const auto server = echo(folder.path);
