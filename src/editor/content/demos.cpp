@@ -203,12 +203,6 @@ gui::Image picture_of(const Demo& demo, int frame, double scale) {
 }
 
 gui::Entity<gui::View> demo_player(std::string_view topic) {
-    struct Shown {
-        gui::Entity<DemoPlayer> player;
-    };
     const auto found = std::ranges::find(demos(), topic, [](const Demo& demo) { return std::string_view(demo.topic); });
-    if (found == demos().end()) return {};
-    const Shown* shown = gui::global<Shown>();
-    if (!shown || &shown->player->demo != &*found) gui::set_global(Shown{gui::make<DemoPlayer>(*found)});
-    return gui::global<Shown>()->player;
+    return found == demos().end() ? nullptr : gui::make<DemoPlayer>(*found);
 }

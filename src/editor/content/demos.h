@@ -16,5 +16,5 @@ std::span<const Demo> demos();
 inline constexpr int demo_frames = 28;
 gui::Image picture_of(const Demo& demo, int frame, double scale);
 
-// Plays while it is shown; the same one for as long as nobody asks for another topic. Null where there is none.
+// Plays while it is shown. Null where the topic has none.
 gui::Entity<gui::View> demo_player(std::string_view topic);

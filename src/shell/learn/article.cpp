@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "editor/content/demos.h"
 #include "gui/kit/controls.h"
 #include "shell/learn/markup.h"
 #include "shell/learn/panel.h"
@@ -105,7 +104,7 @@ El LearnPanel::heading(const Lesson& lesson) {
 }
 
 El LearnPanel::practice(const Lesson& lesson) {
-    El all = col().w(full).gap(wide_ ? 12 : 16).add(demo_player(lesson.id));
+    El all = col().w(full).gap(wide_ ? 12 : 16).add(demo_);
     all.add(picture(lesson, 0, 0).shadow(wide_ ? raised_shadows() : Shadows()));
     if (!lesson.show_me) return all;
     const El button = row().add(Button{

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "editor/content/demos.h"
 #include "gui/kit/theme.h"
 #include "text/characters.h"
 #include "ui/colors.h"
@@ -41,6 +42,7 @@ void LearnPanel::open(const Lesson* lesson) {
     if (lesson) {
         mark_read(*lesson);
         scrolled_.set(0);
+        if (lesson != shown) demo_ = demo_player(lesson->id);
     }
     shown = lesson;
     notify();

@@ -39,6 +39,7 @@ private:
 
     gui::Weak<Editor> editor_;
     const bool wide_;
+    gui::Entity<gui::View> demo_;  // of the shown lesson
     gui::State<double> scrolled_;
     gui::LazyPictures pictures_;
 };
