@@ -69,16 +69,26 @@ std::string backup_name(const fs::path& file) {
     return shortened(file.stem().string(), longest - ending.size()) + ending;
 }
 
+// Until then, a power cut may cost a file its bytes, and a folder its newest names.
+Result<void> sync(const fs::path& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return system_failure();
+    const Result<void> synced = fsync(file) == 0 ? Result<void>() : system_failure();
+    close(file);
+    return synced;
+}
+
 Result<void> copy_to_backup(const fs::path& file) {
     const fs::path backup = folder_of(file) / backup_name(file);
-    // By way of another file too, so that a full disk does not cost the older backup.
+    // By way of another file too, so that neither a full disk nor a power cut costs the older backup.
     const fs::path copy = folder_of(file) / temporary_name();
-    std::error_code error;
-    if (fs::copy_file(file, copy, error)) fs::rename(copy, backup, error);
-    if (!error) return {};
-    std::error_code ignored;
-    fs::remove(copy, ignored);
-    return system_failure(error.value());
+    std::error_code error, ignored;
+    fs::copy_file(file, copy, error);
+    Result<void> kept = error ? system_failure(error.value()) : sync(copy);
+    if (kept) fs::rename(copy, backup, error);
+    if (kept && error) kept = system_failure(error.value());
+    if (!kept) fs::remove(copy, ignored);
+    return kept;
 }
 }  // namespace
 
@@ -184,11 +194,8 @@ Result<void> FileReplacement::finish(bool keep_backup) {
     if (close(std::exchange(file_, -1)) != 0) return system_failure();
     if (rename(temporary_.c_str(), target_.c_str()) != 0) return system_failure();
     temporary_.clear();
-    // The new name must survive a power cut as well as the bytes.
-    if (const int folder = open(folder_of(target_).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); folder >= 0) {
-        fsync(folder);
-        close(folder);
-    }
+    // The new name must survive a power cut as well as the bytes. Not every file system has a way to make sure.
+    [[maybe_unused]] const auto synced = sync(folder_of(target_));
     return {};
 }
 

@@ -26,6 +26,14 @@ TEST(System, FoldersAreOursAlone) {
     for (const auto& folder : {found->data, found->temp, found->session})
         EXPECT_EQ(fs::status(folder).permissions(), fs::perms::owner_all) << folder;
 
+    std::vector<fs::path> taken;  // by somebody else, wherever the session's folder may be
+    for (auto now = found; now && !now->session.empty(); now = folders("org.vorm.test")) {
+        fs::remove(taken.emplace_back(now->session));
+        std::ofstream(now->session) << "?";
+    }
+    EXPECT_TRUE(folders("org.vorm.test")) << "the others are there all the same";
+    for (const fs::path& file : taken) fs::remove(file);
+
     fs::remove(found->data);
     fs::create_symlink(home.path, found->data);  // moved to another disk
     EXPECT_TRUE(folders("org.vorm.test"));

@@ -5,6 +5,7 @@
 #include "base/without_links.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/files/open.h"
 #include "editor/shown_document.h"
 #include "editor/tool.h"
 #include "formats/formats.h"
@@ -159,7 +160,7 @@ static void recover(Editor& editor, std::vector<JournalEntry> entries) {
             if (entry.info.original) look_at_original(editor, *editor.document(), entry.info);
         } else {
             log_warn("vector_app::editor", "an autosave journal could not be read: {}", tab.error().message);
-            show_toast({.message = tab.error().message, .sticky = true});
+            tell_unreadable(entry.info.name, tab.error());
         }
         recover(editor, entries);
     };

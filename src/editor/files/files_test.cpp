@@ -158,7 +158,7 @@ TEST_F(Files, ChangesOfOthersAreNotReplacedUnasked) {
     stage.key("ctrl-s");
     const auto save_after_others = [&](const char* answer) {
         rename_page(*editor, std::string("before ") + answer);
-        fs::last_write_time(*tab.path, fs::last_write_time(*tab.path) + 1h);
+        fs::last_write_time(*tab.path, fs::last_write_time(*tab.path) + 10ms);
         stage.key("ctrl-s");
         stage.answer(answer);
     };
@@ -481,6 +481,13 @@ TEST_F(Files, UnsavedWorkIsOfferedAtTheNextStart) {
     editor->own<Session>() = claim_session(recovery);
     offer("Open the Copy");
     EXPECT_THAT(titles(), ElementsAre("A (recovered)*", "B (recovered)*")) << "from the copies of the copies";
+    EXPECT_THAT(stage.text("vector"), HasSubstr("Edited, a copy is kept"));
+
+    const JournalEntry entry = scan_document_journal(editor->own<Session>().folder).at(1);
+    std::ofstream(entry.copy / "state.json") << "?";
+    editor->own<Session>() = claim_session(recovery);
+    offer("Open the Copy");
+    EXPECT_THAT(stage.text("toast"), HasSubstr(entry.info.name + ": This file can’t be opened."));
 
     editor->tabs.clear();
     editor->active_tab.reset();

@@ -69,6 +69,11 @@ std::string joined(const std::vector<Text>& notices) {
 
 }  // namespace
 
+void tell_unreadable(const std::string& name, const Error& error) {
+    show_toast({.message = fill(tr("{name}: {reason}"), {{"name", mended_utf8(name)}, {"reason", error.message}}),
+                .sticky = true});
+}
+
 void open_file(Editor& editor, const fs::path& path) {
     std::error_code error;
     fs::path full = fs::absolute(path, error).lexically_normal();
@@ -76,7 +81,7 @@ void open_file(Editor& editor, const fs::path& path) {
     if (switch_to_file(editor, full)) return;
     const auto finish = [full, number = ++editor.own<Asked>().number](Editor& editor, OpenedFile opened) {
         if (switch_to_file(editor, full)) return;  // opened twice, quickly
-        if (!opened.tab) return show_toast({.message = opened.tab.error().message, .sticky = true});
+        if (!opened.tab) return tell_unreadable(full.filename().string(), opened.tab.error());
         const fs::path real = opened.tab->real_path;
         note_recent_file(real);
         if (switch_to_file(editor, real)) return;  // it is open by another name
@@ -127,7 +132,7 @@ void open_files(Editor& editor, const std::vector<fs::path>& files) {
 static void place_read(Editor& editor, std::uint32_t document, const fs::path& path, Placing how,
                        const PlacedFile& placed) {
     const auto& [content, notices] = placed;
-    if (!content) return show_toast({.message = content.error().message, .sticky = true});
+    if (!content) return tell_unreadable(path.filename().string(), content.error());
     const OpenDocument* tab = editor.document(document);
     if (!tab) return;
     const Point middle = tab->view.to_document(tab->view.size() / 2);

@@ -5,11 +5,14 @@
 #include <filesystem>
 #include <vector>
 
+#include "base/result.h"
+
 struct Editor;
 
 // Reads the file in the background, unless it is open already.
 void open_file(Editor& editor, const std::filesystem::path& path);
 void open_files(Editor& editor, const std::vector<std::filesystem::path>& files);  // whatever people chose or dropped
+void tell_unreadable(const std::string& name, const Error& error);
 
 // The same for objects in the middle of the view, the last file's on top. Of a linked picture, the drawing keeps a copy
 // that shows while its file is away.

@@ -78,7 +78,7 @@ std::vector<Document> print_jobs(const Document& drawing) {
 
 Result<void> print_copy(const Document& drawing, const std::string& title) {
     const auto folders = platform::folders(std::string(app_id));
-    if (!folders) return fail(tr("no place for the print copy"));
+    if (!folders || folders->temp.empty()) return fail(tr("no place for the print copy"));
     const fs::path copies = folders->temp / "print-copies";
     std::error_code ignored;
     fs::create_directory(copies, ignored);

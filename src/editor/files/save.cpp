@@ -68,9 +68,11 @@ struct Saved {
     fs::path real_path{};
 };
 
-// Some memory sticks keep time in steps of two seconds.
+// Some memory sticks keep time in steps of two seconds. Elsewhere any other time is somebody else's change.
 bool is_same_time(fs::file_time_type now, const std::optional<fs::file_time_type>& known) {
-    return known && now - *known <= 2s && *known - now <= 2s;
+    const auto is_whole = [](fs::file_time_type time) { return time.time_since_epoch() % 1s == 0s; };
+    if (!known || now == *known) return known.has_value();
+    return (is_whole(now) || is_whole(*known)) && std::chrono::abs(now - *known) <= 2s;
 }
 
 struct Job {

@@ -20,10 +20,8 @@ namespace {
 
 Tr save_state(const OpenDocument& document) {
     if (document.is_clean()) return document.path ? tr("Saved") : tr("Not saved yet");
-    const History& history = document.history;
     const bool is_kept =
-        document.journaled && !document.autosaving && history.last_change_time &&
-        document.last_autosave >= history.last_change_time;
+        document.journaled && !document.autosaving && document.last_autosave >= document.history.last_change_time;
     return is_kept ? tr("Edited, a copy is kept") : tr("Edited");
 }
 

@@ -61,6 +61,11 @@ void AiConnect::turn(bool on) {
 }
 
 void AiConnect::turn_on() {
+    problem_.reset();
+    if (folder_.empty()) {
+        problem_ = tr("AI Connect can’t work here: {app} has no folder that is open to you alone.");
+        return;
+    }
     // On threads of the server.
     const gui::Weak<AiConnect> self(*this);
     const auto on_call = [self](ai::ToolCall call) {
@@ -74,8 +79,10 @@ void AiConnect::turn_on() {
         });
     };
     auto server = ai::Server::start(folder_, {on_call, on_clients});
-    could_not_start_ = !server;
-    if (!server) return log_warn(module, "AI Connect could not start: {}", server.error().message);
+    if (!server) {
+        problem_ = tr("AI Connect could not start. Try again, or restart {app}.");
+        return log_warn(module, "AI Connect could not start: {}", server.error().message);
+    }
     server_ = std::move(*server);
     log_info(module, "AI Connect: on");
 }

@@ -9,13 +9,13 @@
 
 class AiConnect : public gui::Object {
 public:
-    // Off at first. Assistants look for it in the folder.
+    // Off at first. Assistants look for it in the folder; without one it stays off.
     AiConnect(gui::Weak<Editor> editor, std::filesystem::path folder) : editor_(editor), folder_(std::move(folder)) {}
 
     void turn(bool on);
     bool is_on() const { return server_ != nullptr; }
-    bool could_not_start() const { return could_not_start_; }
-    std::vector<std::string> clients() const;  // each name once
+    std::optional<Tr> problem() const { return problem_; }  // why it is off when somebody has turned it on
+    std::vector<std::string> clients() const;               // each name once
 
     // Changes without a question, until it is turned off.
     bool allows_changes() const { return allows_changes_; }
@@ -41,7 +41,8 @@ private:
     gui::Weak<Editor> editor_;
     std::filesystem::path folder_;
     std::unique_ptr<ai::Server> server_;
-    bool could_not_start_ = false, allows_changes_ = false;
+    std::optional<Tr> problem_;
+    bool allows_changes_ = false;
     std::deque<ai::ToolCall> waiting_;
     std::shared_ptr<Running> running_;
 };

@@ -72,9 +72,7 @@ const Entity<Setup>& setup() {
 
 std::string status_text(const AiConnect& connect) {
     if (!connect.is_on())
-        return connect.could_not_start()
-                   ? with_app(tr("AI Connect could not start. Try again, or restart {app}."))
-                   : std::string(tr("Off", "AI Connect"));
+        return connect.problem() ? with_app(*connect.problem()) : std::string(tr("Off", "AI Connect"));
     const std::vector<std::string> clients = connect.clients();
     if (clients.empty()) return std::string(tr("Waiting for an assistant"));
     return fill(tr("Connected: {clients}"), {{"clients", fmt::format("{}", fmt::join(clients, ", "))}});
