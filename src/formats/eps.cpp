@@ -26,7 +26,7 @@ std::string number(double value) { return std::isfinite(value) ? format_decimal(
 
 // The language knows neither see-through colors nor pictures that all printers take: colors are opaque, unless they
 // cannot be seen at all, and pictures are left out.
-class EpsDrawing final : public Drawing {
+class EpsDrawing final : public DrawTarget {
 public:
     explicit EpsDrawing(const Rect& region) : page_{1, 0, 0, -1, -region.x0, region.y1} {}
 

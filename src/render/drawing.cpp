@@ -4,7 +4,7 @@
 #include "document/nesting.h"
 #include "document/tree.h"
 
-void draw(const Document& document, const Nodes& nodes, const Transform& parent, int level, Drawing& drawing,
+void draw(const Document& document, const Nodes& nodes, const Transform& parent, int level, DrawTarget& drawing,
           RepeatBudget& budget) {
     const auto to_parent = inverse(parent);
     const bool has_view = drawing.view && to_parent;
@@ -18,7 +18,7 @@ void draw(const Document& document, const Nodes& nodes, const Transform& parent,
     }
 }
 
-void draw(const Document& document, const Shared<Node>& shared, const Transform& parent, int level, Drawing& drawing,
+void draw(const Document& document, const Shared<Node>& shared, const Transform& parent, int level, DrawTarget& drawing,
           RepeatBudget& budget) {
     const Node& node = *shared;
     if (level > deepest_drawn_level + 1 || !(node.visible || drawing.wants_hidden())) return;

@@ -6,8 +6,8 @@
 #include "render/ready.h"
 
 // What is drawn into. Transforms lead from the object's own coordinates to those of the page.
-struct Drawing {
-    virtual ~Drawing() = default;
+struct DrawTarget {
+    virtual ~DrawTarget() = default;
 
     // Before and after everything that an object shows: its opacity, blending, mask and clip count for all of it. False
     // leaves the object out, without a `close`.
@@ -37,7 +37,7 @@ struct RepeatBudget {
     }
 };
 
-void draw(const Document& document, const Nodes& nodes, const Transform& parent, int level, Drawing& drawing,
+void draw(const Document& document, const Nodes& nodes, const Transform& parent, int level, DrawTarget& drawing,
           RepeatBudget& budget);
-void draw(const Document& document, const Shared<Node>& node, const Transform& parent, int level, Drawing& drawing,
+void draw(const Document& document, const Shared<Node>& node, const Transform& parent, int level, DrawTarget& drawing,
           RepeatBudget& budget);

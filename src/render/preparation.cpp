@@ -5,7 +5,7 @@
 namespace {
 
 // Draws nothing, but has everything made that drawing needs.
-struct Preparing final : Drawing {
+struct Preparing final : DrawTarget {
     Preparing(const Rect& view, const std::stop_token& stop) : stop(stop) { this->view = view; }
 
     bool open(const Shared<Node>&, const Transform&) override { return true; }

@@ -53,7 +53,7 @@ struct PixelBox {
 
 int clamped(double value, int most) { return std::clamp(static_cast<int>(value), 1, most); }
 
-class Renderer final : public Drawing {
+class Renderer final : public DrawTarget {
 public:
     Renderer(const Document& document, raster::Pixmap target, const RenderOptions& options, Budget& budget,
              int offscreens, int level)

@@ -28,4 +28,4 @@ struct Command {
     Result<void> (*run)(const Arguments&);
 };
 extern const Command new_command, convert_command, show_command, icons_command, widgets_command, pictures_command,
-    window_command, play_command, wander_command;
+    window_command, play_command, wander_command, damage_command;

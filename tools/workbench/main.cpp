@@ -13,8 +13,8 @@
 
 namespace {
 const Command* const commands[] = {
-    &new_command,      &convert_command, &show_command, &icons_command, &widgets_command,
-    &pictures_command, &window_command,  &play_command, &wander_command};
+    &new_command,      &convert_command, &show_command, &icons_command,  &widgets_command,
+    &pictures_command, &window_command,  &play_command, &wander_command, &damage_command};
 
 int help(std::FILE* out) {
     fmt::print(out, "The workbench does what the program does, for its developers.\n\n");

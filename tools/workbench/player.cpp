@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <iomanip>
 #include <map>
 #include <sstream>
 #include <thread>
@@ -20,6 +21,12 @@ namespace fs = std::filesystem;
 namespace {
 
 [[noreturn]] void give_up(const std::string& reason) { throw std::runtime_error(reason); }
+
+std::string unquoted(const std::string& word) {
+    std::string plain;
+    std::istringstream(word) >> std::quoted(plain);
+    return plain;
+}
 
 struct Hands {
     gui::Stage& stage;
@@ -45,7 +52,7 @@ struct Hands {
     Way way(const std::string& words, std::size_t least) {
         Way way;
         std::istringstream all(words);
-        for (std::string word; all >> word;)
+        for (std::string word; all >> std::quoted(word);)
             if (word == "shift")
                 way.held.shift = true;
             else if (word == "alt")
@@ -84,10 +91,28 @@ struct Hands {
     }
 
     void check_words(const std::string& words) {
-        const std::size_t space = std::min(words.find(' '), words.size());
-        const std::string text = stage.text(words.substr(0, space));
-        if (text.find(words.substr(std::min(space + 1, words.size()))) == text.npos)
-            give_up("It says \"" + text + "\".");
+        std::istringstream all(words);
+        std::string id, expected;
+        std::getline(all >> std::quoted(id) >> std::ws, expected);
+        const std::string text = stage.text(id);
+        if (text.find(expected) == text.npos) give_up("It says \"" + text + "\".");
+    }
+
+    void turn_wheel(const std::string& words) {
+        std::istringstream all(words);
+        std::string at;
+        double down = 0;
+        all >> std::quoted(at) >> down;
+        stage.wheel(place(at), {0, down});
+    }
+
+    void drop(const std::string& words) {
+        std::istringstream all(words);
+        std::string at;
+        std::vector<fs::path> files;
+        all >> std::quoted(at);
+        for (std::string file; all >> std::quoted(file);) files.push_back(fs::absolute(file));
+        stage.drop_files(place(at), std::move(files));
     }
 
     void save(const std::string& file) {
@@ -113,6 +138,8 @@ struct Hands {
             {"draw", [](Hands& p, Words way) { p.press(p.way(way, 1)); }},
             {"hold", [](Hands& p, Words way) { p.hold(p.way(way, 1)); }},
             {"release", [](Hands& p, Words) { p.stage.release(); }},
+            {"wheel", [](Hands& p, Words words) { p.turn_wheel(words); }},
+            {"drop", [](Hands& p, Words words) { p.drop(words); }},
             {"key", [](Hands& p, Words keys) { p.stage.key(keys); }},
             {"type", [](Hands& p, Words text) { p.stage.type(text); }},
             {"wait", [](Hands& p, Words time) { p.stage.advance(std::stod(time)); }},
@@ -125,11 +152,11 @@ struct Hands {
              }},
             {"shows",
              [](Hands& p, Words id) {
-                 if (!p.stage.shows(id)) give_up("It isn't shown.");
+                 if (!p.stage.shows(unquoted(id))) give_up("It isn't shown.");
              }},
             {"hides",
              [](Hands& p, Words id) {
-                 if (p.stage.shows(id)) give_up("It is shown.");
+                 if (p.stage.shows(unquoted(id))) give_up("It is shown.");
              }},
             {"says", [](Hands& p, Words words) { p.check_words(words); }},
             {"ids", [](Hands& p, Words) { fmt::print("{}", p.stage.ids()); }},
@@ -155,24 +182,42 @@ Player::Home::Home() {
         setenv(name, path.c_str(), 1);
 }
 
+static fs::path data_folder() { return platform::folders(std::string(app_id))->data; }
+
 Player::Player(const Arguments& arguments)
-    : stage({arguments.option("--width", 1360), arguments.option("--height", 860)}, arguments.option("--scale", 1)) {
+    : size_(arguments.option("--width", 1360), arguments.option("--height", 860)),
+      scale_(arguments.option("--scale", 1)) {
     platform::take_memory_in_large_steps();  // as the program does
-    Launch start{.folders = platform::folders(std::string(app_id))};
+    {
+        StateWriter kept(data_folder());
+        kept.save(preferences_of(arguments));
+        kept.save(WindowState{.width = float(size_.width), .height = float(size_.height)});
+    }
+    std::vector<fs::path> files;
     if (const auto drawing = arguments.texts.find("--file"); drawing != arguments.texts.end())
-        start.files = {drawing->second};
-    start.state = std::async(std::launch::deferred, [&] {
-        return AppState{
-            .preferences = preferences_of(arguments),
-            .window = WindowState{
-                .width = float(arguments.option("--width", 1360)), .height = float(arguments.option("--height", 860))}};
-    });
-    gui::app().turn([&] { editor = launch(start); });
-    stage.advance(1000);
-    if (!start.files.empty() && !editor->document()) give_up("The drawing can't be opened.");
+        files = {drawing->second};
+    start(files);
+    if (!files.empty() && !editor_->document()) give_up("The drawing can't be opened.");
+}
+
+void Player::start(std::vector<fs::path> files) {
+    Launch launched{.files = std::move(files), .folders = platform::folders(std::string(app_id))};
+    launched.state = std::async(std::launch::deferred, [] { return load_app_state(data_folder()); });
+    stage_.emplace(size_, scale_);
+    gui::app().turn([&] { editor_ = launch(launched); });
+    stage_->advance(1000);
+}
+
+void Player::restart() {
+    gui::app().turn([] { gui::quit(); });
+    stage_->settle();
+    editor_ = {};
+    stage_.reset();
+    start({});
 }
 
 void Player::step(const std::string& line) {
-    if (stage.platform().quitted) give_up("The program has ended.");
-    Hands{stage, *editor}.step(line);
+    if (line == "restart") return restart();
+    if (stage_->platform().quitted) give_up("The program has ended.");
+    Hands{*stage_, *editor_}.step(line);
 }

@@ -18,14 +18,15 @@ public:
     Wanderer(Player& player, unsigned seed) : player(player), random(seed) {}
 
     std::string step() {
-        if (player.stage.platform().chooser) return "choose";
-        if (!player.editor->document() && below(3) == 0) return below(2) ? "run vector::NewDocument" : "key enter";
+        if (player.stage().platform().chooser) return "choose";
+        if (!player.editor().document() && below(3) == 0) return below(2) ? "run vector::NewDocument" : "key enter";
         const int kind = below(100);
         if (kind < 30) return "run " + command();
         if (kind < 55) return one_of({"click ", "click ", "click ", "right-click ", "hover "}) + element();
         if (kind < 60) return fmt::format("drag {} {}", element(), element());
         if (kind < 75) return fmt::format("draw {}{} {} {}", held(), point(), point(), point());
         if (kind < 80) return one_of({"draw ", "double-click "}) + point();
+        if (kind < 82) return fmt::format("wheel {} {}", element(), 48 * (below(21) - 10));
         if (kind < 85) return "type " + one_of({"7", "45 mm", "Vorm", "0", "-3.5", "Ünïcode ✳", "#3366cc", "99999"});
         return "key " +
                one_of({"enter", "escape", "tab", "shift-tab", "up", "down", "left", "right", "backspace", "delete",
@@ -45,12 +46,12 @@ private:
         return name;
     }
     std::string element() {
-        std::istringstream all(player.stage.ids());
+        std::istringstream all(player.stage().ids());
         std::vector<std::string> ids;
         for (std::string line; std::getline(all, line);) {
-            std::istringstream words(line);
-            std::string id;
-            if (words >> id && id != "close" && id != "minimize") ids.push_back(id);
+            line.erase(0, line.find_first_not_of(' '));
+            const std::string id = line.substr(0, line.find("  \""));
+            if (!id.empty() && id != "close" && id != "minimize") ids.push_back(fmt::format("\"{}\"", id));
         }
         return ids.empty() ? point() : ids[below(int(ids.size()))];
     }
@@ -75,7 +76,7 @@ Result<void> wander(const Arguments& arguments) {
     Wanderer wanderer(player, unsigned(arguments.option("--seed", 1)));
     const int steps = std::stoi(arguments.words[0]);
     int done = 0;
-    for (int i = 0; i != steps && !player.stage.platform().quitted; ++i) {
+    for (int i = 0; i != steps && !player.stage().platform().quitted; ++i) {
         const std::string step = wanderer.step();
         std::cout << step << std::endl;  // before it ends the program
         try {
@@ -84,9 +85,9 @@ Result<void> wander(const Arguments& arguments) {
         } catch (const std::exception& impossible) {
             std::cout << "# " << impossible.what() << '\n';
         }
-        if (i % 100 == 99 && player.editor->document()) {
+        if (i % 100 == 99 && player.editor().document()) {
             try {
-                check_saving(player.editor->document()->history.state());
+                check_saving(player.editor().document()->history.state());
             } catch (const std::exception& error) {
                 return fail(error.what());
             }

@@ -58,14 +58,6 @@ bool has_template_words(const Node& node) {
     return !words.empty() && node.name == words.substr(0, line_end(words, 0));
 }
 
-// The first character boundary at or behind an offset that an input method counts.
-std::size_t bytes(std::string_view words, std::size_t units) {
-    std::size_t at = 0;
-    for (std::size_t count = 0; at < words.size() && count < units;)
-        count += next_character(words, at) > 0xffff ? 2 : 1;
-    return at;
-}
-
 }  // namespace
 
 // Commands may make something else of a text while it is typed.
@@ -217,55 +209,7 @@ bool TextEdit::command(const gui::Key& key, const std::string& words) {
     return true;
 }
 
-std::optional<TextEdit::Selection> TextEdit::selected_range() {
-    if (!object()) return {};
-    const std::string all = words();
-    const auto units = [&](std::size_t offset) { return utf16_length(std::string_view(all).substr(0, offset)); };
-    return Selection{{units(std::min(anchor, caret)), units(std::max(anchor, caret))}, caret < anchor};
-}
-
-std::optional<TextEdit::Range> TextEdit::marked_range() {
-    if (marked_ == Range{}) return {};
-    const std::string all = words();
-    const auto units = [&](std::size_t offset) { return utf16_length(std::string_view(all).substr(0, offset)); };
-    return Range{units(marked_.start), units(marked_.end)};
-}
-
-std::optional<std::string> TextEdit::text_for_range(Range range, Range& adjusted) {
-    if (!object()) return {};
-    const std::string all = words();
-    const std::size_t start = bytes(all, std::min(range.start, range.end));
-    const std::size_t end = bytes(all, std::max(range.start, range.end));
-    adjusted.start = utf16_length(std::string_view(all).substr(0, start));
-    adjusted.end = utf16_length(std::string_view(all).substr(0, end));
-    return all.substr(start, end - start);
-}
-
-void TextEdit::replace_text(std::optional<Range> range, std::string_view words) {
-    const Range composed = std::exchange(marked_, {});
-    if (range) {
-        const std::string all = this->words();
-        anchor = bytes(all, range->start);
-        caret = bytes(all, range->end);
-    } else if (composed != Range{}) {
-        anchor = composed.start;
-        caret = composed.end;
-    }
-    type(words);
-}
-
-void TextEdit::replace_and_mark_text(std::optional<Range> range, std::string_view words,
-                                     std::optional<Range> selected) {
-    replace_text(range, words);
-    const std::string composed = typed_text(words);
-    if (composed.empty() || !object()) return;
-    marked_ = {caret - composed.size(), caret};
-    if (!selected) return;
-    const std::size_t at = marked_.start + bytes(composed, selected->start);
-    select(at, at);
-}
-
-void TextEdit::unmark_text() { marked_ = {}; }
+std::optional<std::string> TextEdit::composed_text() const { return object() ? std::optional(words()) : std::nullopt; }
 
 std::optional<Rect> TextEdit::bounds_for_range(Range range, Rect area) {
     canvas_origin_ = {area.x0, area.y0};
@@ -278,8 +222,7 @@ std::optional<Rect> TextEdit::bounds_for_range(Range range, Rect area) {
 
 std::optional<std::size_t> TextEdit::character_index_for_point(Point point) {
     if (!object()) return {};
-    const std::size_t offset = offset_at(editor_.view().to_document(point - canvas_origin_));
-    return utf16_length(words().substr(0, offset));
+    return units(words(), offset_at(editor_.view().to_document(point - canvas_origin_)));
 }
 
 std::array<Point, 2> TextEdit::caret_line(std::size_t offset) const {

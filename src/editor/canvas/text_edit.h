@@ -6,14 +6,14 @@
 #include "document/text/text_object.h"
 #include "geometry/point.h"
 #include "gui/element/event.h"
-#include "gui/element/window.h"
+#include "gui/kit/input_method.h"
 
 struct CanvasOverlay;
 struct Editor;
 struct History;
 
 // While a text is edited, `Editor::text_edit` holds one of these, and it takes the canvas's keys and typed text.
-class TextEdit final : public gui::TextClient {
+class TextEdit final : public gui::ComposedText {
 public:
     TextEdit(Editor& editor, Id text);
 
@@ -35,18 +35,15 @@ public:
     bool press(const gui::Key& key);
     void type(std::string_view words);  // in the place of the selection
 
-    // For input methods.
-    std::optional<Selection> selected_range() override;
-    std::optional<Range> marked_range() override;
-    std::optional<std::string> text_for_range(Range range, Range& adjusted) override;
-    void replace_text(std::optional<Range> range, std::string_view words) override;
-    void replace_and_mark_text(std::optional<Range> range, std::string_view words,
-                               std::optional<Range> selected) override;
-    void unmark_text() override;
     std::optional<Rect> bounds_for_range(Range range, Rect area) override;
     std::optional<std::size_t> character_index_for_point(Point point) override;
 
 private:
+    std::optional<std::string> composed_text() const override;
+    Caret caret_in_text() const override { return {anchor, caret}; }
+    void place_caret(Caret place) override { select(place.anchor, place.at); }
+    void insert_text(std::string_view words) override { type(words); }
+
     std::string words() const;
     void replace(std::size_t start, std::size_t end, std::string_view words);
     bool command(const gui::Key& key, const std::string& words);
@@ -54,7 +51,6 @@ private:
     Editor& editor_;
     std::uint32_t document_;
     std::size_t behind_caret_ = 0;  // bytes, when it was placed
-    Range marked_{};                // bytes of what an input method composes
     Point canvas_origin_;           // in the window
     gui::Subscription changes_;
 };

@@ -7,7 +7,7 @@
 #include "formats/pdf/content.h"
 #include "render/drawing.h"
 
-class PdfDrawing final : public Drawing {
+class PdfDrawing final : public DrawTarget {
 public:
     PdfDrawing(const Document& document, PdfObjects& objects, const Rect& everything)
         : document_(document), objects_(objects), everything_(everything) {}

@@ -70,7 +70,7 @@ std::string data_url(const std::string& picture) {
 
 double scale_of(const Transform& t) { return std::max(std::hypot(t.a, t.b), std::hypot(t.c, t.d)); }
 
-class SvgWriter final : public Drawing {
+class SvgWriter final : public DrawTarget {
 public:
     SvgWriter(const Document& document, const SvgOptions& options) : document_(document), options_(options) {}
 

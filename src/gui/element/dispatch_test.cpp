@@ -189,9 +189,9 @@ TEST(Dispatch, DragsCarryTheirValueToWhoeverTakesIt) {
     EXPECT_FALSE(t.shows("preview"));
     EXPECT_EQ(view->heard, "");
     t.drag(from, to);
-    t.drop_files("to", {"/a.svg"});
+    t.drop_files(t.reach("to"), {"/a.svg"});
     EXPECT_EQ(view->heard, "Queen /a.svg ");
-    EXPECT_THROW(t.drop_files("wrong", {"/a.svg"}), std::runtime_error);
+    EXPECT_THROW(t.drop_files(t.reach("wrong"), {"/a.svg"}), std::runtime_error);
 }
 
 TEST(Dispatch, WindowListenersFollowAPressBeyondItsElement) {

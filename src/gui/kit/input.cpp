@@ -184,6 +184,17 @@ std::size_t TextInput::offset_at(double x) const {
     return *std::ranges::min_element(stops, nearer);
 }
 
+std::optional<Rect> TextInput::bounds_for_range(Range range, Rect area) {
+    const auto x = [&](std::size_t unit) {
+        return area.x0 - scrolled_ + places_[std::min(bytes(text_, unit), places_.size() - 1)];
+    };
+    return Rect{x(range.start), area.y0, std::max(x(range.start), x(range.end)), area.y1};
+}
+
+std::optional<std::size_t> TextInput::character_index_for_point(Point point) {
+    return units(text_, offset_at(point.x));
+}
+
 void TextInput::press(Mouse& mouse) {
     const bool first = !has_focus_;
     pressed_ = true;

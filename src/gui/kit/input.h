@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "gui/element/element.h"
-#include "gui/element/window.h"
+#include "gui/kit/input_method.h"
 
 namespace gui {
 
@@ -24,7 +24,7 @@ enum class InputEvent : std::uint8_t {
 };
 
 // The text, the selection and what can be undone. Emits an InputEvent. Offsets count bytes.
-class TextInput final : public Object, public TextClient {
+class TextInput final : public Object, public ComposedText {
 public:
     explicit TextInput(Text placeholder = {});
 
@@ -47,14 +47,6 @@ public:
     Text placeholder;
     bool select_on_press = false;  // the first press selects all, for texts that are mostly typed anew
 
-    // For input methods.
-    std::optional<Selection> selected_range() override;
-    std::optional<Range> marked_range() override;
-    std::optional<std::string> text_for_range(Range range, Range& adjusted) override;
-    void replace_text(std::optional<Range> range, std::string_view text) override;
-    void replace_and_mark_text(std::optional<Range> range, std::string_view text,
-                               std::optional<Range> selected) override;
-    void unmark_text() override;
     std::optional<Rect> bounds_for_range(Range range, Rect area) override;
     std::optional<std::size_t> character_index_for_point(Point point) override;
     void hand_over() override;
@@ -67,6 +59,11 @@ private:
         std::size_t anchor, caret;
     };
     enum class Edit : std::uint8_t { none, typing, deleting, other };
+
+    std::optional<std::string> composed_text() const override { return text_; }
+    Caret caret_in_text() const override { return {anchor_, caret_}; }
+    void place_caret(Caret caret) override { anchor_ = caret.anchor, caret_ = caret.at; }
+    void insert_text(std::string_view text) override { replace_selection(text); }
 
     void edit(Edit kind, std::size_t start, std::size_t end, std::string_view text);
     void step(std::vector<Step>& from, std::vector<Step>& to);
@@ -90,7 +87,6 @@ private:
 
     std::string text_;
     std::size_t anchor_ = 0, caret_ = 0;  // the selection lies between them
-    Range marked_{};                      // what an input method composes, in bytes
     Focus focus_ = new_focus();
 
     std::vector<Step> undo_, redo_;

@@ -1,18 +1,17 @@
-// What an input method asks of a TextInput. It counts UTF-16 units, and the input bytes.
+#include "gui/kit/input_method.h"
+
 #include <algorithm>
 
 #include "base/utf8.h"
-#include "gui/kit/input.h"
 #include "text/characters.h"
 
 namespace gui {
 
-namespace {
+std::size_t ComposedText::units(std::string_view text, std::size_t bytes) {
+    return utf16_length(text.substr(0, bytes));
+}
 
-std::size_t units(std::string_view text, std::size_t end) { return utf16_length(text.substr(0, end)); }
-
-// A unit inside of a character leads to its start.
-std::size_t bytes(std::string_view text, std::size_t units) {
+std::size_t ComposedText::bytes(std::string_view text, std::size_t units) {
     std::size_t at = 0;
     for (std::size_t count = 0; at < text.size();) {
         std::size_t next = at;
@@ -23,54 +22,57 @@ std::size_t bytes(std::string_view text, std::size_t units) {
     return at;
 }
 
-}  // namespace
-
-std::optional<TextClient::Selection> TextInput::selected_range() {
-    return Selection{{units(text_, selection_start()), units(text_, selection_end())}, caret_ < anchor_};
+std::optional<TextClient::Selection> ComposedText::selected_range() {
+    const auto text = composed_text();
+    if (!text) return {};
+    const auto [anchor, caret] = caret_in_text();
+    return Selection{{units(*text, std::min(anchor, caret)), units(*text, std::max(anchor, caret))}, caret < anchor};
 }
 
-std::optional<TextClient::Range> TextInput::marked_range() {
-    if (marked_ == Range{}) return {};
-    return Range{units(text_, marked_.start), units(text_, marked_.end)};
+std::optional<TextClient::Range> ComposedText::marked_range() {
+    const auto text = composed_text();
+    if (!text || marked_ == Range{}) return {};
+    return Range{units(*text, marked_.start), units(*text, marked_.end)};
 }
 
-std::optional<std::string> TextInput::text_for_range(Range range, Range& adjusted) {
-    const std::size_t start = bytes(text_, range.start), end = std::max(start, bytes(text_, range.end));
-    adjusted = {units(text_, start), units(text_, end)};
-    return text_.substr(start, end - start);
+std::optional<std::string> ComposedText::text_for_range(Range range, Range& adjusted) {
+    const auto text = composed_text();
+    if (!text) return {};
+    const auto [first, last] = std::minmax(range.start, range.end);
+    const std::size_t start = bytes(*text, first);
+    std::size_t end = std::max(start, bytes(*text, last));
+    if (end < text->size() && units(*text, end) < last) next_character(*text, end);  // a whole one
+    adjusted = {units(*text, start), units(*text, end)};
+    return text->substr(start, end - start);
 }
 
-void TextInput::replace_text(std::optional<Range> range, std::string_view text) {
+void ComposedText::replace_text(std::optional<Range> range, std::string_view by) {
+    if (const auto text = composed_text()) replace(*text, range, by);
+}
+
+std::size_t ComposedText::replace(const std::string& text, std::optional<Range> range, std::string_view by) {
+    const Range composed = std::exchange(marked_, {});
     if (range)
-        select(bytes(text_, range->start), bytes(text_, range->end));
-    else if (marked_ != Range{})
-        anchor_ = marked_.start, caret_ = marked_.end;
-    replace_selection(text);
-    marked_ = {};
+        place_caret({bytes(text, range->start), bytes(text, range->end)});
+    else if (composed != Range{})
+        place_caret({composed.start, composed.end});
+    const auto [anchor, caret] = caret_in_text();
+    insert_text(by);
+    return std::min(anchor, caret);
 }
 
-void TextInput::replace_and_mark_text(
-    std::optional<Range> range, std::string_view text, std::optional<Range> selected) {
-    replace_text(range, text);
-    const std::size_t start = caret_ - text.size();
-    if (text.empty()) return;
-    marked_ = {start, caret_};
+void ComposedText::replace_and_mark_text(
+    std::optional<Range> range, std::string_view by, std::optional<Range> selected) {
+    const auto before = composed_text();
+    if (!before) return;
+    const std::size_t start = replace(*before, range, by);
+    const auto after = composed_text();
+    const std::size_t end = caret_in_text().at;
+    if (!after || end <= start) return;
+    marked_ = {start, end};
     if (!selected) return;
-    anchor_ = start + bytes(text, selected->start);
-    caret_ = start + bytes(text, selected->end);
-}
-
-void TextInput::unmark_text() { marked_ = {}; }
-
-std::optional<Rect> TextInput::bounds_for_range(Range range, Rect area) {
-    const auto x = [&](std::size_t unit) {
-        return area.x0 - scrolled_ + places_[std::min(bytes(text_, unit), places_.size() - 1)];
-    };
-    return Rect{x(range.start), area.y0, std::max(x(range.start), x(range.end)), area.y1};
-}
-
-std::optional<std::size_t> TextInput::character_index_for_point(Point point) {
-    return units(text_, offset_at(point.x));
+    const std::string_view composed = std::string_view(*after).substr(start, end - start);
+    place_caret({start + bytes(composed, selected->start), start + bytes(composed, selected->end)});
 }
 
 }  // namespace gui

@@ -199,10 +199,11 @@ void Stage::right_click(std::string_view id) {
 }
 void Stage::hover(std::string_view id) { move(reach(id)); }
 
-void Stage::wheel(std::string_view id, Point by, Modifiers modifiers) {
+void Stage::wheel(std::string_view id, Point by, Modifiers modifiers) { wheel(reach(id), by, modifiers); }
+void Stage::wheel(Point at, Point by, Modifiers modifiers) {
     Wheel wheel;
     static_cast<Modifiers&>(wheel) = modifiers;
-    wheel.at = reach(id);
+    wheel.at = at;
     wheel.by = by;
     window().parts().wheel(wheel);
     settle();
@@ -221,10 +222,10 @@ void Stage::drag(Point from, Point to) {
     release();
 }
 
-void Stage::drop_files(std::string_view id, std::vector<std::filesystem::path> paths) {
-    const Point at = reach(id);
+void Stage::drop_files(Point at, std::vector<std::filesystem::path> paths) {
     const DroppedFiles files{std::move(paths)};
-    if (!window().parts().files_over(files, at)) give_up(id, "takes no files");
+    settle();
+    if (!window().parts().files_over(files, at)) throw std::runtime_error("Nothing there takes files.");
     window().parts().files_dropped(files, at);
     settle();
 }

@@ -44,7 +44,8 @@ public:
     void wheel(std::string_view id, Point by, Modifiers modifiers = {});
     void drag(std::string_view from, std::string_view to);
     void drag(Point from, Point to);
-    void drop_files(std::string_view id, std::vector<std::filesystem::path> paths);
+    void wheel(Point at, Point by, Modifiers modifiers = {});
+    void drop_files(Point at, std::vector<std::filesystem::path> paths);
     void key(std::string_view keys);  // "ctrl-shift-z"
     void type(std::string_view text);
     void advance(double milliseconds);
