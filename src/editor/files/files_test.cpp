@@ -370,7 +370,7 @@ TEST_F(Files, PicturesArePlacedInTheMiddleOfTheView) {
     EXPECT_THAT(stage.text("toast"), HasSubstr("Only PNG and JPEG pictures can be linked"));
 
     close_document(*editor, editor->document()->number);
-    stage.drop_files("vector", {folder.path / "dot.PNG"});
+    stage.drop_files(stage.reach("vector"), {folder.path / "dot.PNG"});
     stage.click("toast-action");
     EXPECT_EQ(editor.step(), "Place") << "a picture is no drawing, but can become part of a new one";
 }

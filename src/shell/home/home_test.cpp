@@ -187,11 +187,11 @@ TEST_F(HomeTest, DroppedFilesOpenWhereTheyCan) {
     start();
     std::ofstream(home.path / "notes.txt") << "words";
     std::ofstream(home.path / "BIRD.SVG") << "<svg xmlns='http://www.w3.org/2000/svg'><path d='M0 0h9v9z'/></svg>";
-    stage.drop_files("start-main", {home.path / "notes.txt"});
+    stage.drop_files(stage.reach("start-main"), {home.path / "notes.txt"});
     stage.settle();
     EXPECT_THAT(stage.text("toast"), HasSubstr("cannot open that kind of file"));
     EXPECT_FALSE(editor->document());
-    stage.drop_files("start-main", {home.path / "notes.txt", home.path / "BIRD.SVG"});
+    stage.drop_files(stage.reach("start-main"), {home.path / "notes.txt", home.path / "BIRD.SVG"});
     stage.settle();
     EXPECT_EQ(editor->tabs.size(), 1u);
 }
