@@ -60,10 +60,13 @@ CurveFit fit_points(std::span<const Point> points, Point leaving, Point arriving
         const bool slow = error > best.error * 0.9;
         if (error < best.error) best = {curve, error};
         if (error <= accuracy || (round > 1 && slow)) break;
-        // Where the curve is almost straight, its handles hardly matter; without this they would jump.
-        const double damping = 1e-4 * (a + c) + 1e-12;
-        a += damping;
-        c += damping;
+        // Where the curve is almost straight, its handles hardly matter. Without the damping they would jump, and
+        // without the pull to a third of the way they would follow each tremble of a hand, up to cusps.
+        const double damping = 1e-4 * (a + c) + 1e-12, pull = 1000 * (accuracy / whole) * (accuracy / whole);
+        a += damping + pull;
+        c += damping + pull;
+        to_first += pull * (whole / 3 - arms[0]);
+        to_second += pull * (whole / 3 - arms[1]);
         const double determinant = a * c - b * b;
         arms[0] = std::clamp(arms[0] + (to_first * c - to_second * b) / determinant, 0.0, whole);
         arms[1] = std::clamp(arms[1] + (to_second * a - to_first * b) / determinant, 0.0, whole);

@@ -96,7 +96,13 @@ Stroke brush_stroke(const Editor& editor, const Scribble& drawn) {
 
 void paint_line(Editor& editor, const Scribble& drawn) {
     if (drawn.points.size() < 2) return;
-    Node line{.kind = PathObject{smooth_outline(drawn), FillRule::non_zero, {{brush_stroke(editor, drawn)}}}};
+    Path outline = smooth_outline(drawn);
+    Stroke stroke = brush_stroke(editor, drawn);
+    if (stroke.profile && is_closed(outline)) {  // no step where it closes
+        auto &start = stroke.profile->points.front(), &end = stroke.profile->points.back();
+        start[1] = end[1] = (start[1] + end[1]) / 2;
+    }
+    Node line{.kind = PathObject{std::move(outline), FillRule::non_zero, {{std::move(stroke)}}}};
     if (const auto effect = brush_effect(editor)) line.effects = {*effect};
     add_new_object(editor, tr("Brush"), std::move(line));
 }
