@@ -40,20 +40,16 @@ Result<Id> add_object(Edit& e, Node object) {
     return *added;
 }
 
-std::optional<Id> add_new_object(Editor& editor, const Text& step, Node object, std::optional<Id> replaced) {
-    if (!editor.document() || !has_editable_layer(editor)) return {};
-    std::optional<Id> added;
+void add_new_object(Editor& editor, const Text& step, Node object) {
+    if (!editor.document() || !has_editable_layer(editor)) return;
     edit(editor, step, [&](Edit& e) {
         Document& drawing = e.drawing();
         if (Nodes* inside = children(object)) inside->edit_each([&](Node& child) { child.id = drawing.next_id++; });
         object.id = drawing.next_id++;
-        added = *add_object(e, std::move(object));
-        if (replaced) remove_nodes(drawing, {&*replaced, 1});
-        e.selection = {*added};
+        e.selection = {*add_object(e, std::move(object))};
     });
-    return added;
 }
 
-std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind, std::optional<Id> replaced) {
-    return add_new_object(editor, step, Node{.kind = std::move(kind)}, replaced);
+void add_new_object(Editor& editor, const Text& step, NodeKind kind) {
+    add_new_object(editor, step, Node{.kind = std::move(kind)});
 }

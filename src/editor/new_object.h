@@ -21,6 +21,5 @@ bool has_editable_layer(const Editor& editor);
 // Into the active layer, or another that can take it.
 Result<Id> add_object(Edit& e, Node object);
 // The same as a step of its own, which selects the object.
-// Another object can give way to it.
-std::optional<Id> add_new_object(Editor& editor, const Text& step, Node object, std::optional<Id> replaced = {});
-std::optional<Id> add_new_object(Editor& editor, const Text& step, NodeKind kind, std::optional<Id> replaced = {});
+void add_new_object(Editor& editor, const Text& step, Node object);
+void add_new_object(Editor& editor, const Text& step, NodeKind kind);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/commands/appearance.h"
 #include "document/text/text_edit.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/editor_testing.h"
@@ -24,7 +25,9 @@ struct Canvas : TestEditor {
     const TextObject& text(Id id) const { return std::get<TextObject>(node(id).kind); }
 };
 
-Node square(Rect rect) { return {.kind = ShapeObject{RectShape{rect, {}}, {{Fill{Solid{}}}}}}; }
+constexpr Color yellow{1, 1, 0, 1}, black{0, 0, 0, 1};
+Node square(Rect rect) { return {.kind = ShapeObject{RectShape{rect, {}}, plain_fill(yellow)}}; }
+Node invisible(LiveShape shape) { return {.kind = ShapeObject{std::move(shape), {}}}; }
 
 }  // namespace
 
@@ -59,14 +62,14 @@ TEST(TextTool, TypingGoesOnAfterAnUndo) {
 }
 
 TEST(TextTool, WritesInBoxesInShapesAndAlongPaths) {
-    Canvas editor({square({300, 300, 400, 400}),
+    Canvas editor({invisible(RectShape{{300, 300, 400, 400}, {}}),
                    {.kind = PathObject{path_of("M50,500 L250,500"), {}, {}}},
-                   {.kind = ShapeObject{EllipseShape{{500, 300, 600, 400}, {}}, {}}}});
+                   invisible(EllipseShape{{500, 300, 600, 400}, {}})});
     editor.stage.drag({100, 100}, {180, 140});
     EXPECT_EQ(std::get<AreaFrame>(editor.text(5).frame), (AreaFrame{{100, 100, 180, 140}, 1, 12}));
     editor.stage.type("a");
 
-    editor.click({350, 350});
+    editor.click({300, 350});
     editor.stage.type("b");
     EXPECT_EQ(text_of(std::get<ShapeFrame>(editor.text(6).frame).path), "M300,300 L400,300 L400,400 L300,400 Z");
     EXPECT_FALSE(find_node(editor.drawing(), 2));
@@ -80,10 +83,29 @@ TEST(TextTool, WritesInBoxesInShapesAndAlongPaths) {
     EXPECT_TRUE(std::holds_alternative<ShapeFrame>(editor.text(8).frame));
 }
 
+TEST(TextTool, WhatShowsStaysBehindItsWords) {
+    Canvas editor({square({300, 300, 400, 400})});
+    edit(*editor, "Layer", [](Edit& e) { e.drawing().layers.insert(0, Node{.id = 50, .kind = Layer{}}); });
+    editor->document()->history.active_layer = 50;
+    editor->fill = yellow;
+    editor.click({350, 350});
+    editor.stage.type("in it");
+    editor.click({340, 398});
+    editor.stage.type("along it");
+    ASSERT_TRUE(find_node(editor.drawing(), 2));
+    const Nodes& layer = *children(*editor.drawing().layers[1]);
+    ASSERT_EQ(layer.size(), 3u) << "words don't vanish under it";
+    const TextObject &in = std::get<TextObject>(layer[1]->kind), &along = std::get<TextObject>(layer[2]->kind);
+    EXPECT_EQ(text_of(std::get<ShapeFrame>(in.frame).path), "M300,300 L400,300 L400,400 L300,400 Z");
+    EXPECT_EQ(in.appearance, plain_fill(black)) << "yellow on yellow can't be read";
+    EXPECT_EQ(along.appearance, plain_fill(yellow));
+    EXPECT_EQ(text_of(std::get<OnPathFrame>(along.frame).path), "M340,400 L300,400 L300,300 L400,300 L400,400 Z");
+}
+
 TEST(TextTool, AShapeComesBackWhenNoWordsAreLeftInIt) {
     for (const std::string_view typed : {"", "a"}) {
-        Canvas editor({square({300, 300, 400, 400})});
-        editor.click({350, 350});
+        Canvas editor({invisible(RectShape{{300, 300, 400, 400}, {}})});
+        editor.click({300, 350});
         EXPECT_FALSE(find_node(editor.drawing(), 2));
         editor.stage.type(typed);
         editor.stage.key("backspace");
