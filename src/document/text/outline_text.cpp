@@ -15,37 +15,41 @@ Appearance appearance_of(const TextObject& text, std::size_t paragraph, std::siz
     return text.appearance;
 }
 
+// What the text draws, as a group that looks like it.
+Node outlined(const Node& node, Id& next) {
+    const TextObject& text = std::get<TextObject>(node.kind);
+    Group paths;
+    const auto outlines = text_outline_paths(text);
+    for (std::size_t i = 0; i != outlines->paragraphs.size(); ++i)
+        for (const TextOutline& run : outlines->paragraphs[i]->runs)
+            paths.children.push_back(Node{
+                .id = next++,
+                .kind = PathObject{.path = outline_path(run), .appearance = appearance_of(text, i, run.run)}});
+    Node group = node;
+    group.id = next++;
+    group.name = first_chars(plain_text(text), 40);
+    group.note.clear();
+    group.kind = std::move(paths);
+    return group;
+}
+
 }  // namespace
 
 std::vector<Id> outline_text(Document& document, std::span<const Id> selection) {
-    std::vector<Id> selected;
-    for (Id id : top_level_selection(document, selection)) {
-        std::optional<Found> found = find_node(document, id);
+    std::vector<Id> selected, texts;
+    for (const Id id : top_level_selection(document, selection)) {
+        const auto found = find_node(document, id);
         if (!found) continue;
-        const auto* text = std::get_if<TextObject>(&found->node->kind);
-        if (!text) {
-            selected.push_back(id);
-            continue;
-        }
-        if (!find_parent(document, id)) continue;
-
-        Group paths;
+        walk_nodes({*found->node}, {}, [&](const Node& node, const Transform&) {
+            if (std::holds_alternative<TextObject>(node.kind)) texts.push_back(node.id);
+        });
+        selected.push_back(id);
+    }
+    for (const Id id : texts) {
         Id next = document.next_id;
-        const auto outlines = text_outline_paths(*text);
-        for (std::size_t i = 0; i != outlines->paragraphs.size(); ++i)
-            for (const TextOutline& run : outlines->paragraphs[i]->runs)
-                paths.children.push_back(Node{
-                    .id = next++,
-                    .kind = PathObject{.path = outline_path(run), .appearance = appearance_of(*text, i, run.run)}});
-        Node group{
-            .id = next++,
-            .name = first_chars(plain_text(*text), 40),
-            .transform = found->node->transform,
-            .opacity = found->node->opacity,
-            .kind = std::move(paths),
-        };
-        selected.push_back(group.id);
+        Node group = outlined(*find_node(document, id)->node, next);
         document.next_id = next;
+        std::ranges::replace(selected, id, group.id);
         *find_node_mut(document, id) = std::move(group);
     }
     return selected;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/texts.h"
+#include "document/commands/fades.h"
 #include "document/selection.h"
 #include "document/text/text_edit.h"
 #include "document/tree.h"
@@ -139,24 +140,23 @@ void apply_text_style(DocumentState& state, std::span<const Id> selection, const
     const std::vector<TextStyle> for_characters = character_styles(state);
 
     std::vector<Id> ids = edited ? std::vector{edited->text} : top_level_selection(state.drawing, selection);
-    for (Node* node : edit_nodes(state.drawing, ids)) {
-        auto* text = std::get_if<TextObject>(&node->kind);
-        if (!text) continue;
-        std::span<Paragraph> paragraphs = text->paragraphs;
+    const auto apply = [&](TextObject& text) {
+        std::span<Paragraph> paragraphs = text.paragraphs;
         if (style->is_paragraph && edited) {
-            std::size_t first = position_of_offset(*text, std::min(edited->start, edited->end)).paragraph;
-            std::size_t last = position_of_offset(*text, std::max(edited->start, edited->end)).paragraph;
+            std::size_t first = position_of_offset(text, std::min(edited->start, edited->end)).paragraph;
+            std::size_t last = position_of_offset(text, std::max(edited->start, edited->end)).paragraph;
             paragraphs = paragraphs.subspan(first, paragraphs.empty() ? 0 : last + 1 - first);
         }
         if (style->is_paragraph) {
             apply_paragraph_style(paragraphs, *style, for_characters);
         } else if (edited && edited->start != edited->end) {
-            edit_runs_in_range(*text, edited->start, edited->end, [&](CharStyle& chars) { follow(chars, *style); });
+            edit_runs_in_range(text, edited->start, edited->end, [&](CharStyle& chars) { follow(chars, *style); });
         } else {
             for (Paragraph& paragraph : paragraphs)
                 for (TextRun& run : paragraph.runs) follow(run.style, *style);
         }
-    }
+    };
+    for (Node* node : edit_nodes(state.drawing, ids)) change_text(*node, apply);
 }
 
 std::optional<std::string> new_text_style(DocumentState& state, const Paragraph& like, bool is_paragraph) {
@@ -192,12 +192,14 @@ void redefine_text_style(DocumentState& state, std::string_view id, const Paragr
         if (text && follows(*text, *style)) texts.push_back(node.id);
     });
     const std::vector<TextStyle> for_characters = character_styles(state);
-    for (Node* node : edit_nodes(state.drawing, texts))
-        for (Paragraph& paragraph : std::get<TextObject>(node->kind).paragraphs) {
+    const auto apply = [&](TextObject& text) {
+        for (Paragraph& paragraph : text.paragraphs) {
             if (style->is_paragraph && paragraph.style.named == id)
                 apply_paragraph_style({&paragraph, 1}, *style, for_characters);
             if (!style->is_paragraph)
                 for (TextRun& run : paragraph.runs)
                     if (run.style.named == id) follow(run.style, *style);
         }
+    };
+    for (Node* node : edit_nodes(state.drawing, texts)) change_text(*node, apply);
 }

@@ -139,7 +139,12 @@ TEST(TextStyles, change_all_texts_that_follow_them) {
 TEST(OutlineText, makes_a_path_for_every_run) {
     Document document = new_default_document();
     Id below = add(document, {.kind = Group{}}), id = add_text(document);
-    Id above = add(document, {.kind = Group{}});
+    Node grouped = *find_node(document, id)->node;
+    grouped.id = document.next_id++;
+    Id above = add(document, {.kind = Group{{grouped}}});
+    Node& text = *find_node_mut(document, id);
+    text.effects = {ShadowEffect()};
+    text.blend = BlendMode::multiply;
     std::vector<Id> selected = outline_text(document, std::vector<Id>{above, id, 999});
     ASSERT_EQ(selected.size(), 2u);
     EXPECT_EQ(selected[1], above);
@@ -152,11 +157,14 @@ TEST(OutlineText, makes_a_path_for_every_run) {
     EXPECT_EQ(group.name, "Plain marked\nMore");
     EXPECT_EQ(group.transform, translation({5, 5}));
     EXPECT_EQ(group.opacity, 0.5f);
+    EXPECT_EQ(group.blend, BlendMode::multiply);
+    EXPECT_EQ(group.effects, std::vector<Effect>{ShadowEffect()});
     const Nodes& paths = std::get<Group>(group.kind).children;
     ASSERT_EQ(paths.size(), 3u);
     EXPECT_EQ(std::get<PathObject>(paths[0]->kind).appearance.items.size(), 1u) << "the run's own fill";
     EXPECT_TRUE(std::get<PathObject>(paths[1]->kind).appearance.items.empty()) << "the text's appearance";
     EXPECT_FALSE(find_node(document, id));
+    EXPECT_TRUE(std::holds_alternative<Group>(std::get<Group>(children[2]->kind).children[0]->kind));
 }
 
 }  // namespace

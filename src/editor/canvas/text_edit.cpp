@@ -3,6 +3,7 @@
 #include "base/utf8.h"
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
+#include "document/commands/fades.h"
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
 #include "editor/actions.h"
@@ -128,10 +129,9 @@ void TextEdit::replace(std::size_t start, std::size_t end, std::string_view word
     std::size_t behind = std::min(start, end);
     const auto change = [&](Edit& e) {
         Node* node = find_node_mut(e.drawing(), text);
-        TextObject* edited = node ? std::get_if<TextObject>(&node->kind) : nullptr;
-        if (!edited) return;
+        if (!node) return;
         if (has_template_words(*node)) node->name.clear();  // it would keep the old words
-        behind = replace_range(*edited, start, end, words);
+        change_text(*node, [&](TextObject& edited) { behind = replace_range(edited, start, end, words); });
     };
     edit(editor_, tr("Typing"), change, Merge::typing);
     select(behind, behind);

@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "base/utf8.h"
+#include "document/bounds.h"
+#include "document/commands/appearance.h"
 #include "document/text/text_edit.h"
 #include "editor/actions.h"
+#include "editor/commands/colors.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/tool.h"
@@ -52,6 +55,24 @@ struct Typing : TestEditor {
 };
 
 }  // namespace
+
+TEST(TextEdit, FadesGoOnCoveringTheWords) {
+    Typing editor("one");
+    const auto fade_end = [&] {
+        const Gradient& fade = std::get<Gradient>(first_visible_fill(*appearance(editor.node(2)))->paint);
+        return (fade.transform * fade.end).x;
+    };
+    const auto words_end = [&] { return node_world_bounds(editor.drawing(), 2, Extent::geometric)->x1; };
+    choose_fill_kind(*editor, FillKind::linear);
+    const double before = words_end();
+    editor.typing().type("one word more");
+    EXPECT_GT(words_end(), before);
+    EXPECT_NEAR(fade_end(), words_end(), 1e-6);
+    editor.typing().select(0, editor.words().size());
+    editor.typing().type("");
+    editor.typing().type("again");
+    EXPECT_NEAR(fade_end(), words_end(), 1e-6) << "also after all words were deleted";
+}
 
 TEST(TextEdit, KeysMoveAndDelete) {
     const struct {

@@ -2,6 +2,8 @@
 
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
+#include "document/commands/fades.h"
+#include "document/commands/path_commands.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/needs.h"
@@ -10,15 +12,8 @@
 #include "ui/hsb.h"
 
 Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box) {
-    const Point center = box.center();
     Gradient fade{.kind = kind, .stops = {{0, color}, {1, {1, 1, 1, 1}}}};
-    if (kind == GradientKind::linear) {
-        fade.start = {box.x0, center.y};
-        fade.end = {box.x1, center.y};
-    } else {
-        fade.start = center;
-        fade.end = {center.x + std::max(box.width(), box.height()) / 2, center.y};
-    }
+    cover(fade, box);
     return fade;
 }
 
@@ -56,6 +51,26 @@ void set_fill_rule(Edit& e, FillRule rule) {
 void choose_fill(Editor& editor, const Color& color) {
     editor.fill = color;
     edit(editor, tr("Fill colour"), [&](Edit& e) { set_selection_fill(e.drawing(), e.selection, color); });
+    editor.notify();
+}
+
+static bool is_open_line(const Node& node) {
+    const Outline outline = editable_outline(node);
+    return !outline.empty() && std::ranges::none_of(outline, &AnchorPath::closed);
+}
+
+void paint_with(Editor& editor, const Color& color) {
+    editor.fill = color;
+    const auto paint = [&](Appearance& look, const Node& owner) {
+        const bool is_line = !first_visible_fill(look) && first_visible_stroke(look) && is_open_line(owner);
+        if (is_line)
+            stroke_to_change(look)->paint = Solid{color};
+        else
+            set_fill(look, Solid{color});
+    };
+    edit(editor, tr("Fill colour"), [&](Edit& e) {
+        for (Node* node : e.nodes()) update_appearances(*node, paint);
+    });
     editor.notify();
 }
 

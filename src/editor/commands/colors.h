@@ -18,6 +18,8 @@ void set_fill_kind(Edit& e, FillKind kind, const Color& color);  // of this colo
 void set_fill_rule(Edit& e, FillRule rule);
 
 void choose_fill(Editor& editor, const Color& color);
+// The same for colors that people click to see them on what they drew: open lines without a fill stay lines.
+void paint_with(Editor& editor, const Color& color);
 void preview_fill(Editor& editor, const std::optional<Color>& color);  // until one is chosen; none ends it
 void choose_fill_kind(Editor& editor, FillKind kind);
 

@@ -1,5 +1,6 @@
 #include "editor/commands/text.h"
 
+#include "document/commands/fades.h"
 #include "document/selection.h"
 #include "document/text/outline_text.h"
 #include "document/text/text_edit.h"
@@ -33,7 +34,7 @@ double text_scale(const Transform& world) {
 
 static void edit_texts(Edit& e, const std::vector<Id>& ids, const gui::Fn<void(TextObject&, double scale)>& change) {
     edit_nodes(e.drawing(), ids, [&](Node& node, const Transform& world) {
-        if (auto* text = std::get_if<TextObject>(&node.kind)) change(*text, text_scale(world));
+        change_text(node, [&](TextObject& text) { change(text, text_scale(world)); });
     });
 }
 
@@ -148,6 +149,11 @@ void set_font_size(Editor& editor, double size) {
 }
 
 static bool is_text(const Node& node) { return std::holds_alternative<TextObject>(node.kind); }
+static bool has_text(const Node& node) {
+    const Nodes* inside = children(node);
+    const auto is_inside = [](const Shared<Node>& child) { return has_text(*child); };
+    return is_text(node) || (inside && std::ranges::any_of(*inside, is_inside));
+}
 static bool has_letters(const Editor& editor) { return editor.text_edit || selects<is_text>(editor); }
 static void turn_into_shapes(Edit& e) { e.selection = outline_text(e.drawing(), e.selection); }
 
@@ -158,7 +164,7 @@ std::span<const Action> text_actions() {
          canvas("ctrl-shift-o"),
          {55, "Create Outlines"},
          edits<turn_into_shapes>,
-         selects<is_text>},
+         selects<has_text>},
         {"vector::CaseUpper", tr("UPPERCASE"), {}, {}, runs<change_case, LetterCase::upper>, has_letters},
         {"vector::CaseLower", tr("lowercase"), {}, {}, runs<change_case, LetterCase::lower>, has_letters},
         {"vector::CaseTitle", tr("Title Case"), {}, {}, runs<change_case, LetterCase::title>, has_letters},

@@ -37,7 +37,7 @@ El idea_swatch(Editor& editor, const Color& color, std::size_t number) {
             .role(Role::button, code)
             .focus_ring(keyboard_ring())
             .tooltip(Tip{code, tr("Click to fill the selection with it. Also called: Color Guide.")}),
-        on(editor, choose_fill, color));
+        on(editor, paint_with, color));
 }
 
 }  // namespace

@@ -68,7 +68,7 @@ private:
 };
 
 void press_swatch(Editor& editor, std::size_t at, const Color& color, const Click& click) {
-    if (!click.alt || click.keyboard) return choose_fill(editor, color);
+    if (!click.alt || click.keyboard) return paint_with(editor, color);
     const std::vector<Swatch>& swatches = *editor.document()->history.state().swatches;
     if (at < swatches.size()) open_sheet(editor, make<SwatchSheet>(at, swatches[at]), 420);
 }

@@ -46,6 +46,13 @@ TEST_F(FileColors, PaintTheSelectionAndNewShapes) {
     EXPECT_EQ(fill(2), red);
     EXPECT_EQ(fill(50), red);
     EXPECT_EQ(editor.step(), "Fill colour");
+
+    edit(*editor, "Line", [](Edit& e) {
+        find_node_mut(e.drawing(), 3)->kind = ShapeObject{LineShape{{0, 0}, {50, 50}}, plain_stroke(dark)};
+    });
+    select({3});
+    editor.stage.click("file-colour#0");
+    EXPECT_EQ(*appearance(editor.node(3)), plain_stroke(red)) << "a line stays one";
 }
 
 TEST_F(FileColors, AreAddedOnceFromTheFill) {

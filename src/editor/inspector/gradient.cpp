@@ -6,6 +6,8 @@
 
 #include <numbers>
 
+#include "document/commands/appearance.h"
+#include "document/commands/fades.h"
 #include "editor/commands/looks.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/number_field.h"
@@ -86,14 +88,20 @@ void reverse(Editor& editor) {
     });
 }
 
-// Around the middle of its line.
+// Around the middle of its line, which stays as long, unless it reached from side to side of the object.
+void turn(Gradient& gradient, double degrees) {
+    const Point middle = midpoint(gradient.start, gradient.end);
+    const double half = std::max(distance(gradient.start, gradient.end) / 2, 1e-6);
+    const Point arm = half * Point{std::cos(degrees * degree), -std::sin(degrees * degree)};
+    gradient.start = middle - arm;
+    gradient.end = middle + arm;
+}
 void set_angle(Editor& editor, double degrees) {
-    edit_gradients(editor, [=](Gradient& gradient) {
-        const Point middle = midpoint(gradient.start, gradient.end);
-        const double half = std::max(distance(gradient.start, gradient.end) / 2, 1e-6);
-        const Point arm = half * Point{std::cos(degrees * degree), -std::sin(degrees * degree)};
-        gradient.start = middle - arm;
-        gradient.end = middle + arm;
+    const auto change = [=](Appearance& look, const Node& owner) {
+        if (Gradient* gradient = visible_gradient(look)) change_covered(owner, look, [=] { turn(*gradient, degrees); });
+    };
+    edit(editor, tr("Gradient"), [&](Edit& e) {
+        for (Node* node : e.nodes()) update_appearances(*node, change);
     });
 }
 

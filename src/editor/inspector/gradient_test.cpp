@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "document/commands/appearance.h"
+#include "document/commands/transform.h"
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
 #include "ui/testing.h"
@@ -74,6 +75,17 @@ TEST_F(GradientControls, TurnAFadeAboutItsMiddle) {
     expect_near(gradient().start, {50, -50});
     expect_near(gradient().end, {50, 50});
     EXPECT_TRUE(editor->stage.text("gradient-angle").starts_with("-90 ")) << editor->stage.text("gradient-angle");
+}
+
+TEST_F(GradientControls, KeepAFadeFromSideToSideOfItsShape) {
+    open({.start = {0, 50}, .end = {100, 50}, .stops = {{0, dark}, {1, light}}});
+    const auto stretch = [](Edit& e) {
+        transform_selection(e.drawing(), std::vector<Id>{2}, scaling(4, 0.2), Patterns::stay);
+    };
+    edit(**editor, "Resize", stretch);
+    type("gradient-angle", "90");
+    expect_near(gradient().transform * gradient().start, {200, 20});
+    expect_near(gradient().transform * gradient().end, {200, 0});
 }
 
 TEST_F(GradientControls, StretchACircleAndMoveItsLight) {

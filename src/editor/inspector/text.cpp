@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "document/commands/fades.h"
 #include "document/text/text_layout.h"
 #include "document/tree.h"
 #include "editor/actions.h"
@@ -102,7 +103,7 @@ void change_each(Editor& editor, const Fn<void(ParagraphStyle&, double scale)>& 
 void change_each(Editor& editor, Text step, const Fn<void(TextObject&, double scale)>& change) {
     edit(editor, std::move(step), [&](Edit& e) {
         edit_nodes(e.drawing(), text_target(editor).texts, [&](Node& node, const Transform& world) {
-            if (auto* text = std::get_if<TextObject>(&node.kind)) change(*text, text_scale(world));
+            change_text(node, [&](TextObject& text) { change(text, text_scale(world)); });
         });
     });
 }

@@ -1,0 +1,61 @@
+#include "document/commands/fades.h"
+
+#include "document/bounds.h"
+#include "document/commands/appearance.h"
+
+namespace {
+
+struct Reach {
+    Point start, end;
+};
+Reach reach_over(const Gradient& fade, const Rect& box) {
+    constexpr double shortest = 1e-3;  // still has an angle, when an object gets some room again
+    const Point line = fade.end - fade.start, middle = box.center();
+    const Point along = length(line) > 0 ? line / length(line) : Point{1, 0};
+    if (fade.kind == GradientKind::radial)
+        return {middle, middle + along * std::max({box.width(), box.height(), shortest}) / 2};
+    const double across = std::abs(along.x) * box.width() + std::abs(along.y) * box.height();
+    const Point half = along * std::max(across, shortest) / 2;
+    return {middle - half, middle + half};
+}
+
+bool covers(const Gradient& fade, const Rect& box) {
+    const double hair = 0.01 + 1e-3 * (box.width() + box.height());
+    const Reach reach = reach_over(fade, box);
+    return distance(reach.start, fade.start) < hair && distance(reach.end, fade.end) < hair;
+}
+
+// The room of an object where its fade is at home.
+std::optional<Rect> room_for(const Gradient& fade, const Node& node) {
+    const auto from_object = inverse(fade.transform), from_parent = inverse(node.transform);
+    if (!from_object || !from_parent) return {};
+    return node_bounds({}, node, *from_object * *from_parent, Extent::geometric);
+}
+
+}  // namespace
+
+void cover(Gradient& fade, const Rect& box) {
+    const auto [start, end] = reach_over(fade, box);
+    if (fade.focus) {
+        const double before = distance(fade.start, fade.end);
+        const double larger = before > 0 ? distance(start, end) / before : 1;
+        fade.focus = start + (*fade.focus - fade.start) * larger;
+    }
+    fade.start = start;
+    fade.end = end;
+}
+
+void change_covered(const Node& node, Appearance& look, const std::function<void()>& change) {
+    std::vector<Gradient*> covering;
+    for (PaintItem& item : look.items)
+        if (Gradient* fade = std::get_if<Gradient>(&paint_of(item)))
+            if (const auto room = room_for(*fade, node); room && covers(*fade, *room)) covering.push_back(fade);
+    change();
+    for (Gradient* fade : covering)
+        if (const auto room = room_for(*fade, node)) cover(*fade, *room);
+}
+
+void change_text(Node& node, const std::function<void(TextObject&)>& change) {
+    TextObject* text = std::get_if<TextObject>(&node.kind);
+    if (text) change_covered(node, text->appearance, [&] { change(*text); });
+}
