@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "document/tree.h"
+#include "document/bounds.h"
 #include "effects/apply.h"
 #include "effects/rasterize.h"
 #include "render/ready.h"
@@ -203,6 +203,16 @@ Expansion::Result Expansion::of(const Document& drawing, const ExpandOptions& op
 
 Document expand_effects(const Document& document, const ExpandOptions& options) {
     return Expansion().of(document, options).drawing;
+}
+
+std::optional<Rect> shown_bounds(const Document& document, std::span<const Id> ids) {
+    Document alone = document;
+    alone.layers = {};
+    for (const Id id : ids)
+        if (const auto found = find_node(document, id))
+            alone.layers.push_back(Node{.transform = found->parent, .kind = Layer{{*found->node}}});
+    // Where a shadow ends can be told from a rough picture.
+    return visible_bounds(expand_effects(alone, {.scale = 1, .most_pixels = 250e3}), Extent::visual);
 }
 
 void expand_objects(Document& document, std::span<const Id> ids) {

@@ -59,5 +59,8 @@ private:
 // For one use.
 Document expand_effects(const Document& document, const ExpandOptions& options);
 
+// The room on the page that objects take with their strokes and all that their effects show.
+std::optional<Rect> shown_bounds(const Document& document, std::span<const Id> ids);
+
 // For good: these objects become what their effects show, with pictures that are sharp in print.
 void expand_objects(Document& document, std::span<const Id> ids);

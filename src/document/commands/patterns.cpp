@@ -46,14 +46,12 @@ Id ready_pattern(Document& document, ReadyPattern kind, const Color& color, cons
     return add_pattern(document, name, {0, 0, side, side}, {std::move(node)});
 }
 
-std::optional<Id> make_pattern(Document& document, std::span<const Id> ids, std::string name) {
-    const std::vector<Id> objects = top_level_selection(document, ids);
-    const auto tile = selection_bounds(document, objects, Extent::visual);
-    if (!tile || !(std::min(tile->width(), tile->height()) >= thinnest_tile)) return {};
+std::optional<Id> make_pattern(Document& document, std::span<const Id> ids, const Rect& tile, std::string name) {
+    if (!(std::min(tile.width(), tile.height()) >= thinnest_tile)) return {};
     Nodes copies;
-    for (const Shared<Node>& object : copy_nodes_into_space(document, objects, {}))
+    for (const Shared<Node>& object : copy_nodes_into_space(document, top_level_selection(document, ids), {}))
         copies.push_back(copy_with_new_ids(document, *object));
-    return add_pattern(document, std::move(name), *tile, std::move(copies));
+    return add_pattern(document, std::move(name), tile, std::move(copies));
 }
 
 void fill_with_pattern(Node& node, Id pattern) {

@@ -12,8 +12,8 @@ enum class ReadyPattern : std::uint8_t { checkerboard, dots, grid, stripes };
 // The drawing's pattern of this name. Where there is none, it is drawn in the color.
 Id ready_pattern(Document& document, ReadyPattern kind, const Color& color, const std::string& name);
 
-// A tile that just holds the selected objects, with copies of them. None when they take no room.
-std::optional<Id> make_pattern(Document& document, std::span<const Id> ids, std::string name);
+// A tile of copies of the selected objects. None when it has no area.
+std::optional<Id> make_pattern(Document& document, std::span<const Id> ids, const Rect& tile, std::string name);
 
 // Everything in the object that can have a fill gets the pattern as its lowest one.
 void fill_with_pattern(Node& node, Id pattern);

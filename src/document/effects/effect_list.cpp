@@ -41,6 +41,14 @@ bool is_from_newer_program(const json::Value& effect) {
     return name && std::ranges::find(effect_kinds(), *name, &EffectKind::name) == effect_kinds().end();
 }
 
+template <class... Kinds>
+bool is_one_of(const Effect& effect) {
+    return (std::holds_alternative<Kinds>(effect) || ...);
+}
+bool is_made_of_pixels(const Effect& effect) {
+    return is_one_of<ShadowEffect, BlurEffect, OuterGlowEffect, InnerGlowEffect, FeatherEffect, PixelateEffect>(effect);
+}
+
 template <std::size_t... kind>
 Effect make(std::size_t wanted, std::index_sequence<kind...>) {
     Effect effect;
@@ -73,6 +81,12 @@ const EffectKind& kind_of(const Effect& effect) { return effect_kinds()[effect.i
 
 Effect new_effect(std::size_t kind) {
     return make(kind, std::make_index_sequence<std::variant_size_v<Effect::variant>>());
+}
+
+void insert_effect(std::vector<Effect>& effects, const Effect& effect) {
+    if (effects.size() >= most_effects) return;
+    effects.insert(
+        is_made_of_pixels(effect) ? effects.end() : std::ranges::find_if(effects, is_made_of_pixels), effect);
 }
 
 double get(const Effect& effect, const EffectParameter& parameter) { return parameter.get(record_of(effect)); }

@@ -70,6 +70,10 @@ Effect new_effect(std::size_t kind);
 // Those that people can add, in the order of the menu.
 std::span<const std::size_t> offered_effects();
 
+// A new effect comes behind the others, but before those made of pixels: they leave no outline to change or to copy.
+// A full list stays as it is.
+void insert_effect(std::vector<Effect>& effects, const Effect& effect);
+
 double get(const Effect& effect, const EffectParameter& parameter);  // as it is stored
 bool is_shown(const Effect& effect, const EffectParameter& parameter);
 // What a person types or chooses. It is brought into range, and changes the parameter that has this position in the

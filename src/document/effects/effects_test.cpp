@@ -105,6 +105,18 @@ TEST(Effects, AreStoredSoThatTheyReadAgain) {
     EXPECT_EQ(json::write(node), R"({"id":1,"kind":{"type":"group","children":[]}})");
 }
 
+TEST(Effects, ChangeOutlinesBeforeTheyBecomePixels) {
+    std::vector<Effect> effects;
+    for (const Effect& each :
+         {Effect(ShadowEffect()), Effect(WarpEffect()), Effect(BlurEffect()), Effect(RepeatEffect())})
+        insert_effect(effects, each);
+    EXPECT_EQ(effects, (std::vector<Effect>{WarpEffect(), RepeatEffect(), ShadowEffect(), BlurEffect()}));
+    while (effects.size() != most_effects) insert_effect(effects, BlurEffect());
+    const std::vector<Effect> full = effects;
+    insert_effect(effects, WarpEffect());
+    EXPECT_EQ(effects, full);
+}
+
 TEST(Effects, TakeWhatPeopleEnter) {
     using enum EffectControl;
     const struct {

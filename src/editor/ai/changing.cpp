@@ -202,8 +202,7 @@ ToolOutcome add_effect(Editor& editor, const EffectArgs& args) {
         fill(tr_count("Add {effect} to {n} object", "Add {effect} to {n} objects", ids->size()), {{"effect", label}}),
         tr("Effects"), [=, ids = *ids](Edit& e) -> ToolResult {
             const Document before = e.drawing();
-            for (Node* node : edit_nodes(e.drawing(), ids))
-                if (node->effects.size() < most_effects) node->effects.push_back(effect);
+            for (Node* node : edit_nodes(e.drawing(), ids)) insert_effect(node->effects, effect);
             e.selection = ids;
             if (e.drawing() == before)
                 return refuse(

@@ -11,6 +11,7 @@
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
+#include "effects/expand.h"
 
 namespace {
 
@@ -123,10 +124,12 @@ void move_artboard(Editor& editor, Towards end) {
 
 void resize_artboard_to(Editor& editor, FitTo what) {
     edit(editor, tr("Artboard"), [&](Edit& e) -> Result<void> {
+        std::vector<Id> layers;
+        for (const Shared<Node>& layer : e.drawing().layers) layers.push_back(layer->id);
         const auto box =
             what == FitTo::selection
                 ? selection_bounds(e.drawing(), e.selection, Extent::geometric)
-                : visible_bounds(e.drawing(), Extent::visual);
+                : shown_bounds(e.drawing(), layers);
         if (!box) return fail(tr("There is nothing to fit to."));
         std::vector<Artboard>& all = e.drawing().artboards;
         const bool has_area = std::min(box->width(), box->height()) >= 0.001;

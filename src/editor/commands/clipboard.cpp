@@ -56,22 +56,23 @@ Clip clip_of(const DocumentState& state, std::span<const Id> ids) {
             .text_styles = *alone.text_styles};
 }
 
-std::optional<Rect> bounds_of(const Clip& clip, Extent extent) {
+std::optional<Rect> bounds_of(const Clip& clip) {
     std::optional<Rect> all;
     const Document drawing{.symbols = clip.symbols};
     for (const auto& node : clip.nodes)
-        if (const auto each = node_bounds(drawing, *node, {}, extent)) all = all ? united(*all, *each) : *each;
+        if (const auto each = node_bounds(drawing, *node, {}, Extent::geometric))
+            all = all ? united(*all, *each) : *each;
     return all;
 }
 
 // What other programs get to see: a page as large as the objects, without live effects. None where that has no size.
 std::optional<Document> page_of(const Clip& clip) {
-    const auto bounds = bounds_of(clip, Extent::visual);
-    if (!bounds) return {};
     DocumentState state(new_default_document());
     paste_nodes(state, clip, {.layer = state.drawing.layers[0]->id});
-    state.drawing.artboards = {{.name = "", .rect = *bounds, .background = {}}};
     Document page = expand_effects(state.drawing, {.scale = 2});
+    const auto bounds = visible_bounds(page, Extent::visual);
+    if (!bounds) return {};
+    page.artboards = {{.name = "", .rect = *bounds, .background = {}}};
     store_pictures(page, 2);
     return page;
 }
@@ -199,7 +200,7 @@ PasteTarget target_of(const Editor& editor, const Clip& clip, PasteMode mode) {
         target.placement = mode == PasteMode::in_front ? PastePlacement::in_front : PastePlacement::behind;
         target.anchor = mode == PasteMode::in_front ? selection.back() : selection.front();
     } else if (mode == PasteMode::paste) {
-        if (const auto bounds = bounds_of(clip, Extent::geometric))
+        if (const auto bounds = bounds_of(clip))
             target.offset = editor.view().to_document(editor.view().size() / 2) - bounds->center();
     }
     return target;

@@ -3,6 +3,7 @@
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
 #include "document/commands/transform.h"
+#include "document/effects/effects.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/needs.h"
@@ -31,7 +32,7 @@ Result<void> bend_into_top_shape(Edit& e) {
     if (!from_page) return refused();
     EnvelopeEffect bend = seen_from(*from_page * to_page, *outline, kept);
     if (!envelope({0, 0, 1, 1}, bend.shape)) return refused();
-    find_node_mut(e.drawing(), art[0])->effects.push_back(std::move(bend));
+    insert_effect(find_node_mut(e.drawing(), art[0])->effects, bend);
     remove_nodes(e.drawing(), {&top, 1});
     e.selection = art;
     return {};

@@ -1,6 +1,7 @@
 #include "editor/commands/looks.h"
 
 #include "document/commands/appearance.h"
+#include "document/effects/effects.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "ui/toast.h"
@@ -19,16 +20,13 @@ void change_looks(Edit& e, const ChangeLook& change) {
 
 void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&)>& change) {
     edit(editor, tr("Effects"), [&](Edit& e) {
-        for (Node* node : e.nodes()) {
-            change(node->effects);
-            if (node->effects.size() > most_effects) node->effects.resize(most_effects);
-        }
+        for (Node* node : e.nodes()) change(node->effects);
     });
 }
 
 void add_effect(Editor& editor, const Effect& effect) {
     editor.own<LastEffect>().effect = effect;
-    edit_effects(editor, [&](std::vector<Effect>& effects) { effects.push_back(effect); });
+    edit_effects(editor, [&](std::vector<Effect>& effects) { insert_effect(effects, effect); });
 }
 
 void add_last_effect(Editor& editor) {

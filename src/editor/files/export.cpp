@@ -10,6 +10,7 @@
 #include "editor/files/documents.h"
 #include "editor/files/existing.h"
 #include "editor/tool.h"
+#include "effects/expand.h"
 #include "formats/editing_data.h"
 #include "gui/core/job.h"
 #include "text/characters.h"
@@ -60,6 +61,9 @@ struct Job {
     std::vector<PlannedFile> files;
 
     Exported operator()(Progress& progress) const {
+        std::optional<ExportSelection> selection = snapshot->selection;
+        if (selection && files.front().options.scope == ExportScope::selection)
+            selection->bounds = shown_bounds(snapshot->drawing, selection->ids).value_or(selection->bounds);
         std::vector<fs::path> written;
         std::vector<Text> notices;
         for (std::size_t i = 0; i != files.size() && !progress.stopped(); ++i) {
@@ -67,7 +71,8 @@ struct Job {
             ExportOptions options = files[i].options;
             options.notices = &notices;
             const auto paths = export_document(
-                snapshot->drawing, snapshot->chosen(), options, files[i].path, files.size() > 1 ? nullptr : &progress);
+                snapshot->drawing, selection ? &*selection : nullptr, options, files[i].path,
+                files.size() > 1 ? nullptr : &progress);
             if (!paths) return {paths};
             written.insert(written.end(), paths->begin(), paths->end());
         }

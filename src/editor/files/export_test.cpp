@@ -8,6 +8,7 @@
 #include "base/temporary_folder.h"
 #include "document/create.h"
 #include "editor/actions.h"
+#include "editor/commands/looks.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "pictures/decode.h"
@@ -68,7 +69,7 @@ TEST_F(ExportFiles, PagesHaveTheDocumentsBleed) {
         EXPECT_TRUE(read_file(folder.path / name)->contains("/MediaBox [0 0 28 28]")) << name;
 }
 
-TEST_F(ExportFiles, SelectedLinesKeepTheirWidth) {
+TEST_F(ExportFiles, SelectedLinesKeepTheirWidthAndShadow) {
     edit(*editor, "Line", [](Edit& e) {
         Stroke stroke;
         stroke.width = 4;
@@ -78,6 +79,11 @@ TEST_F(ExportFiles, SelectedLinesKeepTheirWidth) {
     prompt_export(*editor, {.scope = ExportScope::selection, .kind = ExportKind::png});
     choose(folder.path / "line.png");
     EXPECT_EQ(picture_size(*read_file(folder.path / "line.png"))->height, 4u);
+
+    add_effect(*editor, ShadowEffect{.x = 0, .y = 20, .blur = 0});
+    prompt_export(*editor, {.scope = ExportScope::selection, .kind = ExportKind::png});
+    choose(folder.path / "shadow.png");
+    EXPECT_EQ(picture_size(*read_file(folder.path / "shadow.png"))->height, 24u);
 }
 
 TEST_F(ExportFiles, FilesAreReplacedOnlyWhenPeopleAgree) {

@@ -6,6 +6,7 @@
 #include "editor/edit.h"
 #include "editor/inspector/mixer.h"
 #include "editor/labels.h"
+#include "effects/expand.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
 #include "ui/fit_label.h"
@@ -37,7 +38,8 @@ std::string numbered(std::size_t number) { return fill(tr("Pattern {n}"), {{"n",
 
 void make_from_selection(Editor& editor) {
     const auto make = [](Edit& e) {
-        make_pattern(e.drawing(), e.selection, numbered(e.drawing().patterns.size() + 1));
+        if (const auto tile = shown_bounds(e.drawing(), e.selection))
+            make_pattern(e.drawing(), e.selection, *tile, numbered(e.drawing().patterns.size() + 1));
     };
     if (edit(editor, tr("Pattern"), make))
         show_toast({.message = tr("The pattern is ready under Patterns."), .symbol = {"circle-check"}});
