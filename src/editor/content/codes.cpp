@@ -203,8 +203,9 @@ Result<Node> draw_code(Document& document, const Code& code, Point middle) {
     auto bars = encode(code);
     if (!bars) return fail(bars.error());
     const Rect drawn = bounds(*bars);
-    const Point by = middle - drawn.center();
-    transform(*bars, {1, 0, 0, 1, by.x, by.y});
+    // Between two points, a screen would show each bar as two grey ones.
+    const Point by{std::round(middle.x - drawn.center().x), std::round(middle.y - drawn.center().y)};
+    transform(*bars, translation(by));
 
     const Appearance black = plain_fill({0, 0, 0, 1});
     Group parts;
@@ -220,7 +221,7 @@ Result<Node> draw_code(Document& document, const Code& code, Point middle) {
         style.family = "Segoe UI";
         style.size = 10;
         add(TextObject{
-            PointFrame{{middle.x, drawn.y1 + by.y + 12}},
+            PointFrame{{drawn.center().x + by.x, drawn.y1 + by.y + 12}},
             {{{.align = ParagraphAlign::center}, {{std::move(words), std::move(style)}}}},
             false,
             black});

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/commands/appearance.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/sheets/code.h"
@@ -59,7 +60,7 @@ TEST(Codes, RememberWhatTheySay) {
     EXPECT_EQ(node->code, code);
     const Nodes& parts = *children(*node);
     ASSERT_EQ(parts.size(), 2U);
-    EXPECT_EQ(bounds(std::get<PathObject>(parts[0]->kind).path).center(), (Point{100, 200}));
+    EXPECT_EQ(bounds(std::get<PathObject>(parts[0]->kind).path), (Rect{53, 170, 148, 230})) << "on whole points";
     EXPECT_EQ(std::get<TextObject>(parts[1]->kind).paragraphs[0].runs[0].text, "036000291452");
 }
 
@@ -79,7 +80,11 @@ TEST(Codes, CanBeChangedInTheirPlace) {
     EXPECT_EQ(editor.node(code).code, (Code{CodeKind::qr, "example.com"}));
 
     // Also when it was moved meanwhile.
-    edit(*editor, tr("Move"), [&](Edit& e) { find_node_mut(e.drawing(), code)->transform.e = 70; });
+    const Color red{1, 0, 0, 1};
+    edit(*editor, tr("Move"), [&](Edit& e) {
+        find_node_mut(e.drawing(), code)->transform.e = 70;
+        set_selection_fill(e.drawing(), {&code, 1}, red);
+    });
     open_code_sheet(*editor);
     stage.click("code-kind/#3");
     stage.click("code-ok");
@@ -87,6 +92,7 @@ TEST(Codes, CanBeChangedInTheirPlace) {
     EXPECT_EQ(editor->selection(), std::vector{code});
     EXPECT_EQ(editor.node(code).code, (Code{CodeKind::code128, "example.com"}));
     EXPECT_EQ(editor.node(code).transform.e, 70);
+    for (const auto& part : *children(editor.node(code))) EXPECT_EQ(*appearance(*part), plain_fill(red));
     EXPECT_EQ(editor.step(), "Barcode");
 
     // A new one needs a layer to lie on.

@@ -98,8 +98,8 @@ constexpr Lesson rows[] = {
                   "a point to remove it."),
                tr("Press {key:shift-c} and click a smooth point to make it a corner, or drag from a corner to pull out "
                   "handles.")},
-     .note = tr("Live shapes such as stars keep their settings. To move their points one by one, first choose [Turn "
-                "into Path] in the [Object] menu."),
+     .note = tr("Live shapes such as stars keep their settings until you move one of their points. Then they become "
+                "ordinary paths."),
      .picture = {.sample = "badge", .part = {-270, 18.75, 1270, 981.25}, .outline = true},
      .show_me = ShowMe{.sample = "badge", .tool = &direct_tool}},
     {.id = "combine",
@@ -118,9 +118,8 @@ constexpr Lesson rows[] = {
                tr("Hold Alt and click or drag across a piece to remove it."),
                tr("For one-click results, open the [Object] menu and use [Combine shapes]: [Join Shapes], [Cut Out] or "
                   "[Keep Overlap].")},
-     .note =
-         tr("The [Knife] cuts shapes along any line you drag, and {key:secondary-z} brings the pieces back if a cut "
-            "goes wrong."),
+     .note = tr("In [Advanced] mode, the [Knife] cuts shapes along any line you drag, and {key:secondary-z} brings the "
+                "pieces back if a cut goes wrong."),
      .picture = {"logo", {120, 100, 1080, 700}, rgb_color(0xf7f1e3)},
      .show_me = ShowMe{.sample = "logo", .tool = &shape_builder_tool}},
     {.id = "colour",
@@ -186,8 +185,8 @@ constexpr Lesson rows[] = {
                     tr("Text stays editable until you turn it into shapes, and it is kept sharp at every size.")},
      .steps = {tr("Pick [Text] on the tool rail, or press {key:t}."),
                tr("Click on the artboard and type. Press {key:escape} when you are done."),
-               tr("Select the text and choose a font and a [Font size] in the [Text] section."),
-               tr("Set [Line spacing] and [Letter spacing] so headings breathe."),
+               tr("Select the text and choose a font and a [Size] in the [Text] section."),
+               tr("Set the space between lines with [Lines] and between letters with [Gaps], so headings breathe."),
                tr("Pick a ready look under [Style], or save your own from any text so every heading matches.")},
      .note = tr("Double-click a text with the [Select] tool to change its words."),
      .picture = {"chart", {0, 0, 1080, 675}},
@@ -200,7 +199,7 @@ constexpr Lesson rows[] = {
      .paragraphs = {tr("Text can follow any line or circle, as on a badge or a stamp. Turned into shapes, it looks the "
                        "same on every computer and machine."),
                     tr("The hiking club badge sample shows both: its words run around a circle and stay editable.")},
-     .steps = {tr("Draw a curve with the [Pen] or a circle with [Shapes]."),
+     .steps = {tr("Draw a curve with the [Pen] or a filled circle with [Shapes]."),
                tr("Pick [Text], click on the line and type."),
                tr("In the [Text] section, set where it begins with [Start at] and which [Side] of the line it sits "
                   "on."),

@@ -35,7 +35,7 @@ void draw_lettering(Sketch& s) {
 
 constexpr TaskStep name{tr("Type the name"), tr("Double-click “Your name” and type over it."),
                         [](const TaskProgress&p) { return p.has_own_words; }},
-    colors{tr("Choose 2 or 3 colours"), tr("Click a colour on the right. All shapes using it change together."),
+    colors{tr("Choose 2 or 3 colours"), tr("Select a shape and click a colour on the right."),
            [](const TaskProgress&p) { return p.colors >= 2; }},
     small{tr("Check it small"), tr("Zoom out (Ctrl minus) to see how it reads as a small icon."),
           [](const TaskProgress&p) { return p.seen_small; }},

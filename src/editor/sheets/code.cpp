@@ -37,6 +37,13 @@ std::optional<Point> middle_of(const Node& code) {
     return parts->front()->transform * bounds(bars->path).center();
 }
 
+// The new bars and words look like those before them; words that come to bars look like these.
+void keep_looks(const Nodes& before, Nodes& after) {
+    for (std::size_t i = 0; i != after.size() && !before.empty(); ++i)
+        if (const Appearance* look = appearance(*before[std::min(i, before.size() - 1)]))
+            *appearance(after.edit(i).edit()) = *look;
+}
+
 // Puts the code into the place of another one, or into the middle of the artboard.
 Result<void> place_code(Edit& e, const Code& code, std::optional<Id> replaced, Point middle) {
     const auto old = replaced ? find_node(e.drawing(), *replaced) : std::nullopt;
@@ -45,6 +52,7 @@ Result<void> place_code(Edit& e, const Code& code, std::optional<Id> replaced, P
     if (!made) return fail(made.error());
     if (old) {
         Node& node = *find_node_mut(e.drawing(), *replaced);
+        if (const Nodes* parts = children(node)) keep_looks(*parts, *children(*made));
         node.name = std::move(made->name);
         node.kind = std::move(made->kind);
         node.code = std::move(made->code);

@@ -124,7 +124,7 @@ El ExportSheet::warning_rows() const {
         {warnings.see_through, has(lacks_see_through),
          tr("See-through objects, fades and patterns, which this format shows in one solid colour: {n}")},
         {warnings.texts, has(warns_texts),
-         tr("Texts a cutter or laser cannot follow until you choose Type, Turn Text into Shapes: {n}")},
+         tr("Texts a cutter or laser cannot follow until you choose Text, Turn Text into Shapes: {n}")},
     };
     El rows = col().gap(6);
     bool any = false;
