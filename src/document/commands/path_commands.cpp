@@ -25,14 +25,17 @@ void close(AnchorPath& path) {
     path.anchors.pop_back();
 }
 
-// Shapes become paths; null for all other objects.
+}  // namespace
+
 PathObject* path_object(Node& node) {
-    if (ShapeObject* shape = std::get_if<ShapeObject>(&node.kind))
-        node.kind = PathObject{shape_path(shape->shape), FillRule::non_zero, std::move(shape->appearance)};
+    if (ShapeObject* shape = std::get_if<ShapeObject>(&node.kind)) {
+        Path path = shape_path(shape->shape);
+        // An ellipse ends where it starts, without closing. As a path it must not be taken for a line.
+        if (std::holds_alternative<EllipseShape>(shape->shape) && !is_closed(path)) path.push_back(close_path());
+        node.kind = PathObject{std::move(path), FillRule::non_zero, std::move(shape->appearance)};
+    }
     return std::get_if<PathObject>(&node.kind);
 }
-
-}  // namespace
 
 Outline editable_outline(const Node& node) {
     Outline outline;

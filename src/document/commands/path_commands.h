@@ -12,6 +12,7 @@ using Outline = std::vector<AnchorPath>;
 // Of a path or shape, in its own coordinates. Other objects have no points to edit.
 Outline editable_outline(const Node& node);
 Outline outline_on_page(const Document& document, Id id);
+PathObject* path_object(Node& node);  // shapes become paths; null for all other objects
 // A shape becomes a path, unless nothing changes.
 void edit_outline(Node& node, const std::function<void(Outline&)>& change);
 void remove_points(Outline& outline, std::vector<AnchorRef> points);  // two of each subpath stay

@@ -16,6 +16,9 @@ std::optional<Handle> handle_at(const Rect& box, Point at, double tolerance);
 // The box with a handle dragged to a point. Its sides may change places: then the selection is flipped.
 Rect resized(const Rect& box, Handle handle, Point to, bool proportional, bool centered);
 
+// A level or upright line has no box to change: its end goes to the point, or only further out. None for all else.
+std::optional<Transform> lengthened(const Rect& box, Handle handle, Point to, bool proportional, bool centered);
+
 Transform turn_about(Point pivot, double radians);
 Transform mirror_about(Point pivot, double radians);  // across the line through the pivot at this angle
 // None as long as the pointer has hardly moved. In steps of 15°, or freely.

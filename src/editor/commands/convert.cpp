@@ -2,6 +2,7 @@
 
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
+#include "document/commands/path_commands.h"
 #include "document/commands/symbols.h"
 #include "document/effects/effects.h"
 #include "document/selection.h"
@@ -30,9 +31,7 @@ void turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& s
 }
 
 void turn_into_path(Edit& e) {
-    for (Node* node : e.nodes())
-        if (auto* object = std::get_if<ShapeObject>(&node->kind))
-            node->kind = PathObject{shape_path(object->shape), FillRule::non_zero, std::move(object->appearance)};
+    for (Node* node : e.nodes()) path_object(*node);
 }
 void turn_into_rectangle(Edit& e) {
     turn_into_shape(e, [](const Rect& box) -> LiveShape { return RectShape{box, {}}; });

@@ -7,6 +7,7 @@
 #include "editor/commands/transform.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "geometry/anchors.h"
 
 namespace {
 
@@ -33,6 +34,15 @@ TEST(Convert, ObjectsBecomeShapesOfTheirSize) {
     EXPECT_EQ(std::get<ShapeObject>(editor.node(3).kind), (ShapeObject{EllipseShape{{5, 5, 9, 9}, {}}, {}}));
     EXPECT_EQ(editor.node(4), group);
     EXPECT_EQ(editor->selection(), (std::vector<Id>{2, 3, 4}));
+}
+
+TEST(Convert, CirclesBecomeClosedPaths) {
+    TestEditor editor({{.kind = ShapeObject{EllipseShape{{0, 0, 20, 30}, {}}, red}}});
+    editor->select({2});
+    run(*editor, "vector::ExpandShape");
+    const Path circle = std::get<PathObject>(editor.node(2).kind).path;
+    EXPECT_TRUE(is_closed(circle));
+    EXPECT_EQ(anchors_from_path(circle)[0].anchors.size() + 2, circle.size());
 }
 
 TEST(Convert, ObjectsBecomePicturesInTheirPlaces) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "document/bounds.h"
+#include "document/commands/appearance.h"
 #include "editor/canvas/overlay.h"
 #include "editor/editor_testing.h"
 #include "editor/preferences.h"
@@ -146,15 +147,20 @@ TEST(Select, AnglesCountAsInTheInspector) {
     c.stage.release();
 }
 
-TEST(Select, HandlesMakeStraightLinesLonger) {
-    TestEditor editor({{.kind = ShapeObject{LineShape{{100, 100}, {200, 100}}, {}}}});
+TEST(Select, TakesStraightLinesByTheirEndsAndMiddle) {
+    TestEditor editor({{.kind = ShapeObject{LineShape{{100, 100}, {200, 100}}, plain_stroke({})}}});
     change_preferences([](Preferences& p) { p = {.snap_points = false, .smart_guides = false}; });
     editor.open_canvas();
     editor->select({2});
-    editor.stage.press({200, 100});
-    editor.stage.move({300, 100});
-    editor.stage.release();
-    EXPECT_EQ(node_world_bounds(editor.drawing(), 2, Extent::geometric), (Rect{100, 100, 300, 100}));
+    const auto drag = [&](Point from, Point to) {
+        editor.stage.press(from);
+        editor.stage.move(to);
+        editor.stage.release();
+        return std::get<LineShape>(std::get<ShapeObject>(editor.node(2).kind).shape);
+    };
+    EXPECT_EQ(drag({200, 100}, {300, 100}), (LineShape{{100, 100}, {300, 100}}));
+    EXPECT_EQ(drag({200, 100}, {220, 130}), (LineShape{{120, 130}, {320, 130}}));
+    EXPECT_EQ(drag({320, 130}, {320, 230}), (LineShape{{120, 130}, {320, 230}}));
 }
 
 TEST(Select, SnappingNeverHoldsBackWhatIsDragged) {

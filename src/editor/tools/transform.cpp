@@ -95,7 +95,12 @@ struct Resize final : TransformDrag {
           now(box) {}
 
     std::optional<Transform> transform(const Editor& editor, const Pointer& p) override {
-        now = resized(box, handle, snap_point(editor, p.at + grip, ids), p.shift, p.alt);
+        const Point to = snap_point(editor, p.at + grip, ids);
+        if (const auto line = lengthened(box, handle, to, p.shift, p.alt)) {
+            now = transformed(*line, box);
+            return line;
+        }
+        now = resized(box, handle, to, p.shift, p.alt);
         // A straight line is flat from the start, and can still be made longer.
         const auto collapses = [](double before, double after) {
             return std::abs(after) <= 1e-6 && std::abs(before) > 1e-6;

@@ -7,7 +7,9 @@ namespace {
 
 Path ellipse(Point center, double rx, double ry) {
     if (!(rx > 0) || !(ry > 0)) return {};
-    return shape_path(EllipseShape{{center.x - rx, center.y - ry, center.x + rx, center.y + ry}, {}});
+    Path path = shape_path(EllipseShape{{center.x - rx, center.y - ry, center.x + rx, center.y + ry}, {}});
+    path.push_back(close_path());
+    return path;
 }
 
 Path rectangle(const Rect& rect, std::optional<double> across, std::optional<double> down) {
