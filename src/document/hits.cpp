@@ -8,6 +8,7 @@
 
 #include "document/area.h"
 #include "document/changes.h"
+#include "document/text/text_layout.h"
 #include "geometry/curve.h"
 #include "geometry/path_bounds.h"
 
@@ -82,6 +83,10 @@ bool is_near(std::span<const PathElement> outline, const Transform& world, Point
 bool is_hit(const Target& target, Point point, double radius) {
     const FilledPath* clip = target.parent->clip.get();
     if (clip && !contains(clip->path, clip->rule, point)) return false;
+    const Transform world = target.parent->world * target.node->transform;
+    const TextObject* text = std::get_if<TextObject>(&target.node->kind);
+    if (text && std::holds_alternative<OnPathFrame>(text->frame))
+        return is_on_curved_words(*text, world, point, radius);
     const PathObject* object = std::get_if<PathObject>(&target.node->kind);
     const auto made = object ? std::nullopt : node_local_path(*target.node);  // paths can be too long to be copied
     if (!object && !made) {                                                   // a text or an instance
@@ -90,7 +95,6 @@ bool is_hit(const Target& target, Point point, double radius) {
     }
     const std::span<const PathElement> outline = object ? object->path : made->path;
     const FillRule rule = object ? object->fill_rule : made->rule;
-    const Transform world = target.parent->world * target.node->transform;
     const auto to_object = is_filled(*target.node) ? inverse(world) : std::nullopt;
     return (to_object && contains(outline, rule, *to_object * point)) ||
            is_near(outline, world, point, target.reach + radius);
@@ -111,6 +115,18 @@ bool means_the_same(const Node& before, const Node& after) {
 }
 
 }  // namespace
+
+bool is_on_curved_words(const TextObject& text, const Transform& world, Point point, double radius) {
+    const auto words = text_outline_paths(text);
+    const std::vector<PathCaret>& carets = words->carets;  // two for each character
+    for (std::size_t i = 0; i + 1 < carets.size(); i += 2) {
+        const auto &before = carets[i].line, &behind = carets[i + 1].line;
+        const Path letter = transformed(
+            world, Path{move_to(before[0]), line_to(behind[0]), line_to(behind[1]), line_to(before[1]), close_path()});
+        if (contains(letter, FillRule::non_zero, point) || is_near(letter, {}, point, radius)) return true;
+    }
+    return false;
+}
 
 struct SpatialIndex::Content {
     static constexpr int deepest = 64;

@@ -14,6 +14,9 @@ struct Hit {
     bool operator==(const Hit&) const = default;
 };
 
+// Within a distance of the letters of a text on a path. The box around them would hold what they run around.
+bool is_on_curved_words(const TextObject& text, const Transform& world, Point point, double radius);
+
 // Hidden and locked objects are not found, nor what they hold.
 class SpatialIndex {
 public:

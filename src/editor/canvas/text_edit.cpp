@@ -4,6 +4,7 @@
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
 #include "document/commands/fades.h"
+#include "document/hits.h"
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
 #include "editor/actions.h"
@@ -235,14 +236,16 @@ std::array<Point, 2> TextEdit::caret_line(std::size_t offset) const {
     return {world * top, world * bottom};
 }
 
-Rect TextEdit::room() const {
+bool TextEdit::is_at(Point page, double distance) const {
+    const Document& drawing = editor_.shown()->drawing;
+    if (std::holds_alternative<OnPathFrame>(object()->frame))
+        return is_on_curved_words(*object(), find_node(drawing, text)->world, page, distance);
     const std::array<Point, 2> line = caret_line(caret);  // all that an empty text has
     Rect room = spanned(line[0], line[1]);
-    const Document& drawing = editor_.shown()->drawing;
     if (const auto words = node_world_bounds(drawing, text, Extent::geometric)) room = united(room, *words);
     if (const AreaFrame* area = std::get_if<AreaFrame>(&object()->frame))
         room = united(room, transformed(find_node(drawing, text)->world, area->rect));
-    return room;
+    return contains(grown(room, distance), page);
 }
 
 void TextEdit::overlay(CanvasOverlay& overlay) const {

@@ -25,7 +25,7 @@ public:
     bool is_from_template() const;                              // nobody has changed its words
     std::size_t offset_at(Point page) const;                    // the nearest place for the caret
     std::array<Point, 2> caret_line(std::size_t offset) const;  // on the page
-    Rect room() const;                                          // on the page, for the pointer
+    bool is_at(Point page, double distance) const;              // whether the pointer means this text there
     void overlay(CanvasOverlay& overlay) const;
     void select(std::size_t new_anchor, std::size_t new_caret);
     void select_word();  // around the caret, or all words of a template

@@ -3,7 +3,7 @@
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/commands/fades.h"
-#include "document/commands/path_commands.h"
+#include "document/commands/pieces.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/needs.h"
@@ -54,16 +54,10 @@ void choose_fill(Editor& editor, const Color& color) {
     editor.notify();
 }
 
-static bool is_open_line(const Node& node) {
-    const Outline outline = editable_outline(node);
-    return !outline.empty() && std::ranges::none_of(outline, &AnchorPath::closed);
-}
-
 void paint_with(Editor& editor, const Color& color) {
     editor.fill = color;
     const auto paint = [&](Appearance& look, const Node& owner) {
-        const bool is_line = !first_visible_fill(look) && first_visible_stroke(look) && is_open_line(owner);
-        if (is_line)
+        if (is_open_line(owner))
             stroke_to_change(look)->paint = Solid{color};
         else
             set_fill(look, Solid{color});

@@ -88,14 +88,14 @@ TEST(TextTool, WhatShowsStaysBehindItsWords) {
     edit(*editor, "Layer", [](Edit& e) { e.drawing().layers.insert(0, Node{.id = 50, .kind = Layer{}}); });
     editor->document()->history.active_layer = 50;
     editor->fill = yellow;
-    editor.click({350, 350});
-    editor.stage.type("in it");
     editor.click({340, 398});
     editor.stage.type("along it");
+    editor.click({320, 350});  // the words run around it
+    editor.stage.type("in it");
     ASSERT_TRUE(find_node(editor.drawing(), 2));
     const Nodes& layer = *children(*editor.drawing().layers[1]);
     ASSERT_EQ(layer.size(), 3u) << "words don't vanish under it";
-    const TextObject &in = std::get<TextObject>(layer[1]->kind), &along = std::get<TextObject>(layer[2]->kind);
+    const TextObject &along = std::get<TextObject>(layer[1]->kind), &in = std::get<TextObject>(layer[2]->kind);
     EXPECT_EQ(text_of(std::get<ShapeFrame>(in.frame).path), "M300,300 L400,300 L400,400 L300,400 Z");
     EXPECT_EQ(in.appearance, plain_fill(black)) << "yellow on yellow can't be read";
     EXPECT_EQ(along.appearance, plain_fill(yellow));
