@@ -202,6 +202,10 @@ TEST(NumField, HandsOverWhatIsNewAndShowsItsOwnersValue) {
     leave();
     EXPECT_EQ(form->heard, "handed_over focused ");  // what nobody changed is not rounded
     EXPECT_EQ(t.text("number"), "12.35 mm");
+    t.click("number");
+    t.type("12.35");
+    leave();
+    EXPECT_EQ(form->number, 12.35) << "what somebody types is";
     form->number.reset();
     form->notify();
     EXPECT_EQ(t.text("number"), "mm");

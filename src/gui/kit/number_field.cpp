@@ -99,7 +99,8 @@ std::string plain(std::string_view text) {
     return plain;
 }
 
-// What a field keeps: its input, the value that its text stands for, and what the text says: that is rounded.
+// What a field keeps: its input, the value that its text stands for, and the one that was handed over or shows,
+// rounded.
 struct NumState final : Object {
     explicit NumState(Window& window) : window(window) { input->select_on_press = true; }
 
@@ -111,6 +112,7 @@ struct NumState final : Object {
     Subscription events = subscribe<InputEvent>(input, bind(&NumState::heard));
 
     void heard(InputEvent event) {
+        if (event == InputEvent::changed) told = value;  // even the same digits count once somebody types them
         if (event != InputEvent::submitted && event != InputEvent::handed_over) return;
         const auto typed = typed_number(input->text());
         const bool is_new = typed && (!told || std::abs(*told - *typed) > 1e-9);
