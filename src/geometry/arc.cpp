@@ -32,7 +32,8 @@ Path circle(Point center, double radius, double tolerance) {
     int count = 4;
     double arm = 0.551915024494;  // of four arcs, the one that strays least
     if (radius / tolerance >= 5099.959200326397) {
-        count = static_cast<int>(std::min(std::ceil(std::pow(1.1163 * radius / tolerance, 1.0 / 6)), 1000.0));
+        const double for_quarter = std::pow(1.1163 * radius / tolerance, 1.0 / 6) / 4;
+        count = 4 * static_cast<int>(std::min(std::ceil(for_quarter), 250.0));
         arm = 4.0 / 3 * std::tan(pi / (2 * count));
     }
     const Point first = center + Point{radius, 0};

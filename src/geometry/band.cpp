@@ -24,6 +24,7 @@ struct Edge {
     bool turned = false;
 
     void line_to(Point p) {
+        turned = false;
         if (path.empty()) {
             path.push_back(move_to(p));
         } else if (distance(p, end) > same) {
@@ -34,14 +35,27 @@ struct Edge {
         end = p;
     }
     void curve_to(const Segment& segment) {
-        line_to(segment.start());
+        if (!turned) line_to(segment.start());
         path.push_back(element_of(segment));
+        if (turned) begin_at(path.back(), end - segment.start());
+        turned = false;
         end = segment.end();
     }
-    // Where the edges of two lines cross, the first line ends and the second one begins.
+    // Where the edges of two segments cross, the first one ends and the second one begins.
     void turn_at(Point p) {
-        path.back().points[0] = end = p;
+        PathElement& last = path.back();
+        if (last.verb == Verb::cubic) last.points[1] = last.points[1] + (p - end);
+        last.points[point_count(last.verb) - 1] = end = p;
         turned = true;
+    }
+    static void begin_at(PathElement& element, Point moved) {
+        if (element.verb == Verb::cubic) element.points[0] = element.points[0] + moved;
+    }
+    // After the last turn of a closed line.
+    void meet_start() {
+        if (!turned) return;
+        if (path.size() > 1) begin_at(path[1], end - path[0].points[0]);
+        path[0].points[0] = end;
     }
     void begin_line(Point p) {
         if (!turned) line_to(p);
@@ -211,6 +225,10 @@ void BandTracer::join(const Stance& in, const Stance& out, double shortest, bool
     const bool pointed =
         slight || (kind == StrokeJoin::miter && style_.miter_limit * style_.miter_limit * (1 + straight) >= 2);
 
+    if (slight && in.radius == out.radius && radius * std::abs(turn) <= shortest / 2) {
+        for (Edge& edge : edges_) edge.turn_at(in.at + tip * edge.side);
+        return;
+    }
     if (between_lines && in.radius == out.radius && straight > -0.9 &&
         radius * std::abs(turn) <= shortest / 2 * (1 + straight)) {
         inner.turn_at(in.at + tip * inner.side);
@@ -286,8 +304,7 @@ void BandTracer::trace(std::span<const PenSegment> segments, bool closed) {
     auto& [right, left] = edges_;
     if (closed) {
         begin_segment(*first_);
-        for (Edge& edge : edges_)
-            if (edge.turned) edge.path.front().points[0] = edge.end;
+        for (Edge& edge : edges_) edge.meet_start();
         right.path.push_back(close_path());
         right.path.push_back(move_to(left.end));
     } else {

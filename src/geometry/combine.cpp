@@ -31,8 +31,9 @@ void sort_regions(std::vector<GridRegion>& regions, Key key) {
 std::vector<Piece> emit_pieces(const ContourSet& contours, std::span<const GridRegion> regions) {
     CurveRestoration restoration(contours);
     std::vector<Piece> pieces;
-    for (const auto& [label, rings] : regions)
-        pieces.push_back({restoration.contours_to_paths(rings), static_cast<std::size_t>(label - 1)});
+    for (const GridRegion& region : regions)
+        if (has_area(region, contours))
+            pieces.push_back({restoration.contours_to_paths(region.rings), static_cast<std::size_t>(region.label - 1)});
     return pieces;
 }
 
@@ -151,6 +152,6 @@ std::vector<Path> cut_path(const FilledPath& shape, std::span<const PathElement>
     CurveRestoration restoration(contours);
     std::vector<Path> parts;
     for (const GridRegion& region : find_regions(contours, [](const Cover&) { return 1; }))
-        parts.push_back(restoration.contours_to_paths(region.rings));
+        if (has_area(region, contours)) parts.push_back(restoration.contours_to_paths(region.rings));
     return parts;
 }

@@ -7,6 +7,7 @@
 #include "geometry/curve.h"
 #include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
+#include "geometry/stroke_outline.h"
 
 namespace {
 
@@ -185,6 +186,21 @@ TEST(Combine, JoinsWhatWasCutApart) {
     EXPECT_EQ(pieces.size(), 7);
     const Path whole = boolean_paths(CombineOp::unite, pieces);
     EXPECT_EQ(split_subpaths(whole).size(), 1) << text_of(whole);
+}
+
+// Their arcs differ by a hair, and would cross again and again.
+TEST(Combine, TakesRoundLineEndsOnOnePointForOne) {
+    const StrokeShape round{.width = 4, .cap = StrokeCap::round, .join = StrokeJoin::round};
+    std::vector<FilledPath> arrow;
+    for (const char* line : {"M0,0 L60,0", "M43,-17 L60,0 L43,17"})
+        arrow.push_back({outline_stroke(path_of(line), {}, round)});
+    const Path united = boolean_paths(CombineOp::unite, arrow);
+    EXPECT_EQ(united.size(), 16) << text_of(united);
+    EXPECT_EQ(divide_paths(arrow).size(), 4);
+
+    // But the two edges of a hairline are not one.
+    const Path hairline = outline_stroke(path_of("M0,0 C300,0 700,300 1000,1000"), {}, {.width = 0.01});
+    EXPECT_GT(bounds(hairline).width(), 1000);
 }
 
 TEST(Combine, BearsExtremes) {

@@ -38,6 +38,9 @@ struct ContourSet {
 // Closes all outlines but the cutter, which parts areas and bounds none. Shapes with unusable coordinates stay empty.
 ContourSet paths_to_contours(std::span<const FilledPath> shapes, std::span<const PathElement> cutter = {});
 
+// Whether anybody could see it. Curves that nearly touch can have slivers between them.
+bool has_area(const GridRegion& region, const ContourSet& contours);
+
 // A stretch of a ring that follows one segment, or runs back along it.
 struct Run {
     int segment = 0;

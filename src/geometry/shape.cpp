@@ -70,7 +70,9 @@ Path ellipse_path(const EllipseShape& shape) {
     const bool wide = arc.rx >= arc.ry;
     if (!wide) arc.start = pi / 2;
     Path path{move_to(wide ? Point{r.x1, arc.center.y} : Point{arc.center.x, r.y1})};
-    append_arc(path, arc, tolerance);
+    // Each quarter by itself, so that there are points at the top, bottom, left and right.
+    arc.sweep = pi / 2;
+    for (int quarter = 0; quarter != 4; ++quarter, arc.start += pi / 2) append_arc(path, arc, tolerance);
     path.back().points[2] = path.front().points[0];
     return path;
 }

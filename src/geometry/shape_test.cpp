@@ -4,6 +4,7 @@
 
 #include <numbers>
 
+#include "geometry/combine.h"
 #include "geometry/path_testing.h"
 
 namespace {
@@ -56,12 +57,12 @@ TEST(Shapes, EllipsesTakeMoreCurvesWhenLarge) {
         std::size_t elements;
         Point start;
     } cases[] = {
-        {"wide", {wide, {}}, 6, {100, 25}},
-        {"tall", {{0, 0, 50, 100}, {}}, 6, {25, 100}},
-        {"large", {{0, 0, 100000, 50000}, {}}, 11, {100000, 25000}},
+        {"wide", {wide, {}}, 9, {100, 25}},
+        {"tall", {{0, 0, 50, 100}, {}}, 9, {25, 100}},
+        {"large", {{0, 0, 100000, 50000}, {}}, 13, {100000, 25000}},
         {"endless", {{0, 0, HUGE_VAL, 1}, {}}, 5, {HUGE_VAL, 0.5}},
-        {"a slice as large as the whole", {wide, {{0, 2 * pi}}}, 6, {100, 25}},
-        {"a slice that is too thin", {wide, {{1, 1 + 1e-10}}}, 6, {100, 25}},
+        {"a slice as large as the whole", {wide, {{0, 2 * pi}}}, 9, {100, 25}},
+        {"a slice that is too thin", {wide, {{1, 1 + 1e-10}}}, 9, {100, 25}},
         {"a slice through the left side", {wide, {{pi / 2, 0}}}, 7, {50, 25}},
     };
     for (const auto& c : cases) {
@@ -69,6 +70,10 @@ TEST(Shapes, EllipsesTakeMoreCurvesWhenLarge) {
         EXPECT_EQ(path.size(), c.elements) << c.name;
         EXPECT_EQ(path.front().points[0], c.start) << c.name;
     }
+    // There are points at the top, bottom, left and right, so a square around a circle touches it there.
+    const Rect square{0, 0, 200, 200};
+    const FilledPath both[] = {{shape_path(RectShape{square, {}})}, {shape_path(EllipseShape{square, {}})}};
+    EXPECT_EQ(split_subpaths(boolean_paths(CombineOp::minus_front, both)).size(), 4);
 }
 
 }  // namespace

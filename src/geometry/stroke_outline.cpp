@@ -117,7 +117,16 @@ Path stroke_with_profile(std::span<const PathElement> path, const StrokeShape& s
 
 // ---- Alignment and arrowheads
 
-// Some outlines, such as those of ellipses, end where they start and have no close element.
+// Small enough not to be seen, large enough to be quick, and no finer than what uniting the pieces keeps.
+double outline_tolerance(const Path& path, double width) {
+    const Rect box = bounds(path);
+    const double size = std::max(box.width(), box.height());
+    const double base = std::isfinite(size) && size > 0 ? std::clamp(size * 1e-4, 1e-4, 0.05) : 0.01;
+    return std::max({std::min(base, 0.05 * width), 1e-4, size * 1e-8});
+}
+
+}  // namespace
+
 Path closed_where_it_meets(const Path& path) {
     Path result;
     for (const auto subpath : split_subpaths(path)) {
@@ -129,16 +138,6 @@ Path closed_where_it_meets(const Path& path) {
     }
     return result;
 }
-
-// Small enough not to be seen, large enough to be quick, and no finer than what uniting the pieces keeps.
-double outline_tolerance(const Path& path, double width) {
-    const Rect box = bounds(path);
-    const double size = std::max(box.width(), box.height());
-    const double base = std::isfinite(size) && size > 0 ? std::clamp(size * 1e-4, 1e-4, 0.05) : 0.01;
-    return std::max({std::min(base, 0.05 * width), 1e-4, size * 1e-8});
-}
-
-}  // namespace
 
 Path arrowhead_outline(Point end, Point direction, const Arrowhead& head, double stroke_width) {
     const double w = std::max(stroke_width, 0.5), size = 3 * w * std::clamp(head.scale, 0.1, 20.0);
@@ -165,12 +164,9 @@ Path arrowhead_outline(Point end, Point direction, const Arrowhead& head, double
 }
 
 StrokeParts stroke_parts(const Path& path, const StrokeShape& stroke, double tolerance) {
-    StrokeParts parts{.area = path};
-    if (stroke.align != StrokeAlign::center) {
-        parts.area = closed_where_it_meets(path);
-        parts.aligned = std::ranges::all_of(split_subpaths(parts.area), is_closed);
-    }
-    const Path& line = parts.aligned ? parts.area : path;
+    StrokeParts parts{.area = closed_where_it_meets(path)};
+    const Path& line = parts.area;
+    parts.aligned = stroke.align != StrokeAlign::center && std::ranges::all_of(split_subpaths(parts.area), is_closed);
     const double width = parts.aligned ? 2 * stroke.width : stroke.width;
     if (changes_width(stroke)) {
         parts.band = stroke_with_profile(line, stroke, width, tolerance);

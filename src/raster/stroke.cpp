@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "raster/trace.h"
 
@@ -265,9 +266,13 @@ void Stroker::dashed(std::span<const Vertex> line, bool closed, const StrokeStyl
         auto [enters, leaves] = near_part(from.at, to.at);
         if (enters > 0) skip_to(vertex_at(enters), whole * enters);
         double done = whole * enters;
-        while (whole > 0 && whole * leaves - done >= left) {
+        // What would begin or end just where the line ends waits for the next one: there may be a corner.
+        constexpr double unseen = 1e-3;
+        bool ends_here = is_drawn() && dash_.size() > 1 && left <= unseen;
+        if (ends_here && whole == 0) continue;
+        while (whole > 0 && whole * leaves - done > left + unseen) {
             done += left;
-            dash_.push_back(vertex_at(done / whole));
+            if (!std::exchange(ends_here, false)) dash_.push_back(vertex_at(done / whole));
             if (is_drawn()) end_dash();
             at = (at + 1) % lengths.size();
             left = lengths[at];
