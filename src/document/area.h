@@ -9,3 +9,8 @@ std::optional<FilledPath> node_area(const Node& node, const Transform& parent, C
 // Where the objects of a clip group show, in the own coordinates of its clip: letters and groups work like shapes.
 // None: everywhere.
 std::optional<FilledPath> clip_outline(const Node& clip);
+
+// A path or shape, or anything that has one in it: what effects on outlines change.
+bool has_outlines(const Node& node);
+// The shape that an object is bent into, in its own coordinates. Null: it is not.
+const Path* bent_into(const Node& node);

@@ -30,6 +30,7 @@ public:
     std::optional<Rect> measure(const Node& node, const Transform& parent, int depth) {
         if (depth > deepest || shown_through_symbols_ > most_shown_through_symbols) return {};
         const Transform world = parent * node.transform;
+        if (const Path* shape = bent_into(node)) return bounds(*shape, world);
         return std::visit(
             overloaded{
                 [&](const Layer& layer) { return measure_visible(layer.children, world, depth); },
@@ -124,6 +125,19 @@ void append_outlines(const Node& node, const Transform& world, Path& path) {
 
 bool has_points(const Node& node) {
     return std::holds_alternative<PathObject>(node.kind) || std::holds_alternative<ShapeObject>(node.kind);
+}
+
+bool has_outlines(const Node& node) {
+    const Nodes* held = children(node);
+    return has_points(node) ||
+           (held && std::ranges::any_of(*held, [](const Shared<Node>& each) { return has_outlines(*each); }));
+}
+
+const Path* bent_into(const Node& node) {
+    for (const Effect& effect : node.effects)
+        if (const auto* bend = std::get_if<EnvelopeEffect>(&effect); bend && bend->on && has_outlines(node))
+            return &bend->shape;
+    return nullptr;
 }
 
 std::optional<FilledPath> node_local_path(const Node& node) {

@@ -1,4 +1,4 @@
-// The outlines of objects, and how much room they take. Effects and opacity masks play no part.
+// The outlines of objects, and how much room they take. Masks play no part, nor do effects but envelopes.
 #pragma once
 
 #include "document/tree.h"

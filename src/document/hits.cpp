@@ -88,13 +88,15 @@ bool is_hit(const Target& target, Point point, double radius) {
     if (text && std::holds_alternative<OnPathFrame>(text->frame))
         return is_on_curved_words(*text, world, point, radius);
     const PathObject* object = std::get_if<PathObject>(&target.node->kind);
-    const auto made = object ? std::nullopt : node_local_path(*target.node);  // paths can be too long to be copied
-    if (!object && !made) {                                                   // a text or an instance
+    const Path* path = object ? &object->path : nullptr;  // it can be too long to be copied
+    if (const Path* bent = bent_into(*target.node)) path = bent;
+    const auto made = path ? std::nullopt : node_local_path(*target.node);
+    if (!path && !made) {  // a text or an instance
         const Rect box = grown(*target.box, radius);
         return point.x >= box.x0 && point.x < box.x1 && point.y >= box.y0 && point.y < box.y1;
     }
-    const std::span<const PathElement> outline = object ? object->path : made->path;
-    const FillRule rule = object ? object->fill_rule : made->rule;
+    const std::span<const PathElement> outline = path ? *path : made->path;
+    const FillRule rule = made ? made->rule : object ? object->fill_rule : FillRule::non_zero;
     const auto to_object = is_filled(*target.node) ? inverse(world) : std::nullopt;
     return (to_object && contains(outline, rule, *to_object * point)) ||
            is_near(outline, world, point, target.reach + radius);
@@ -110,7 +112,7 @@ const Node* clip_of(const Node& node) {
 // Whether a change of a layer or group leaves everything in it as it was, but for what its children say.
 bool means_the_same(const Node& before, const Node& after) {
     return children(before) && before.kind.index() == after.kind.index() && before.id == after.id &&
-           is_reachable(before) == is_reachable(after) && before.transform == after.transform &&
+           !bent_into(after) && is_reachable(before) == is_reachable(after) && before.transform == after.transform &&
            clip_of(before) == clip_of(after);
 }
 
@@ -212,7 +214,7 @@ struct SpatialIndex::Content {
 
     void add(const Node& node, const Holder& parent, Nodes::Place place) {
         if (!is_reachable(node) || parent.depth > deepest || stop.stop_requested()) return;
-        if (!children(node)) return add_target(node, parent, place);
+        if (!children(node) || bent_into(node)) return add_target(node, parent, place);
         const auto [known, is_new] = holders.try_emplace(&node, Holder{&node, &parent, place});
         if (!is_new) return;
         Holder& holder = known->second;

@@ -82,7 +82,7 @@ TEST(Hits, FollowsEdits) {
     SpatialIndex index;
     for (int step = 0; step != 300; ++step) {
         const Id id = 20 + random(1180), container = std::vector<Id>{1, 2, 3, 4, 6}[random(5)];
-        switch (random(7)) {
+        switch (random(8)) {
             case 0:
                 if (Node* node = find_node_mut(document, id)) node->kind = random_box(id).kind;
                 break;
@@ -96,7 +96,13 @@ TEST(Hits, FollowsEdits) {
             case 3: find_node_mut(document, container)->visible = random(4) != 0; break;
             case 4: document.symbols.edit(0).edit().children = {random_box(1)}; break;
             case 5: std::get<ClipGroup>(find_node_mut(document, 4)->kind).clip = random_box(5); break;
-            case 6:
+            case 6: {
+                std::vector<Effect>& effects = find_node_mut(document, 3)->effects;
+                if (effects.empty()) effects.push_back(EnvelopeEffect{.shape = rect_path({0, 0, 40, 30})});
+                effects[0].set_on(random(2) != 0);
+                break;
+            }
+            case 7:
                 transform_selection(document, std::vector<Id>{id, id + 1, 7, 3 + random(2)}, translation({5, 1}), {});
                 break;
         }

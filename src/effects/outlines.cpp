@@ -184,6 +184,15 @@ CombineOp combine_op(CompoundOp op) {
 
 }  // namespace
 
+template <class... Kinds>
+static bool is_one_of(const Effect& effect) {
+    return (std::holds_alternative<Kinds>(effect) || ...);
+}
+bool needs_outlines(const Effect& effect) {
+    return is_one_of<RoundCornersEffect, RoughenEffect, ZigZagEffect, PuckerBloatEffect, OffsetEffect, WarpEffect,
+                     BrushEffect, EnvelopeEffect, Turn3dEffect>(effect);
+}
+
 void change_outlines(Node& node, const OutlineChange& change) {
     if (auto kind = with_changed_outlines(node, {}, change)) node.kind = std::move(*kind);
 }

@@ -1,6 +1,6 @@
 #include "editor/commands/envelope.h"
 
-#include "document/bounds.h"
+#include "document/area.h"
 #include "document/commands/arrange.h"
 #include "document/commands/transform.h"
 #include "document/effects/effects.h"
@@ -27,6 +27,8 @@ Result<void> bend_into_top_shape(Edit& e) {
     const Appearance kept = *look;
 
     art.pop_back();
+    const auto can_bend = [&](Id id) { return has_outlines(*find_node(e.drawing(), id)->node); };
+    if (std::ranges::none_of(art, can_bend)) return refused();
     art = group_selection(e.drawing(), art);
     const auto from_page = art.size() == 1 ? inverse(find_node(e.drawing(), art[0])->world) : std::nullopt;
     if (!from_page) return refused();

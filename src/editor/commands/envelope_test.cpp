@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "document/bounds.h"
+#include "document/hits.h"
 #include "editor/editor_testing.h"
 
 namespace {
@@ -19,6 +20,10 @@ TEST(Envelope, BendsIntoTheTopShapeAndGivesBothBack) {
     const Id group = editor->selection()[0];
     ASSERT_EQ(editor.node(group).effects.size(), 1u);
     EXPECT_FALSE(find_node(editor.drawing(), 4));
+    // It can be clicked where it shows now.
+    EXPECT_EQ(editor->selection_bounds(), (Rect{100, 100, 200, 200}));
+    EXPECT_EQ(editor->objects().query_point({150, 150}, 1)->owner, group);
+    EXPECT_FALSE(editor->objects().query_point({5, 5}, 1));
 
     run(*editor, "vector::EnvelopeRelease");
     EXPECT_TRUE(editor.node(group).effects.empty());
@@ -29,8 +34,12 @@ TEST(Envelope, BendsIntoTheTopShapeAndGivesBothBack) {
 }
 
 TEST(Envelope, WhatCannotServeChangesNothing) {
-    TestEditor editor({shape(RectShape{{0, 0, 10, 10}, {}}), shape(LineShape{{0, 0}, {50, 50}})});
-    for (const auto& selected : std::vector<std::vector<Id>>{{2}, {2, 3}}) {
+    TestEditor editor(
+        {shape(RectShape{{0, 0, 10, 10}, {}}),
+         shape(LineShape{{0, 0}, {50, 50}}),
+         {.kind = TextObject()},
+         shape(RectShape{{0, 0, 10, 10}, {}})});
+    for (const auto& selected : std::vector<std::vector<Id>>{{2}, {2, 3}, {4, 5}}) {
         editor->select(selected);
         run(*editor, "vector::EnvelopeTop");
         EXPECT_EQ(editor->document()->history.steps.size(), 1u);

@@ -9,6 +9,7 @@
 #include "editor/commands/looks.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
+#include "effects/outlines.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/number_field.h"
 #include "gui/kit/theme.h"
@@ -141,7 +142,7 @@ void add_controls(El block, Editor& editor, std::size_t at, const Effect& effect
         }
 }
 
-El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect& effect) {
+El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect& effect, bool of_text) {
     const EffectKind& kind = kind_of(effect);
     const auto id = [at](const char* part) { return fmt::format("effect-{}-{}", part, at); };
     El name =
@@ -177,6 +178,8 @@ El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect&
                            .tip = {tr("Remove effect")},
                            .on_click = on(editor, remove_effect, at)}));
     add_controls(block, editor, at, effect);
+    if (of_text && effect.on() && needs_outlines(effect))
+        block.add(text(tr("Turn the text into shapes first.")).font(12, 16).color(theme().muted_foreground));
     return block;
 }
 
@@ -190,12 +193,13 @@ void fill_effect_menu(Editor& editor, Menu& menu) {
 
 El effects_section(Editor& editor, const Inspected& inspected) {
     const std::vector<Effect>& effects = inspected.node->effects;
+    const bool is_text = std::holds_alternative<TextObject>(inspected.node->kind);
     El section = panel_section(tr("Shadow and effects"));
     bool empty = true;
     for (std::size_t at = 0; at != effects.size(); ++at) {
         // Blends and the like have their own sections.
         if (std::ranges::count(offered_effects(), effects[at].index()) == 0) continue;
-        section.add(effect_block(editor, at, effects.size(), effects[at]));
+        section.add(effect_block(editor, at, effects.size(), effects[at], is_text));
         empty = false;
     }
     if (empty)
