@@ -351,6 +351,17 @@ Color opaque_color(const Rgb& color) {
 
 }  // namespace
 
+bool has_colors(const DecodedImage& image) {
+    std::size_t opaque = 0, colored = 0;
+    for (std::size_t i = 0; i + 4 <= image.rgba.size(); i += 4) {
+        const auto [least, most] = std::minmax({image.rgba[i], image.rgba[i + 1], image.rgba[i + 2]});
+        if (image.rgba[i + 3] < 128) continue;
+        ++opaque;
+        colored += most - least > 48;
+    }
+    return colored * 200 > opaque;
+}
+
 TracedImage trace_image(const DecodedImage& image, const TraceOptions& options) {
     if (!image.width || !image.height || image.rgba.size() / 4 / image.width < image.height) return {};
     const double detail = within(options.detail, 0, 100);

@@ -22,6 +22,9 @@ struct TraceOptions {
     bool operator==(const TraceOptions&) const = default;
 };
 
+// More than a scan's tint and noise.
+bool has_colors(const DecodedImage& image);
+
 // Sized in cells, which are pixels, or larger where the picture has more of them than the detail asks for.
 TracedImage trace_image(const DecodedImage& image, const TraceOptions& options);
 

@@ -20,6 +20,7 @@ struct TraceOrder {
     Id picture = 0;
     std::optional<std::uint32_t> document = {};  // by its number; else the shown one
     TraceOptions options = {};
+    std::optional<TraceOptions> options_in_color = {};  // for pictures that have colors
     bool keep_picture = false;
     Text step = tr("Trace picture");
 };

@@ -57,6 +57,21 @@ TEST(Trace, ReplacesTheSelectedPictureInItsDocument) {
     EXPECT_NEAR(red.y1, 180, 4);
 }
 
+TEST(Trace, LeavesOutWhiteAndKeepsColors) {
+    const struct {
+        std::array<std::uint8_t, 3> picture;
+        Color shape;
+    } cases[] = {{{255, 200, 0}, {1, 200 / 255.0f, 0, 1}}, {{90, 90, 80}, {0, 0, 0, 1}}};
+    for (const auto& c : cases) {
+        Tracing editor(square_png(c.picture));
+        run(*editor, "vector::RemoveWhite");
+        editor.stage.settle();
+        const Nodes& shapes = *children(editor.node(editor->selection().front()));
+        ASSERT_EQ(shapes.size(), 1);
+        EXPECT_EQ(std::get<PathObject>(shapes.front()->kind).appearance, plain_fill(c.shape));
+    }
+}
+
 TEST(Trace, SaysWhyThereAreNoShapes) {
     const struct {
         std::string data;
