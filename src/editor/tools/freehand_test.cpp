@@ -153,6 +153,15 @@ TEST(Freehand, CombineJoinsOrRemovesTheCrossedParts) {
             areas.push_back(std::lround(hand.area(piece->id)));
         EXPECT_THAT(areas, testing::UnorderedElementsAreArray(alt ? std::vector{200} : std::vector{400, 200}));
     }
+    Hand hand({box(0, {0, 0, 20, 20}), box(0, {10, 0, 30, 20}), box(0, {20, 0, 40, 20})});
+    hand->select({2, 3, 4});
+    hand.draw("builder", {{5, 5}, {15, 5}});
+    const std::vector<Id> group = hand->selection();
+    hand.draw("builder", {{15, 5}, {25, 5}});  // the pieces are selected as a group now
+    EXPECT_EQ(hand->selection(), group);
+    const Nodes& pieces = *children(hand.node(group[0]));
+    ASSERT_EQ(pieces.size(), 2u);
+    EXPECT_NEAR(hand.area(pieces[0]->id) + hand.area(pieces[1]->id), 800, 0.01);
 }
 
 TEST(Scissors, OpenClosedLinesAndDivideOpenOnes) {
@@ -169,6 +178,19 @@ TEST(Scissors, OpenClosedLinesAndDivideOpenOnes) {
     EXPECT_EQ(text_of(hand.path(6).path), "M100,0 L100,100");
     hand.draw("scissors", {{0, 200}});  // an end already
     EXPECT_EQ(hand->document()->history.steps.size(), 3u);
+}
+
+TEST(Knife, CutsOpenLinesAndLeavesNoPointsOnAStraightCut) {
+    Hand hand({box(0, {0, 0, 100, 100}),
+               Node{.kind = PathObject{path_of("M0,200 L100,200 C150,200 150,300 100,300"), {}, {{Stroke{}}}}}});
+    std::vector<Point> down;
+    for (int y = -10; y <= 400; y += 5) down.push_back({50 + 0.01 * y, y + 0.0});
+    hand.draw("knife", down);
+    EXPECT_THAT(hand.objects(), ElementsAre(4, 5, 6, 7));
+    EXPECT_EQ(hand.path(4).path.size(), 6u) << text_of(hand.path(4).path);
+    EXPECT_EQ(text_of(hand.path(6).path), "M0,200 L52,200");
+    hand.draw("knife", {{60, 180}, {60, 320}, {70, 320}, {70, 180}});
+    EXPECT_EQ(hand.objects().size(), 6u);
 }
 
 TEST(Knife, DividesWhatItCrosses) {

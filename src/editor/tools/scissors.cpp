@@ -1,7 +1,9 @@
 // Scissors and knife.
 #include <algorithm>
+#include <ranges>
 
 #include "document/bounds.h"
+#include "document/commands/pieces.h"
 #include "document/hits.h"
 #include "editor/controls/context_bar.h"
 #include "editor/edit.h"
@@ -61,21 +63,85 @@ void cut_line(Edit& e, const SegmentHit& hit, const Pointer& p) {
     if (ends.size() > 1) keep_widths(*find_node_mut(e.drawing(), e.selection[1]), false, place, 1);
 }
 
+// ---- Knife
+
+// Where a segment crosses a line of straight pieces.
+std::vector<double> crossings(const Segment& segment, std::span<const Point> line) {
+    const Segment curve = as_cubic(segment);
+    std::vector<double> places;
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const Point start = line[i - 1], way = line[i] - start;
+        double sides[4];
+        std::ranges::transform(curve.points, sides, [&](Point p) { return cross(way, p - start); });
+        for (const double t : BernsteinRoots<3>(sides, 1e-9))
+            if (const double along = dot(way, point_at(curve, t) - start); along >= 0 && along < dot(way, way))
+                places.push_back(t);
+    }
+    std::ranges::sort(places);
+    return places;
+}
+
+// The pieces of an open line between the places where the knife crosses it.
+std::vector<AnchorPath> cut_along(AnchorPath line, std::span<const Point> knife) {
+    std::vector<AnchorPath> pieces;
+    for (std::size_t i = segment_count(line); i-- != 0;) {
+        double end = 1;  // of what is left of the segment
+        for (const double t : crossings(segment_at(line, i), knife) | std::views::reverse) {
+            const std::size_t at = *split_segment(line, i, t / std::exchange(end, t));
+            std::vector<AnchorPath> parts = cut_apart(std::move(line), at);
+            line = std::move(parts[0]);
+            pieces.push_back(std::move(parts[1]));
+        }
+    }
+    pieces.push_back(std::move(line));
+    std::ranges::reverse(pieces);
+    return pieces;
+}
+
+// Gives the objects that there are then; none when the knife crosses nothing.
+std::vector<Id> cut_open_lines(Document& drawing, Id id, std::span<const PathElement> knife) {
+    struct Piece {
+        AnchorPath line;
+        double from, to;  // along the whole line
+    };
+    const Outline lines = editable_outline(*find_node(drawing, id)->node);
+    const std::vector<Point> edge = flatten(knife, 0.01).at(0).points;
+    std::vector<Piece> pieces;
+    for (const AnchorPath& line : lines) {
+        double passed = 0;
+        for (AnchorPath& piece : cut_along(line, edge)) {
+            const double start = std::exchange(passed, passed + length_of(piece) / length_of(line));
+            pieces.push_back({std::move(piece), start, passed});
+        }
+    }
+    if (pieces.size() == lines.size()) return {};
+    std::vector<Path> paths;
+    for (const Piece& piece : pieces) paths.push_back(path_from_anchors({&piece.line, 1}));
+    const std::vector<Id> ids = split_node(drawing, id, std::move(paths));
+    for (std::size_t i = 0; i != ids.size() && ids.size() == pieces.size(); ++i)
+        keep_widths(*find_node_mut(drawing, ids[i]), false, pieces[i].from, pieces[i].to);
+    return ids;
+}
+
+std::vector<Id> cut_area(Document& drawing, Id id, std::span<const PathElement> knife) {
+    const auto shape = node_local_path(*find_node(drawing, id)->node);
+    std::vector<Path> parts = shape ? cut_path(*shape, knife) : std::vector<Path>();
+    return parts.size() > 1 ? split_node(drawing, id, std::move(parts)) : std::vector<Id>();
+}
+
 // Whatever the line divides falls apart along it.
 void cut_shapes(Editor& editor, const Scribble& drawn) {
     if (drawn.points.size() < 2) return;
-    const Path line = line_of(drawn);
+    const Path line = smooth_line(drawn);
     const std::vector<Hit> hits = editor.objects().query_rect(bounds(line));
     edit(editor, tr("Knife"), [&](Edit& e) {
         std::vector<Id> pieces;
         for (const Hit& hit : hits) {
             const auto found = find_node(e.drawing(), hit.node);
             const auto from_page = found && appearance(*found->node) ? inverse(found->world) : std::nullopt;
-            const auto shape = from_page ? node_local_path(*found->node) : std::nullopt;
-            if (!shape) continue;
-            std::vector<Path> parts = cut_path(*shape, transformed(*from_page, line));
-            if (parts.size() < 2) continue;
-            std::ranges::copy(split_node(e.drawing(), hit.node, std::move(parts)), std::back_inserter(pieces));
+            if (!from_page) continue;
+            const auto cut = is_open_line(*found->node) ? cut_open_lines : cut_area;
+            std::ranges::copy(cut(e.drawing(), hit.node, transformed(*from_page, line)), std::back_inserter(pieces));
         }
         if (!pieces.empty()) e.selection = std::move(pieces);
     });

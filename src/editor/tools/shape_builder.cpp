@@ -2,7 +2,9 @@
 #include <algorithm>
 
 #include "document/bounds.h"
+#include "document/commands/arrange.h"
 #include "document/commands/path_commands.h"
+#include "document/commands/pieces.h"
 #include "editor/edit.h"
 #include "editor/tools/freehand.h"
 #include "geometry/path_bounds.h"
@@ -22,16 +24,32 @@ bool crosses(const Scribble& drawn, const FilledPath& piece) {
     return is_inside(drawn.points.back());
 }
 
-// Takes the selected shapes apart, and joins or removes the pieces that the line crosses.
+// The selected shapes, or those in the selected group.
+std::vector<Id> shapes_to_divide(Edit& e) {
+    const auto only = e.selection.size() == 1 ? find_node(e.drawing(), e.selection[0]) : std::nullopt;
+    const Group* group = only ? std::get_if<Group>(&only->node->kind) : nullptr;
+    if (!group) return e.selection;
+    std::vector<Id> shapes;
+    for (const Shared<Node>& shape : group->children) shapes.push_back(shape->id);
+    return shapes;
+}
+
+// Takes them apart, and joins or removes the pieces that the line crosses.
 Result<void> build(Edit& e, const Scribble& drawn) {
-    if (e.selection.size() < 2)
-        return fail(tr("Select the overlapping shapes first, then drag across the parts to join."));
-    const std::vector<Id> divided = combine_selection(e.drawing(), e.selection, CombineOp::divide);
-    if (divided == e.selection) return {};
-    e.selection = divided;
+    const std::vector<Id> shapes = shapes_to_divide(e);
+    if (shapes.size() < 2) return fail(tr("Select the overlapping shapes first, then drag across the parts to join."));
+    const std::vector<Id> divided = combine_selection(e.drawing(), shapes, CombineOp::divide);
+    if (divided == shapes) return {};
+    const Nodes pieces = *children(*find_node(e.drawing(), divided[0])->node);
+    if (e.selection.size() == 1)  // they stay in the group that was there
+        replace_node(e.drawing(), divided[0], {pieces.begin(), pieces.end()});
+    else
+        e.selection = divided;
     std::vector<Id> crossed;
-    for (const auto& piece : *children(*find_node(e.drawing(), divided[0])->node))
-        if (crosses(drawn, *node_world_path(e.drawing(), piece->id))) crossed.push_back(piece->id);
+    for (const Shared<Node>& piece : pieces) {
+        const auto outline = is_open_line(*piece) ? std::nullopt : node_world_path(e.drawing(), piece->id);
+        if (outline && crosses(drawn, *outline)) crossed.push_back(piece->id);
+    }
     if (drawn.press.alt)
         remove_nodes(e.drawing(), crossed);
     else
