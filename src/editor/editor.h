@@ -124,7 +124,8 @@ struct Editor : gui::Object, Owner {
     gui::Focus canvas_focus = gui::new_focus();
     bool focus_canvas = false;  // at the next frame
     // From the application around the editor.
-    gui::Entity<gui::View> start_screen;  // shown without a document
+    gui::Entity<gui::View> start_screen;                       // shown without a document
+    gui::Fn<void(gui::Key&, gui::Window&)> start_screen_keys;  // meanwhile, wherever the focus is
     gui::Entity<gui::View> help_panel;
     bool help_open = false;
 };

@@ -25,8 +25,7 @@ public:
     double zoom() const { return at_.zoom; }
     double rotation() const { return at_.rotation; }
     Point size() const { return size_; }
-    double scale() const { return scale_; }             // device pixels in a logical one
-    bool is_shown() const { return size_ != Point(); }  // at least once
+    double scale() const { return scale_; }  // device pixels in a logical one
     // Where the motion leads, or where the view is.
     const ViewPosition& target() const { return motion_ ? motion_->to : at_; }
 

@@ -34,6 +34,7 @@ Theme make_light() {
     t.ring = hex("#d70a0f80");
     t.caret = t.primary;
     t.selection = hex("#d70a0f29");
+    t.window_edge = hex("#d4d4d8");
     t.title_bar = t.sidebar = hex("#f4f4f5");
     t.title_bar_border = t.sidebar_border = hex("#d9d9dc");
     t.sidebar_accent = hex("#e4e4e7");
@@ -65,6 +66,7 @@ Theme make_dark() {
     t.ring = hex("#e0474b99");
     t.caret = t.primary;
     t.selection = hex("#cf32364d");
+    t.window_edge = hex("#4a4a4e");
     t.title_bar = t.sidebar = hex("#2a2a2d");
     t.title_bar_border = t.sidebar_border = hex("#0e0e0f");
     t.sidebar_accent = hex("#3a3a3e");

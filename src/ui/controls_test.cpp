@@ -116,24 +116,28 @@ TEST(SegmentedControl, LendsLongLabelsTheRoomThatShortOnesSpare) {
 }
 
 TEST(FitLabel, ExplainsWhatItCutsOff) {
+    const char* const whole = "A name that needs some room";
     double width = 300;
-    bool has_tip = false;
+    Text shorter;
     Stage t({400, 100});
     const auto view = t.open<Described>([&] {
-        return row().items(Start).add(row().w(width).add(FitLabel{"label", "A name that needs some room", 60}));
+        return row().items(Start).add(row().w(width).add(FitLabel{"label", whole, 60, shorter}));
     });
     const struct {
         double width;
-        bool tip, text;
-    } cases[] = {{300, false, true}, {100, true, true}, {40, false, false}, {300, false, true}};
+        const char *shorter, *shown;
+        bool tip;
+    } cases[] = {
+        {300, "", whole, false},     {100, "", whole, true},     {40, "", "", false},
+        {300, "Name", whole, false}, {50, "Name", "Name", true}, {25, "Name", "", false},
+    };
     for (const auto& c : cases) {
-        width = c.width;
+        width = c.width, shorter = c.shorter;
         view->notify();
         t.move({390, 90});
         t.hover("label");
         t.advance(800);
-        has_tip = t.shows("tip");
-        EXPECT_EQ(has_tip, c.tip) << c.width;
-        EXPECT_EQ(!t.text("label").empty(), c.text) << c.width;
+        EXPECT_EQ(t.shows("tip"), c.tip) << c.width;
+        EXPECT_EQ(t.text("label"), c.shown) << c.width;
     }
 }

@@ -15,7 +15,7 @@ El ColorTrigger::render(Window&) const {
         row()
             .size(14)
             .radius(7)
-            .border(1, theme().muted_foreground.alpha(0.35f))
+            .border(1, color_edge())
             .center()
             .bg(none    ? Background(theme().background)
                 : color ? Background(hsla(color_of(*color)))
@@ -45,9 +45,14 @@ El CustomColor::render(Window& window) const {
     picker->on_follow = on_follow;
     if (open && !picker->is_open()) picker->open_with(shown);
     trigger.active = picker->is_open();
-    const El swatch =
-        on_press(trigger.render(window), picker->bind(&ColorPicker::open_with, shown)).focus_ring(keyboard_ring());
-    El all = row().shrink(0).add(swatch);
+    const auto open_picker = picker->bind(&ColorPicker::open_with, shown);
+    El all = row().shrink(0).add(on_press(trigger.render(window), open_picker).focus_ring(keyboard_ring()));
+    if (code)
+        all.fill().min_w(0).items(Center).gap(8).add(
+            El(code)
+                .cursor(Cursor::hand)
+                .on_mouse_down([](Mouse& mouse) { mouse.prevent_default(); })
+                .on_click(open_picker));
     if (picker->is_open())
         all.on_key(picker->bind(&ColorPicker::key))
             .add(Popover{.content = [picker](Window&) { return row().add(picker); },

@@ -25,6 +25,7 @@ struct CustomColor {
     gui::Anchor anchor = gui::Anchor::bottom_left;
     bool enabled = true;
     bool open = false;  // opens the picker
+    gui::El code{};     // beside the swatch, and easier to hit
 
     gui::El render(gui::Window& window) const;
 };

@@ -8,6 +8,7 @@ struct FitLabel {
     gui::ElementId id;
     Text text;
     std::optional<float> compact_below{};  // narrower than this, a label that doesn't fit shows nothing
+    Text shorter{};                        // shows in place of a text that doesn't fit; nothing where neither does
 
     gui::El render(gui::Window& window) const;
 };

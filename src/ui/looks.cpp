@@ -1,5 +1,6 @@
 #include "ui/looks.h"
 
+#include "gui/kit/theme.h"
 #include "ui/colors.h"
 
 using namespace gui;
@@ -8,6 +9,8 @@ Look keyboard_ring() {
     const UiColors& c = colors();
     return look().shadow({{c.background, {}, 0, 2}, {c.focus_ring, {}, 0, 4}});
 }
+
+Hsla color_edge() { return theme().muted_foreground.alpha(0.35f); }
 
 Shadows raised_shadows() {
     if (colors().is_dark) return {{white.alpha(0.06f), {}, 0, 1}};

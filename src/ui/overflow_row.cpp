@@ -47,7 +47,7 @@ std::vector<bool> OverflowRow::hidden_children(const Measure& measure) const {
     if (start_aligned || overflow_renderer) std::ranges::reverse(order);
     for (const std::size_t i : order) {
         if (width_without(hidden, measure) <= *measure.available + tolerance) break;
-        hidden[i] = overflow_renderer || children[i].entry;
+        hidden[i] = !children[i].stays && (overflow_renderer || children[i].entry);
     }
     return hidden;
 }
@@ -55,9 +55,9 @@ std::vector<bool> OverflowRow::hidden_children(const Measure& measure) const {
 El OverflowRow::panel(const std::vector<bool>& hidden, Window& window) const {
     El all =
         row().wrap().items(Center).gap(8).pad(8).max_w(std::min(560.0, window.size().width - 32)).color(colors().text);
-    const std::vector<El> elements = overflow_renderer(window);
-    for (std::size_t i = 0; i < std::min(hidden.size(), elements.size()); ++i)
-        if (hidden[i]) all.add(elements[i]);
+    const std::vector<OverflowChild> anew = overflow_renderer(window);
+    for (std::size_t i = 0; i < std::min(hidden.size(), anew.size()); ++i)
+        if (hidden[i]) all.add(anew[i].element);
     return all;
 }
 
@@ -144,6 +144,8 @@ El OverflowRow::render(Window& window) const {
     const bool may_hide =
         overflow_renderer || std::ranges::any_of(children, [](const auto& c) { return bool(c.entry); });
     if (!end_x) all.min_w(may_hide ? more_width : 0);
+    if (hugs && std::ranges::all_of(seen.widths, [](const auto& width) { return width.has_value(); }))
+        all.max_w(std::ceil(width_without(std::vector<bool>(children.size()), seen)));
     if (trailing) all.add(row().fill().items(Center).add(trailing));
     return all;
 }

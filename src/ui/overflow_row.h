@@ -8,6 +8,7 @@
 struct OverflowChild {
     gui::El element;
     std::optional<MenuEntry> entry{};  // stands for it behind the button; without one it stays in the row
+    bool stays = false;                // in the row, also where it could be made anew behind the button
 };
 
 struct OverflowRow {
@@ -20,7 +21,8 @@ struct OverflowRow {
     bool occlude = false;           // keeps presses from what lies behind
     gui::El trailing{};             // behind the row
     // Makes all children anew for behind the button, in place of the entries. Any child may go there, the last first.
-    gui::Fn<std::vector<gui::El>(gui::Window&)> overflow_renderer{};
+    gui::Fn<std::vector<OverflowChild>(gui::Window&)> overflow_renderer{};
+    bool hugs = false;  // never wider than all its children together, hidden ones too
 
     gui::El render(gui::Window& window) const;
 

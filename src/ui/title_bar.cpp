@@ -28,7 +28,8 @@ El TitleBar::render(Window& window) const {
                              .children = trailing,
                              .gap = 4,
                              .end_x = window.size().width - caption_room,
-                             .occlude = true});
+                             .occlude = true,
+                             .hugs = !title});  // else both sides are as wide, and the title stands in the middle
     return row()
         .id("title-bar")
         .size(full, 40)

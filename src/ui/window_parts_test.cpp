@@ -26,8 +26,8 @@ TEST(OverflowRow, HidesWhatHasNoRoomAndBringsItBack) {
         }
         if (panel)
             shown.overflow_renderer = [control] {
-                std::vector<El> all;
-                for (int i = 0; i < 5; ++i) all.push_back(control(i));
+                std::vector<OverflowChild> all;
+                for (int i = 0; i < 5; ++i) all.push_back({control(i)});
                 return all;
             };
         return row().items(Start).add(row().size(width, 40).shrink(0).add(std::move(shown)));

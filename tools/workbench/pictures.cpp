@@ -6,7 +6,7 @@
 #include "editor/content/samples/samples.h"
 #include "editor/content/tasks.h"
 #include "editor/content/templates/templates.h"
-#include "editor/files/thumbnail.h"
+#include "editor/thumbnail.h"
 #include "gui/kit/theme.h"
 #include "sheet.h"
 

@@ -41,13 +41,27 @@ void take_keys(Editor& editor, gui::Window& window) {
     });
 }
 
+// How the page was last fitted into the window. As long as people leave the view as it is, it follows the window.
+struct Fitted {
+    gui::Size window{};
+    ViewPosition view{};
+};
+
+void follow_window(OpenDocument& document, Point size, const gui::Window& window) {
+    CanvasView& view = document.view;
+    Fitted& fitted = document.own<Fitted>();
+    const bool is_untouched = view.target() == fitted.view;
+    view.resize(size, window.scale());
+    if (!is_untouched) return;
+    if (std::exchange(fitted.window, window.size()) != window.size()) view.fit(document.active_artboard(), 64);
+    fitted.view = view.target();
+}
+
 void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) {
     editor.canvas_at = {at.x0, at.y0};
     if (!editor.document()) return;
     CanvasView& view = editor.view();
-    const bool is_first = !view.is_shown();
-    view.resize({at.width(), at.height()}, window.scale());
-    if (is_first) view.fit(editor.document()->active_artboard(), 64);
+    follow_window(*editor.document(), {at.width(), at.height()}, window);
     const double zoom = view.zoom();
     // Also after the last step: the status bar was drawn before it.
     if (view.animate(gui::now()) || view.zoom() != zoom) window.refresh();

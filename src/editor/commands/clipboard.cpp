@@ -17,6 +17,7 @@
 #include "document/text/text_edit.h"
 #include "editor/actions.h"
 #include "editor/canvas/text_edit.h"
+#include "editor/commands/view.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/new_object.h"
@@ -228,12 +229,13 @@ void paste_picture(Editor& editor) {
         [document = editor.document()->number, middle = editor.view().to_document(editor.view().size() / 2)](
             Editor& editor, const Result<PlaceableContent>& picture) {
             if (!picture) return;
-            edit(editor, document, tr("Paste"), [&](Edit& e) -> Result<void> {
+            const bool is_there = edit(editor, document, tr("Paste"), [&](Edit& e) -> Result<void> {
                 const auto added = add_object(e, place_content_at(e.state, *picture, {}, middle));
                 if (!added) return fail(added.error());
                 e.selection = {*added};
                 return {};
             });
+            if (is_there) zoom_out_to_selection(editor, document);
         };
     for (const char* mime : {"image/png", "image/jpeg"})
         if (auto bytes = gui::clipboard().read(mime); bytes && !bytes->empty())

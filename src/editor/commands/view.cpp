@@ -42,6 +42,14 @@ void fit_all_artboards(Editor& editor) {
     fit(editor, around);
 }
 
+void zoom_out_to_selection(Editor& editor, std::uint32_t document) {
+    const auto frame = editor.selection_bounds();
+    if (!frame || editor.document()->number != document) return;
+    const Point room = editor.view().size() - Point{2 * margin, 2 * margin};
+    const double zoom = editor.view().target().zoom;
+    if (frame->width() * zoom > room.x || frame->height() * zoom > room.y) fit(editor, *frame);
+}
+
 void next_screen_mode(Editor& editor) {
     if (!editor.window) return;
     if (editor.window->full_screen()) {

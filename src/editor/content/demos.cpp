@@ -5,7 +5,7 @@
 
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
-#include "editor/files/thumbnail.h"
+#include "editor/thumbnail.h"
 #include "geometry/arc.h"
 #include "geometry/combine.h"
 #include "gui/gui.h"

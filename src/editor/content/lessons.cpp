@@ -3,7 +3,7 @@
 #include "editor/content/page_sizes.h"
 #include "editor/content/samples/samples.h"
 #include "editor/editor.h"
-#include "editor/files/thumbnail.h"
+#include "editor/thumbnail.h"
 #include "ui/tour.h"
 
 extern const ToolKind rect_tool, shape_builder_tool;

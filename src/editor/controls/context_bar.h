@@ -6,6 +6,7 @@
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
 #include "editor/tool.h"
+#include "ui/overflow_row.h"
 
 // One of the tools that share a button of the rail.
 struct RelatedTool {
@@ -19,7 +20,7 @@ struct ContextBar {
 
     template <class C>
     void add(C control, gui::Length width = {}) {
-        controls.push_back(gui::row().w(width).shrink(0).items(gui::Center).add(std::move(control)));
+        controls.push_back({gui::row().w(width).shrink(0).items(gui::Center).add(std::move(control))});
     }
     // The field's value is a setting of the tool, which the next run remembers.
     void add_setting(gui::NumField field, gui::Length width = {});
@@ -27,5 +28,5 @@ struct ContextBar {
     void add_tools(const char* id, std::span<const RelatedTool> tools);
 
     Editor& editor;
-    std::vector<gui::El> controls;
+    std::vector<OverflowChild> controls;
 };

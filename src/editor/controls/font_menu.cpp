@@ -9,7 +9,7 @@ gui::MenuButton font_menu(gui::ElementId id, const std::string& family, gui::Fn<
         std::vector<std::string> families = font_family_names();
         families.resize(std::min(families.size(), most));
         for (const std::string& each : families)
-            menu.item(each, [choose, each](gui::Window&) { choose(each); }).checked(each == family);
+            menu.item(each, [choose, each](gui::Window&) { choose(each); }).checked(each == family).in_family(each);
     };
     const Text label = has_font_family(family) ? family : fill(tr("{name} (missing)", "font"), {{"name", family}});
     return {.id = std::move(id), .label = label, .trailing_icon = {"chevrons-up-down"}, .menu = fill_menu};

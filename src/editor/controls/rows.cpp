@@ -1,6 +1,7 @@
 #include "editor/controls/rows.h"
 
 #include "gui/kit/theme.h"
+#include "ui/looks.h"
 
 using namespace gui;
 
@@ -29,6 +30,7 @@ El swatch(ElementId id, const std::optional<Color>& color, double size, bool sel
             .radius(6)
             .cursor(Cursor::hand)
             .border(selected ? 2 : 1, selected ? t.primary : t.border);
-    if (color) return square.bg(hsla(*color));
+    // Black on a dark panel, or white on a light one, would vanish.
+    if (color) return square.bg(hsla(*color)).add(row().cover().radius(5).border(1, color_edge()));
     return square.bg(t.background).color(t.danger).add(icon("slash", size * 0.7));
 }

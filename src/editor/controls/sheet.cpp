@@ -42,7 +42,9 @@ void open_sheet(Editor& editor, Entity<Sheet> sheet, double width) {
         if (open) open->changed(editor);
     };
     sheet->changes = observe(sheet, on(editor, changed));
-    editor.window->open_dialog(std::move(sheet), width, on(editor, end_preview));
+    using enum Window::DialogPlace;
+    const auto place = sheet->shows_in_drawing ? beside : middle;
+    editor.window->open_dialog(std::move(sheet), width, on(editor, end_preview), place);
 }
 
 void close_sheet(Editor& editor) {

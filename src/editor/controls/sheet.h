@@ -32,8 +32,9 @@ struct Sheet : gui::View {
 
     gui::El render(gui::Window& window) final;
 
-    Text title, ok;            // without a text for OK, neither button is there
-    std::string id = "sheet";  // the buttons are "sheet-ok" and "sheet-cancel"
+    Text title, ok;                 // without a text for OK, neither button is there
+    std::string id = "sheet";       // the buttons are "sheet-ok" and "sheet-cancel"
+    bool shows_in_drawing = false;  // what it does, as people choose: then it stands beside the drawing
     gui::Weak<Editor> editor;
     gui::Subscription changes;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/version.h"
 #include "document/create.h"
 #include "editor/editor.h"
 #include "editor/files/autosave.h"
@@ -22,13 +23,21 @@ std::string name_of(const OpenDocument& tab) {
     return name.empty() ? std::string(tr("Untitled").text()) : name;
 }
 
+std::filesystem::path samples_folder() {
+    const auto folders = platform::folders(std::string(app_id));
+    return folders ? folders->data / "samples" : std::filesystem::path();
+}
+
+static bool is_sample(const DocumentTab& tab) { return tab.path && tab.path->parent_path() == samples_folder(); }
+
 std::filesystem::path folder_of(const OpenDocument& tab) {
-    return tab.path ? tab.path->parent_path() : platform::documents();
+    return tab.path && !is_sample(tab) ? tab.path->parent_path() : platform::documents();
 }
 
 void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept) {
     finish_work(editor);
     tab.number = ++editor.own<Numbers>().last;
+    if (is_sample(tab)) tab.needs_save_as = true;
     editor.tabs.push_back(std::make_unique<OpenDocument>(std::move(tab)));
     editor.active_tab = editor.tabs.size() - 1;
     show_active_document(editor);

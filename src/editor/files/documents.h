@@ -13,6 +13,9 @@ struct OpenDocument;
 std::string name_of(const OpenDocument& tab);              // for files: the title without its ending
 std::filesystem::path folder_of(const OpenDocument& tab);  // for files: its own, or where people keep theirs
 
+// Where copies of samples lie. No file chooser leads there, so people save what they make of them somewhere else.
+std::filesystem::path samples_folder();
+
 // Behind the others, and shows it. `kept` is called once a copy of its unsaved work is on the disk.
 void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept = {});
 void add_new_document(Editor& editor);                      // an empty page

@@ -188,7 +188,8 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
             std::erase(targets, asked);  // the chooser has asked about it
             ask_then_start(editor, targets, {snapshot, {{options, *path}}}, {}, done);
         };
-    gui::choose_save_path(folder_of(*tab), name, on(editor, chosen));
+    gui::choose_save_path(
+        {.title = std::string(tr("Export").text()), .folder = folder_of(*tab), .name = name}, on(editor, chosen));
 }
 
 void prompt_folder_export(Editor& editor, const ExportOptions& options, const std::vector<ExportKind>& kinds,

@@ -369,6 +369,14 @@ TEST_F(Files, PicturesArePlacedInTheMiddleOfTheView) {
     EXPECT_TRUE(editor.drawing().assets->contains(link.cached.value_or("")));
     EXPECT_THAT(stage.text("toast"), HasSubstr("Only PNG and JPEG pictures can be linked"));
 
+    const double zoom = editor->view().zoom();
+    std::ofstream(folder.path / "photo.png") << *encode_png({8000, 2, std::vector<std::uint8_t>(64000, 255)});
+    stage.drop_files(stage.reach("vector"), {folder.path / "photo.png"});
+    stage.advance(500);
+    const Rect frame = transformed(editor->view().to_screen(), *editor->selection_bounds());
+    EXPECT_GE(frame.x0, 0) << "its handles are in sight";
+    EXPECT_LT(editor->view().zoom(), zoom);
+
     close_document(*editor, editor->document()->number);
     stage.drop_files(stage.reach("vector"), {folder.path / "dot.PNG"});
     stage.click("toast-action");

@@ -5,6 +5,7 @@
 
 #include "base/utf8.h"
 #include "editor/actions.h"
+#include "editor/commands/view.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
@@ -136,7 +137,7 @@ static void place_read(Editor& editor, std::uint32_t document, const fs::path& p
     const OpenDocument* tab = editor.document(document);
     if (!tab) return;
     const Point middle = tab->view.to_document(tab->view.size() / 2);
-    edit(editor, document, tr("Place"), [&](Edit& e) -> Result<void> {
+    const bool is_there = edit(editor, document, tr("Place"), [&](Edit& e) -> Result<void> {
         Node object = place_content_at(e.state, *content, path, middle);
         if (how == Placing::linked) link_to(object, path);
         const auto added = add_object(e, std::move(object));
@@ -144,6 +145,7 @@ static void place_read(Editor& editor, std::uint32_t document, const fs::path& p
         e.selection = {*added};
         return {};
     });
+    if (is_there) zoom_out_to_selection(editor, document);
     if (!notices.empty()) show_toast({.message = joined(notices), .sticky = true});
 }
 

@@ -11,10 +11,10 @@
 #include "editor/files/documents.h"
 #include "editor/files/existing.h"
 #include "editor/files/recent.h"
-#include "editor/files/thumbnail.h"
 #include "editor/hooks.h"
 #include "editor/preferences.h"
 #include "editor/shown_document.h"
+#include "editor/thumbnail.h"
 #include "editor/tool.h"
 #include "formats/formats.h"
 #include "gui/core/job.h"
@@ -31,7 +31,8 @@ namespace {
 // Asks for a file of our own format: f(path).
 void choose_target(Editor& editor, const OpenDocument& tab, const std::string& name, gui::Fn<void(fs::path)> f) {
     gui::choose_save_path(
-        folder_of(tab), name + "." + own_ending, on(editor, [f](Editor& editor, std::optional<fs::path> chosen) {
+        {.folder = folder_of(tab), .name = name + "." + own_ending},
+        on(editor, [f](Editor& editor, std::optional<fs::path> chosen) {
             if (!chosen) return;
             if (is_own_file(*chosen)) return f(*chosen);
             // The chooser has asked about the name that was typed, not about this one.

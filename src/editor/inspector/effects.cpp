@@ -63,6 +63,8 @@ void preview_color(Editor& editor, std::size_t at, const std::optional<Color>& c
 // ---- Controls
 
 constexpr double short_label = 64;  // leaves more room for choices
+// Numbers that stand side by side have a half of the section each, so that they line up from row to row.
+constexpr double numbers_gap = 6, half_width = 132;
 
 const char* sign(EffectUnit unit) {
     switch (unit) {
@@ -120,26 +122,37 @@ El menu(Editor& editor, std::size_t at, const Effect& effect, const EffectParame
 }
 
 void add_controls(El block, Editor& editor, std::size_t at, const Effect& effect) {
-    std::optional<El> half;  // a row with one number, which takes another
+    std::optional<NumField> first;  // of two that stand side by side
+    const auto end_row = [&] {
+        if (first) block.add(row().add(*first));
+        first.reset();
+    };
     for (const bool last : {false, true})
         for (const EffectParameter& parameter : kind_of(effect).parameters) {
             if (parameter.comes_last != last || !is_shown(effect, parameter)) continue;
-            if (parameter.control != EffectControl::number) half.reset();
+            if (parameter.control == EffectControl::number) {
+                const NumField field = number(editor, at, effect, parameter);
+                if (field.least_width() > half_width) {
+                    end_row();
+                    block.add(row().add(field));
+                } else if (first) {
+                    block.add(grid(2).gap(numbers_gap).add(*first, field));
+                    first.reset();
+                } else {
+                    first = field;
+                }
+                continue;
+            }
+            end_row();
             switch (parameter.control) {
-                case EffectControl::hidden: break;
-                case EffectControl::number:
-                    if (half) {
-                        half->add(number(editor, at, effect, parameter));
-                        half.reset();
-                    } else {
-                        block.add(half.emplace(row().wrap().gap(6).add(number(editor, at, effect, parameter))));
-                    }
-                    break;
+                case EffectControl::hidden:
+                case EffectControl::number: break;
                 case EffectControl::color: block.add(color(editor, at, effect, parameter)); break;
                 case EffectControl::choice: block.add(choice(editor, at, effect, parameter)); break;
                 case EffectControl::menu: block.add(menu(editor, at, effect, parameter)); break;
             }
         }
+    end_row();
 }
 
 El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect& effect, bool of_text) {

@@ -97,14 +97,22 @@ constexpr ReadyGroup ready_groups[] = {
     {tr("Greys"), {0x111111, 0x444444, 0x777777, 0xaaaaaa, 0xdddddd, 0xffffff}},
 };
 
+constexpr double dot = 10, dots_gap = 3;
+
 void add_ready_group(Edit& e, const ReadyGroup* group) {
     std::vector<Color> colors;
     for (const std::uint32_t color : group->colors) colors.push_back(rgb_color(color));
     add_swatch_group(e.state, std::string(group->name.text()), colors);
 }
+El dots_of(const ReadyGroup& group) {
+    return row().gap(dots_gap).each(group.colors, [](std::uint32_t color) {
+        return row().size(dot).shrink(0).radius(dot / 2).border(1, color_edge()).bg(hsla(rgb_color(color)));
+    });
+}
 void fill_ready_menu(Editor& editor, Menu& menu) {
     for (const ReadyGroup& group : ready_groups)
-        menu.item(group.name, on_edit(editor, tr("Colour group"), add_ready_group, &group));
+        menu.item(group.name, on_edit(editor, tr("Colour group"), add_ready_group, &group))
+            .sample(6 * dot + 5 * dots_gap, [&group] { return dots_of(group); });
 }
 
 void add_group_of_selection(Edit& e) {

@@ -20,7 +20,7 @@ FillKind kind_of(const Fill* fill) {
 }
 
 El code_of(const Fill* fill) {
-    El shown = row().fill().min_w(0).font(13, 18);
+    El shown = row().id("fill-code").fill().min_w(0).font(13, 18);
     if (!fill) return shown.color(theme().muted_foreground).add(tr("No colour"));
     return shown.monospaced().add(color_code(fill->paint.sample_color()).substr(1));
 }
@@ -52,8 +52,8 @@ El fill_section(Editor& editor, const Inspected& inspected) {
                                  .color = color,
                                  .none = !fill,
                                  .on_change = on(editor, choose_fill),
-                                 .on_follow = on(editor, preview_fill)},
-                     code_of(fill),
+                                 .on_follow = on(editor, preview_fill),
+                                 .code = code_of(fill)},
                      IconButton{.id = "fill-none",
                                 .icon = {"slash"},
                                 .tip = {tr("No Fill")},

@@ -73,10 +73,15 @@ constexpr Section sections[] = {
     {is_advanced, info_section},
 };
 
+struct Wanted {
+    RenderSection section = nullptr;
+};
+
 struct FirstLook {
     const Appearance* look = nullptr;
     Transform world;  // of its owner
 };
+
 // A group shows that of its first object, and changes them all.
 FirstLook first_look(const Node& node, const Transform& world) {
     FirstLook first{appearance(node), world};
@@ -118,8 +123,19 @@ double Inspected::stroke_scale() const { return node ? ::stroke_scale(first_look
 
 El inspector(Editor& editor) {
     const Inspected inspected = inspect(editor);
+    const RenderSection wanted = std::exchange(editor.own<Wanted>().section, nullptr);
     El all = col();
-    for (const Section& section : sections)
-        if (section.shows(inspected)) all.add(section.render(editor, inspected));
+    for (const Section& section : sections) {
+        if (!section.shows(inspected)) continue;
+        El shown = section.render(editor, inspected);
+        if (section.render == wanted) shown.add(canvas([](Rect, Window& window) { window.scroll_here(); }).cover());
+        all.add(shown);
+    }
     return all;
+}
+
+void show_section(Editor& editor, RenderSection section) {
+    editor.side_tab = SideTab::design;
+    editor.own<Wanted>().section = section;
+    editor.notify();
 }

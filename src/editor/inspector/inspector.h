@@ -23,9 +23,12 @@ struct Inspected {
     double stroke_scale() const;  // how long one point of the stroke is on the page
 };
 
+using RenderSection = gui::El (*)(Editor& editor, const Inspected& inspected);
 struct Section {
     bool (*shows)(const Inspected& inspected);
-    gui::El (*render)(Editor& editor, const Inspected& inspected);
+    RenderSection render;
 };
 
 gui::El inspector(Editor& editor);
+// Opens the inspector there. A section that has nothing to show for what is selected leaves it where it is.
+void show_section(Editor& editor, RenderSection section);

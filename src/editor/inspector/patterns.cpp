@@ -6,8 +6,10 @@
 #include "editor/edit.h"
 #include "editor/inspector/mixer.h"
 #include "editor/labels.h"
+#include "editor/thumbnail.h"
 #include "effects/expand.h"
 #include "gui/kit/controls.h"
+#include "gui/kit/lazy_pictures.h"
 #include "gui/kit/theme.h"
 #include "ui/fit_label.h"
 #include "ui/help_section.h"
@@ -47,7 +49,49 @@ void make_from_selection(Editor& editor) {
 
 // ---- Controls
 
-El pattern_row(ElementId id, const Text& name, Press fill) {
+constexpr double sample_size = 14;
+
+// So many tiles wide; sharp on fine screens too.
+Image draw_sample(const Document& drawing, Id pattern, double tiles) {
+    const Rect& tile = (*std::ranges::find(drawing.patterns, pattern, [](const auto& p) { return p->id; }))->tile;
+    const double side = tiles * std::max(tile.width(), tile.height());
+    const Rect part{tile.x0, tile.y0, tile.x0 + side, tile.y0 + side};
+    Node object{.kind = PathObject{rect_path(part), FillRule::non_zero, {{Fill{PatternPaint{pattern, {}}}}}}};
+    return sample_of(drawing, std::move(object), part, 2 * sample_size);
+}
+
+// Patterns are mostly meant for white pages.
+El sample(const Image& image) {
+    El all = row().size(sample_size).shrink(0).radius(3).clip().bg(white);
+    if (image) all.add(picture(image).size(full));
+    return all.add(row().cover().radius(3).border(1, color_edge()));
+}
+
+El ready_sample(Editor& editor, ReadyPattern kind) {
+    struct Samples {
+        LazyPictures pictures;
+    };
+    const Color color = editor.fill.value_or(Color());
+    const auto draw = [=] {
+        Document drawing;
+        const Id pattern = ready_pattern(drawing, kind, color, "");
+        return draw_sample(drawing, pattern, 2);
+    };
+    const std::string name = fmt::format("{} {}", static_cast<int>(kind), color_code(color));
+    return sample(editor.own<Samples>().pictures.get(editor, name, draw));
+}
+
+// Kept with the pattern.
+struct SavedSample : Kept {
+    explicit SavedSample(const PatternDef&) {}
+    mutable LazyPictures pictures;
+};
+El saved_sample(Editor& editor, const Document& drawing, const Shared<PatternDef>& pattern) {
+    const auto draw = [=, id = pattern->id] { return draw_sample(drawing, id, 1); };
+    return sample(pattern.kept<SavedSample>().pictures.get(editor, "", draw));
+}
+
+El pattern_row(ElementId id, const Text& name, El sample, Press fill) {
     const Hsla ink = theme().foreground;
     El all =
         row()
@@ -58,6 +102,7 @@ El pattern_row(ElementId id, const Text& name, Press fill) {
             .max_w(full)
             .pad_x(8)
             .items(Center)
+            .gap(6)
             .radius(6)
             .border(1, theme().border)
             .font(13, 18)
@@ -66,13 +111,15 @@ El pattern_row(ElementId id, const Text& name, Press fill) {
             .hover(look().bg(ink.alpha(0.07f)))
             .pressed(look().bg(ink.alpha(0.12f)))
             .focus_ring(keyboard_ring())
-            .add(FitLabel{"label", name});
+            .add(sample, FitLabel{"label", name});
     return on_press(all, std::move(fill));
 }
 
-El saved_row(Editor& editor, std::size_t at, const PatternDef& pattern, bool is_shown) {
-    const std::string name = pattern.name.empty() ? numbered(at + 1) : shown_name(pattern.name);
-    El all = pattern_row({"pattern-saved", at}, name, on_edit(editor, tr("Pattern"), fill_with, pattern.id));
+El saved_row(Editor& editor, const Document& drawing, std::size_t at, bool is_shown) {
+    const Shared<PatternDef>& pattern = drawing.patterns[at];
+    const std::string name = pattern->name.empty() ? numbered(at + 1) : shown_name(pattern->name);
+    El all = pattern_row({"pattern-saved", at}, name, saved_sample(editor, drawing, pattern),
+                         on_edit(editor, tr("Pattern"), fill_with, pattern->id));
     return is_shown ? all.bg(theme().foreground.alpha(0.1f)).checked(true) : all;
 }
 
@@ -82,11 +129,14 @@ El patterns_section(Editor& editor, const Inspected& inspected) {
     const Fill* fill = inspected.fill();
     const PatternPaint* shown = fill ? std::get_if<PatternPaint>(&fill->paint) : nullptr;
     El ready = row().wrap().gap(4), saved = row().wrap().gap(4);
-    for (std::size_t kind = 0; kind != std::size(ready_patterns); ++kind)
-        ready.add(pattern_row({"pattern-ready", kind}, ready_patterns[kind],
-                              on(editor, fill_with_ready, static_cast<ReadyPattern>(kind))));
-    for (std::size_t at = 0; const Shared<PatternDef>& pattern : inspected.shown->drawing.patterns)
-        saved.add(saved_row(editor, at++, *pattern, shown && shown->pattern == pattern->id));
+    for (std::size_t i = 0; i != std::size(ready_patterns); ++i) {
+        const auto kind = static_cast<ReadyPattern>(i);
+        ready.add(pattern_row(
+            {"pattern-ready", i}, ready_patterns[i], ready_sample(editor, kind), on(editor, fill_with_ready, kind)));
+    }
+    const Document& drawing = inspected.shown->drawing;
+    for (std::size_t at = 0; at != drawing.patterns.size(); ++at)
+        saved.add(saved_row(editor, drawing, at, shown && shown->pattern == drawing.patterns[at]->id));
     saved.add(Button{
         .id = "pattern-make",
         .label = tr("Make pattern"),

@@ -91,10 +91,9 @@ struct MoveSheet final : Sheet {
     bool each = false, random = false;  // around its own middle; by a part of the amounts
 
     MoveSheet(const Editor& editor, Mode mode, Point pivot)
-        : Sheet(tr("Move, Rotate and Scale…"), tr("Apply")),
-          amounts{.mode = mode},
-          pivot(pivot),
-          unit(editor.units()) {}
+        : Sheet(tr("Move, Rotate and Scale…"), tr("Apply")), amounts{.mode = mode}, pivot(pivot), unit(editor.units()) {
+        shows_in_drawing = true;
+    }
 
     gui::El body(gui::Window&) override {
         gui::El options = gui::row().wrap().gap(16).add(

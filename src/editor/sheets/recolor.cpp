@@ -1,6 +1,7 @@
 // Shows each color of the selection beside what it has become. Every change counts at once, as a step of its own.
 #include "document/commands/appearance.h"
 #include "editor/actions.h"
+#include "editor/canvas/overlay.h"
 #include "editor/commands/colors.h"
 #include "editor/commands/needs.h"
 #include "editor/controls/number_field.h"
@@ -22,7 +23,11 @@ struct RecolorSheet final : Sheet {
     std::vector<Pair> colors;
     double hue = 0, saturation = 0, brightness = 0;  // degrees, percent
 
-    explicit RecolorSheet(const std::vector<Color>& used) : Sheet(tr("Recolour the selection")) {
+    const std::shared_ptr<void> uncovered;
+
+    RecolorSheet(const Editor& editor, const std::vector<Color>& used)
+        : Sheet(tr("Recolour the selection")), uncovered(uncover_selection(editor)) {
+        shows_in_drawing = true;
         for (const Color& color : used) colors.push_back({color, color});
     }
 
@@ -58,8 +63,8 @@ private:
             CustomColor{.id = "recolour-" + std::to_string(at),
                         .color = pair.now,
                         .on_change = bind(&RecolorSheet::choose, at),
-                        .on_follow = bind(&RecolorSheet::follow, at)},
-            text(color_code(pair.now)).font(12, 16).monospaced().color(theme().muted_foreground));
+                        .on_follow = bind(&RecolorSheet::follow, at),
+                        .code = text(color_code(pair.now)).font(12, 16).monospaced().color(theme().muted_foreground)});
     }
     NumField amount(const char* id, Text label, double& value, double most, const char* unit) {
         NumField field = number_field(*this, id, value, {-most, most});
@@ -101,7 +106,7 @@ std::vector<Color> colors_to_change(Document drawing, std::span<const Id> select
 
 void open_recolor_sheet(Editor& editor) {
     const std::vector<Color> used = colors_to_change(editor.shown()->drawing, editor.selection());
-    if (!used.empty()) open_sheet(editor, make<RecolorSheet>(used), 420);
+    if (!used.empty()) open_sheet(editor, make<RecolorSheet>(editor, used), 420);
 }
 
 }  // namespace

@@ -2,12 +2,16 @@
 #include <algorithm>
 
 #include "document/tree.h"
+#include "editor/canvas/overlay.h"
 #include "editor/controls/context_bar.h"
 #include "editor/editor.h"
 #include "editor/new_object.h"
+#include "editor/thumbnail.h"
 #include "editor/tool_options.h"
 #include "editor/tools/freehand.h"
+#include "gui/kit/lazy_pictures.h"
 #include "gui/kit/menu.h"
+#include "gui/kit/theme.h"
 
 namespace {
 
@@ -52,17 +56,44 @@ Text brush_name(const Editor& editor) {
     return symbol_brush_name(effect->style, find_symbol(editor.shown()->drawing, *effect->symbol)->name);
 }
 
+WidthProfile thin_at_both_ends() { return {{{0, 0}, {0.5, 1}, {1, 0}}}; }
+
+// A short line in the color of the menu's words, sharp on fine screens too.
+constexpr gui::Size sample{48, 12};
+gui::Image brush_sample(const Document& drawing, const std::optional<BrushEffect>& effect, const Color& ink) {
+    Stroke stroke{.paint = Solid{ink}};
+    stroke.width = 7;
+    stroke.cap = StrokeCap::round;
+    if (!effect) stroke.profile = thin_at_both_ends();
+    const Path line{move_to({4, 8}), cubic_to({16, 0}, {32, 12}, {44, 4})};
+    Node object{.kind = PathObject{line, FillRule::non_zero, {{stroke}}}};
+    if (effect) object.effects = {*effect};
+    return sample_of(drawing, std::move(object), {0, 0, sample.width, sample.height}, 2 * sample.width);
+}
+
 void fill_brush_menu(Editor& editor, gui::Menu& menu) {
     menu.max_height = 420;
+    const auto pictures = std::make_shared<gui::LazyPictures>();
+    const Document drawing = editor.shown()->drawing;
+    const Color ink = gui::rgb(gui::theme().foreground);
     const auto add = [&](Text name, const std::optional<BrushEffect>& effect) {
+        const auto draw = [=, owner = gui::Weak(editor), number = std::to_string(menu.items.size())]() -> gui::El {
+            const auto alive = owner.lock();
+            if (!alive) return {};
+            const auto make = [=] { return brush_sample(drawing, effect, ink); };
+            const gui::Image picture = pictures->get(*alive, number, make);
+            return picture ? gui::picture(picture).size(sample.width, sample.height) : gui::El();
+        };
         const auto choose = [effect](Editor& editor) {
             editor.own<ChosenBrush>() = {effect, editor.document()->number};
             editor.notify();
         };
-        menu.item(std::move(name), on(editor, choose)).checked(effect == brush_effect(editor));
+        menu.item(std::move(name), on(editor, choose))
+            .checked(effect == brush_effect(editor))
+            .sample(sample.width, draw);
     };
     for (const Brush& brush : brushes) add(brush.name, brush.effect);
-    for (const auto& symbol : editor.shown()->drawing.symbols)
+    for (const auto& symbol : drawing.symbols)
         for (const BrushStyle style : {BrushStyle::scatter, BrushStyle::stretch})
             add(symbol_brush_name(style, symbol->name), symbol_brush(style, symbol->id));
 }
@@ -90,7 +121,7 @@ Stroke brush_stroke(const Editor& editor, const Scribble& drawn) {
     Stroke stroke = std::get<Stroke>(new_line_look(editor).items[0]);
     stroke.width = tool_options(editor).brush_size;
     stroke.profile = pressed_widths(drawn);
-    if (!stroke.profile && !brush_effect(editor)) stroke.profile = WidthProfile{{{0, 0}, {0.5, 1}, {1, 0}}};
+    if (!stroke.profile && !brush_effect(editor)) stroke.profile = thin_at_both_ends();
     return stroke;
 }
 
@@ -110,6 +141,9 @@ void paint_line(Editor& editor, const Scribble& drawn) {
 struct BrushTool final : CanvasTool {
     Drag press(Editor& editor, const Pointer& p) override {
         return has_editable_layer(editor) ? freehand(p, 1.5, paint_line, brush_stroke) : nullptr;
+    }
+    void overlay(const Editor& editor, CanvasOverlay& o) const override {
+        o.tip(editor.pointer, tool_options(editor).brush_size);
     }
     void options(Editor& editor, ContextBar& bar) const override {
         bar.add(gui::MenuButton{

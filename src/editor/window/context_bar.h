@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "gui/element/element.h"
+#include "ui/overflow_row.h"
 
 struct Editor;
 
-std::vector<gui::El> context_bar(Editor& editor);
+std::vector<OverflowChild> context_bar(Editor& editor);

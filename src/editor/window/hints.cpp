@@ -9,3 +9,8 @@ Tr hint(const Editor& editor) {
     const Tr now = editor.canvas_tool().hint(editor);
     return *now.english ? now : editor.tool->hint;
 }
+
+std::string_view first_sentence(std::string_view hint) {
+    const std::size_t end = hint.find(". ");
+    return end == hint.npos ? hint : hint.substr(0, end + 1);
+}

@@ -6,3 +6,4 @@
 struct Editor;
 
 Tr hint(const Editor& editor);
+std::string_view first_sentence(std::string_view hint);

@@ -66,6 +66,7 @@ El EditorWindow::render(Window& window) {
         .focusable(focus, false)
         .on<EditorAction>(on(*editor, run_action))
         .on_key(on(*editor, after_key))
+        .on_key(document ? Fn<void(Key&, Window&)>() : editor->start_screen_keys)
         .on_drop<DroppedFiles>(on(*editor, take_files))
         .add(title_bar(*editor), body, toast_view(window));
 }

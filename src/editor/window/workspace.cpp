@@ -36,8 +36,8 @@ void fill_canvas_menu(Menu& menu) {
 // Fades in when a tool is chosen for the first time.
 El hint_area(Editor& editor, Window& window) {
     if (!preferences().hints) return {};
-    El shown =
-        row().min_w(0).pad_x(8).font(13, 18).color(theme().muted_foreground).add(FitLabel{"hint", hint(editor), 80});
+    const FitLabel words{.id = "hint", .text = hint(editor), .shorter = first_sentence(hint(editor))};
+    El shown = row().min_w(0).pad_x(8).font(13, 18).color(theme().muted_foreground).add(words);
     const ToolHint& first = editor.own<ToolHint>();
     if (first.end && first.tool == editor.tool)
         shown.opacity(ease_decelerate(window.progress({"coach", first.count}, reduced_motion() ? 80 : 240)));
@@ -45,11 +45,15 @@ El hint_area(Editor& editor, Window& window) {
 }
 
 El context_row(Editor& editor, Window& window) {
-    OverflowRow options{.id = "ctx-actions", .gap = 6, .start_aligned = true, .trailing = hint_area(editor, window)};
-    for (El control : context_bar(editor)) options.children.push_back({control});
+    OverflowRow options{
+        .id = "ctx-actions",
+        .children = context_bar(editor),
+        .gap = 6,
+        .start_aligned = true,
+        .trailing = hint_area(editor, window)};
     options.overflow_renderer = [weak = Weak(editor)] {
         const auto alive = weak.lock();
-        return alive ? context_bar(*alive) : std::vector<El>();
+        return alive ? context_bar(*alive) : std::vector<OverflowChild>();
     };
     return row()
         .id("context-bar")

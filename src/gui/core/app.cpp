@@ -226,9 +226,8 @@ std::vector<AppMenu> menus() { return app().menus ? app().menus() : std::vector<
 void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) {
     app().platform.choose_files(std::move(options), std::move(f));
 }
-void choose_save_path(std::filesystem::path folder, std::string name,
-                      Fn<void(std::optional<std::filesystem::path>)> f) {
-    app().platform.choose_save_path(std::move(folder), std::move(name), std::move(f));
+void choose_save_path(ChooseSavePath options, Fn<void(std::optional<std::filesystem::path>)> f) {
+    app().platform.choose_save_path(std::move(options), std::move(f));
 }
 void open_url(std::string url) { app().platform.open_url(url); }
 void reveal(std::filesystem::path file) { app().platform.reveal(file); }

@@ -135,7 +135,12 @@ struct ChooseFiles {
     std::filesystem::path folder{};
 };
 void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f);
-void choose_save_path(std::filesystem::path folder, std::string name, Fn<void(std::optional<std::filesystem::path>)> f);
+struct ChooseSavePath {
+    std::string title{};  // empty: "Save"
+    std::filesystem::path folder{};
+    std::string name{};
+};
+void choose_save_path(ChooseSavePath options, Fn<void(std::optional<std::filesystem::path>)> f);
 void open_url(std::string url);
 void reveal(std::filesystem::path file);  // in the file manager
 

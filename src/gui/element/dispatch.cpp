@@ -261,11 +261,12 @@ void Input::wheel(Wheel& wheel) {
 
 // The front-most area that can still move that way.
 void Input::scroll(const Wheel& wheel, const std::vector<Element*>& elements) {
+    const double by = wheel.by.y * (wheel.notched ? 2 : 1);  // texts and rows go by faster than a drawing
     for (const Element* element : elements) {
         if (element->clips != Clips::scrolls) continue;
         const State<double>& offset = *element->rare->scroll;
         const double most = std::max(0.f, element->content_height - element->at.h);
-        const double moved = std::clamp(*offset + wheel.by.y, 0.0, most);
+        const double moved = std::clamp(*offset + by, 0.0, most);
         if (moved != *offset) return offset.set(moved);
     }
 }
@@ -477,17 +478,20 @@ void Input::move_focus(int by) {
     const Element* area = tab_area();
     if (!area) return;
     std::vector<Focus> stops;
+    int now = -1;  // the stop that has the focus, or the last one before whatever else has it
+    bool on_stop = false;
     const auto collect = [&](const auto& self, const Element& element) -> void {
         if (element.invisible) return;
-        if (element.rare && element.rare->focusable && element.rare->tab_stop) stops.push_back(element.rare->focus);
+        if (element.rare && element.rare->focusable) {
+            if (element.rare->tab_stop) stops.push_back(element.rare->focus);
+            if (element.rare->focus == focused) now = int(stops.size()) - 1, on_stop = element.rare->tab_stop;
+        }
         for (const Element* child = element.first; child; child = child->next) self(self, *child);
     };
     collect(collect, *area);
     if (stops.empty()) return;
-    const auto now = std::ranges::find(stops, focused);
     const auto count = static_cast<int>(stops.size());
-    const int next =
-        now == stops.end() ? (by > 0 ? 0 : count - 1) : (static_cast<int>(now - stops.begin()) + by + count) % count;
+    const int next = (now + (by < 0 && !on_stop ? 0 : by) + count) % count;
     focus(stops[static_cast<std::size_t>(next)]);
     if (const Element* reached = frame_.find_focus(focused)) scroll_to(*reached);
 }

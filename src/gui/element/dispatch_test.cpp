@@ -243,11 +243,51 @@ TEST(Dispatch, ScrollsByWheelAndByItsBar) {
     t.wheel("area", {0, 50});
     EXPECT_EQ(*offset, 50);
     EXPECT_FALSE(t.shows("top"));
+    Wheel notch;
+    notch.at = {50, 50};
+    notch.by = {0, 48};
+    notch.notched = true;
+    t.window().parts().wheel(notch);
+    EXPECT_EQ(*offset, 50 + 96);
     t.wheel("area", {0, 9999});
     EXPECT_EQ(*offset, 300);
     offset.set(0);
     t.drag({195, 10}, {195, 95});
     EXPECT_EQ(*offset, 300);
+}
+
+TEST(Dispatch, WhatThePointerIsOnStaysThere) {
+    Stage t({200, 100});
+    double above = 0;
+    const auto view = t.open<Listener>([&](Listener&, Window&) {
+        const auto part = [](const char* id, double height) { return row().id(id).h(height).shrink(0).occlude(); };
+        El all = col().id("area").scroll_y().add(part("first", 30));
+        if (above > 0) all.add(part("new", above));  // all that follows is another child now
+        return all.add(col().shrink(0).add(part("button", 30), part("next", 30)), part("rest", 300));
+    });
+    t.hover("button");
+    const struct {
+        const char* name;
+        double above, top;
+    } cases[] = {
+        {"content grows above", 50, 30},
+        {"it grows more", 90, 30},
+        {"it shrinks", 20, 30},
+        {"and goes", 0, 30},
+    };
+    for (const auto& c : cases) {
+        above = c.above;
+        view->notify();
+        EXPECT_EQ(t.bounds("button").y0, c.top) << c.name;
+    }
+    t.move({-1, -1});
+    above = 50;
+    view->notify();
+    EXPECT_EQ(t.bounds("button").y0, 80) << "the pointer is elsewhere";
+    t.hover("button");
+    above = 0;
+    view->notify();
+    EXPECT_EQ(t.bounds("button").y0, 30) << "as far as it can scroll";
 }
 
 TEST(Dispatch, KeysScrollWhatHoldsTheFocus) {

@@ -236,7 +236,7 @@ struct El {
     El at(Edges insets);  // absolute: out of the flow, placed in the parent
     El cover();           // absolute, as large as the parent
     El clip();
-    El scroll_y();                      // keeps its offset while it is drawn
+    El scroll_y();                      // keeps its offset while it is drawn, and what the pointer is on in its place
     El scroll_y(State<double> offset);  // keeps it where the view can set it
 
     // Drawn above everything else and laid out last; `at` then counts from the window. Higher orders lie on top.

@@ -43,7 +43,8 @@ struct Click : Event, Modifiers {
 };
 
 struct Wheel : Event, Modifiers {
-    Point at{}, by{};  // pixels to scroll; positive leads to the right and down
+    Point at{}, by{};      // pixels to scroll; positive leads to the right and down
+    bool notched = false;  // a wheel that turns by notches; touchpads follow the fingers
 };
 
 struct Pinch : Event, Modifiers {

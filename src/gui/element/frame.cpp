@@ -33,6 +33,7 @@ Arena& frame_arena() { return Frame::building().arena; }
 
 void Frame::build(View& view, const Input& input) {
     Frame* const outer = std::exchange(being_built, this);
+    note_places(input);
     root = nullptr;
     hits.clear(), late.clear(), listeners.clear(), text_client.reset();
     arena.clear();
@@ -107,6 +108,7 @@ void Frame::expand(Element& element, std::uint64_t scope, std::uint64_t key) {
     if (Rare* rare = element.rare) {
         if (rare->focusable && !rare->focus) rare->focus = {element.scope & ~1ull};
         if (element.clips == Clips::scrolls && !rare->scroll) {
+            rare->keeps_offset = true;
             const auto make = [] { return std::make_shared<double>(0); };
             rare->scroll = State<double>(
                 std::static_pointer_cast<double>(kept(mixed(element.key, scroll_offset), type_id<double>(), make)));
@@ -155,6 +157,45 @@ void Frame::lay_out() {
     listeners_of_layout = listeners.size();
 }
 
+// Below the pointer nothing jumps: an area that keeps its offset by itself scrolls by what its content grows or shrinks
+// above. Only elements with ids are the same ones in the next frame.
+void Frame::note_places(const Input& input) {
+    places_.clear();
+    pointed_area_ = 0;
+    if (!root) return;
+    const std::vector<Element*> under = input.under(input.pointer);
+    const Element* found = under.empty() ? nullptr : under.front();
+    float y = float(input.pointer.y);
+    for (; found && found->clips != Clips::scrolls; found = found->parent)
+        if (found->late && found->parent) y = found->parent->window_at.y;  // a popover goes where its button does
+    if (!found || !found->rare->keeps_offset) return;
+    const Element& area = *found;
+    pointed_area_ = area.key;
+    const auto note = [&](const auto& self, const Element& element, float top) -> void {
+        for (const Element* child = element.first; child; child = child->next) {
+            if (child->late || child->invisible) continue;
+            const Box& at = child->window_at;
+            const float beyond = std::max({0.f, at.y - y, y - at.bottom()});
+            // Rather the small one that the pointer is on than the section around it.
+            if (child->id_hash) places_.push_back({child->key, top + child->at.y, 10 * beyond + at.h});
+            self(self, *child, top + child->at.y);
+        }
+    };
+    note(note, area, 0);
+    std::ranges::stable_sort(places_, {}, &Place::away);
+}
+
+float Frame::shift_below_pointer(Element& area) const {
+    for (const Place& place : places_) {
+        const Element* element = search(&area, [&](const Element& e) { return e.key == place.key; });
+        if (!element) continue;
+        float top = 0;
+        for (; element != &area; element = element->parent) top += element->at.y;
+        return top - place.top;
+    }
+    return 0;
+}
+
 void Frame::place(Element& element, float x, float y, Box clip, int late_order) {
     element.window_at = {x + element.at.x, y + element.at.y, element.at.w, element.at.h};
     element.shown = intersected(element.window_at, clip);
@@ -172,6 +213,7 @@ void Frame::place(Element& element, float x, float y, Box clip, int late_order) 
     if (element.clips == Clips::scrolls) {
         const double most = std::max(0.f, element.content_height - element.at.h);
         double& offset = rare->scroll->quietly();
+        if (element.key == pointed_area_) offset += shift_below_pointer(element);
         offset = std::clamp(offset, 0.0, most);
         scrolled = float(offset);
     }

@@ -60,6 +60,8 @@ private:
     void expand(Element& element, std::uint64_t scope, std::uint64_t key);
     Element* render(const detail::Lazy& lazy, std::uint64_t& scope);
     void inherit(const Element& parent, Element& child);
+    void note_places(const Input& input);
+    float shift_below_pointer(Element& area) const;
     void place(Element& element, float x, float y, Box clip, int late_order);
     void place_late(Element& element);
     Box anchored(const Element& element, Extent size) const;
@@ -78,6 +80,14 @@ private:
         Element* element;
         int order;
     };
+    // What lay in the scroll area below the pointer, the nearest first.
+    struct Place {
+        std::uint64_t key;
+        float top;   // in the area's content
+        float away;  // from the pointer
+    };
+    std::uint64_t pointed_area_ = 0;
+    std::vector<Place> places_;
     std::unordered_map<std::uint64_t, Kept> kept_;
     std::unordered_map<std::uint64_t, Animation> animations_;
     std::vector<Late> waiting_;
@@ -86,10 +96,15 @@ private:
     Layout layout_;
 };
 
+// What the kit adds to every window.
+
 // A tooltip of words alone, in the look of the kit's.
 struct PlainTooltip {
     std::string text;
     El render(Window& window) const;
 };
+
+// Around a window that has no frame of the desktop's, so that it doesn't melt into what lies behind.
+El window_edge(Window& window);
 
 }  // namespace gui

@@ -72,6 +72,7 @@ struct Rare {
     std::string_view icon;
     const std::vector<TextMark>* marks = nullptr;
     std::optional<State<double>> scroll;
+    bool keeps_offset = false;  // by itself; no view sets it
     std::uint64_t group = 0;
     std::string_view context;
     Focus focus;

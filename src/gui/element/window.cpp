@@ -9,6 +9,7 @@ namespace gui {
 Window::Parts::Parts(Window& window, const WindowOptions& options, Entity<View> view)
     : window(window), view(std::move(view)), frame(window), input(window, frame), title(options.title) {
     platform = app().platform.open(options, *this);
+    if (options.own_title_bar) frame.layers.push_back(window_edge);
     was_active = platform->active();
     was_dark = system_is_dark();
 }
@@ -223,6 +224,14 @@ bool Window::drags() const { return parts_->input.dragged(); }
 FontStyle Window::font() const {
     const Frame& frame = parts_->frame;
     return frame.current ? frame.current->font : FontStyle{};
+}
+void Window::scroll_here() {
+    const Element* const here = parts_->frame.current;
+    for (const Element* area = here; area; area = area->parent) {
+        if (area->clips != Clips::scrolls) continue;
+        const State<double>& offset = *area->rare->scroll;
+        return offset.set(std::max(0.0, *offset + here->window_at.y - area->window_at.y));
+    }
 }
 double Window::progress(const ElementId& id, double milliseconds) {
     return parts_->frame.progress(mixed(parts_->frame.scope, id.hash()), milliseconds);

@@ -79,6 +79,7 @@ public:
     bool drags() const;
 
     FontStyle font() const;  // in a canvas's callbacks: of that canvas
+    void scroll_here();      // in those of its layout: until the canvas stands at the top of the area around it
 
     // Layers that are drawn above the view in every frame; an empty element is left out.
     void add_layer(Fn<El(Window&)> layer);
@@ -86,8 +87,10 @@ public:
     template <class T>
     T& own();
 
-    // Dialogs and prompts, one on top of the other.
-    void open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss = {});
+    // Dialogs and prompts, one on top of the other. Those beside what they change stand at the right and dim nothing.
+    enum class DialogPlace : std::uint8_t { middle, beside };
+    void open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss = {},
+                     DialogPlace place = DialogPlace::middle);
     void close_dialog(const View* view = nullptr);  // the one in front, or the one with this view
     bool dialog_open() const;
     // f gets the index of the chosen answer; the first is the one most people want. Escape gives the last one.

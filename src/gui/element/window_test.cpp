@@ -208,7 +208,9 @@ TEST(Window, ChoosersAnswerLater) {
     std::string answers;
     choose_files({}, [&](std::vector<std::filesystem::path> files) { answers += std::to_string(files.size()); });
     t.choose({"/a", "/b"});
-    choose_save_path("/", "c", [&](std::optional<std::filesystem::path> file) { answers += file ? "yes" : "no"; });
+    choose_save_path({.folder = "/", .name = "c"}, [&](std::optional<std::filesystem::path> file) {
+        answers += file ? "yes" : "no";
+    });
     t.choose({});
     EXPECT_EQ(answers, "2no");
 }

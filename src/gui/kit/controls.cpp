@@ -4,6 +4,7 @@
 #include "gui/kit/dialog.h"
 #include "gui/kit/popover.h"
 #include "gui/kit/theme.h"
+#include "gui/paint/painter.h"
 
 namespace gui {
 
@@ -160,5 +161,19 @@ El Tooltip::render(Window&) const {
 }
 
 El PlainTooltip::render(Window& window) const { return Tooltip{.title = text}.render(window); }
+
+El window_edge(Window& window) {
+    if (window.maximized() || window.full_screen()) return {};
+    constexpr int above_all = 2'000'000;
+    const auto paint = [](Rect at, Painter& painter) {
+        const Rect sides[] = {
+            {at.x0, at.y0, at.x1, at.y0 + 1},
+            {at.x0, at.y1 - 1, at.x1, at.y1},
+            {at.x0, at.y0 + 1, at.x0 + 1, at.y1 - 1},
+            {at.x1 - 1, at.y0 + 1, at.x1, at.y1 - 1}};
+        painter.boxes(sides, theme().window_edge);
+    };
+    return canvas({}, paint).late(above_all).cover();
+}
 
 }  // namespace gui

@@ -17,6 +17,7 @@ struct Dialog {
     Entity<View> view;
     double width;
     Fn<void()> on_dismiss;
+    Window::DialogPlace place;
     Focus before;  // has the focus again when the dialog goes
     Focus focus = new_focus();
     bool drawn = false;
@@ -84,14 +85,15 @@ El layer(Window& window) {
             std::optional<double>& top = window.own<Dialogs>().open[i].top;
             if (!top) top = at.y0;
         };
+        const bool beside = dialog.place == Window::DialogPlace::beside;
         all.add(
             col()
                 .late(int(100 + i))
                 .cover()
                 .modal()
-                .items(Center)
-                .pad_y(free_room / 2)
-                .bg(theme().overlay)
+                .items(beside ? End : Center)
+                .pad(free_room / 2)
+                .bg(beside ? transparent : theme().overlay)
                 .on_click(click_outside)
                 .add(
                     dialog.top ? row().h(*dialog.top - free_room / 2) : row().fill(),
@@ -149,10 +151,10 @@ bool focus_takes_enter(Window& window) {
     return role != Role::check_box && role != Role::toggle;
 }
 
-void Window::open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss) {
+void Window::open_dialog(Entity<View> view, double width, Fn<void()> on_dismiss, DialogPlace place) {
     Dialogs& dialogs = own<Dialogs>();
     if (!std::exchange(dialogs.shown, true)) add_layer(layer);
-    dialogs.open.push_back({std::move(view), width, std::move(on_dismiss), parts_->input.drawn_focus()});
+    dialogs.open.push_back({std::move(view), width, std::move(on_dismiss), place, parts_->input.drawn_focus()});
     refresh();
 }
 

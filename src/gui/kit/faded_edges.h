@@ -5,9 +5,9 @@
 
 namespace gui {
 
-constexpr double faded_edge = 28;  // at most
+constexpr double faded_edge = 28;
 
 // Around an area whose edges fade into the surface as far as there is more above and below, in pixels.
-El with_faded_edges(El area, Hsla surface, double above, double below);
+El with_faded_edges(El area, Hsla surface, double above, double below, double most = faded_edge);
 
 }  // namespace gui

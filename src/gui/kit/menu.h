@@ -31,11 +31,17 @@ public:
         AnyAction action{};
         Fill submenu{};
         Icon symbol{};
+        std::string family{};  // of fonts: the label is a sample of it
+        double sample_width = 0;
+        Fn<El()> draw_sample{};
         bool is_checked = false, is_disabled = false;
 
         Item& checked(bool on = true) { return is_checked = on, *this; }
         Item& disabled(bool on = true) { return is_disabled = on, *this; }
         Item& icon(std::string name) { return symbol = {std::move(name)}, *this; }
+        Item& in_family(std::string name) { return family = std::move(name), *this; }
+        // At the right, made while it is in sight.
+        Item& sample(double width, Fn<El()> draw) { return sample_width = width, draw_sample = std::move(draw), *this; }
     };
 
     // What they give is for chaining, before the next item comes.

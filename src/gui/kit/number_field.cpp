@@ -163,12 +163,16 @@ std::optional<double> typed_number(std::string_view text, double current, std::s
     return Reader(typed, current).value();
 }
 
+constexpr FontStyle small{.size = 12, .line = 16};
+
+double NumField::least_width() const { return 76 + text_width(label, small) + text_width(unit, small); }
+
 El NumField::render(Window& window) const {
     const Entity<NumState> state = *window.state<Entity<NumState>>(id, [&] { return make<NumState>(window); });
     state->on_change = on_change;
     state->show(value, decimals);
 
-    constexpr FontStyle small{.size = 12, .line = 16}, medium{.size = 12, .line = 16, .weight = 500};
+    constexpr FontStyle medium{.size = 12, .line = 16, .weight = 500};
     const Hsla quiet = theme().muted_foreground;
     El before, after;
     if (!label.empty() || icon) {
@@ -178,14 +182,7 @@ El NumField::render(Window& window) const {
     }
     if (!unit.empty()) after = text(unit).shrink(0).font(small).color(quiet);
 
-    El field =
-        col()
-            .id(id + "-field")
-            .grow()
-            .basis(0)
-            .min_w(80 + text_width(label, small) + text_width(unit, small))
-            .min_h(28)
-            .max_h(28);
+    El field = col().id(id + "-field").grow().basis(0).min_w(least_width()).min_h(28).max_h(28);
     if (!tooltip.empty()) field.tooltip(Tooltip{.title = tooltip, .detail = tooltip_detail});
     return field.add(TextField{
         .input = state->input,

@@ -22,6 +22,7 @@ struct NumField {
     Text tooltip{}, tooltip_detail{};
 
     El render(Window& window) const;
+    double least_width() const;  // with its words and some digits
 };
 
 // The value of a typed sum. Letters and signs behind it are a unit, which changes nothing.

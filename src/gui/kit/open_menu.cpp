@@ -7,6 +7,8 @@
 #include "gui/kit/popover.h"
 #include "gui/kit/theme.h"
 #include "text/characters.h"
+#include "text/fonts.h"
+#include "text/latin.h"
 
 namespace gui {
 
@@ -17,7 +19,8 @@ using Kind = Menu::Item::Kind;
 constexpr double pad = 4, item_height = 28, heading_height = 26, separator_height = 9;
 constexpr double mark_width = 24, arrow_width = 22, keys_gap = 28;
 constexpr double widest = 400, narrowest = 112;
-constexpr FontStyle label_font, keys_font{.size = 12, .line = 16}, heading_font{.size = 12, .line = 16, .weight = 600};
+constexpr FontStyle label_font, sample_font{.size = 15, .line = 20}, keys_font{.size = 12, .line = 16},
+    heading_font{.size = 12, .line = 16, .weight = 600};
 
 bool can_be_chosen(const Menu::Item& item) { return item.kind == Kind::item && !item.is_disabled; }
 
@@ -25,9 +28,21 @@ std::string keys_text(const Menu::Item& item) { return item.action ? shortcut_la
 
 double width_of(const Menu::Item& item) {
     if (item.kind == Kind::separator) return 0;
+    // Hundreds of fonts need not be opened for it; some take a little more room than ours.
+    if (!item.family.empty()) return 1.15 * text_width(item.label, sample_font);
     double width = text_width(item.label, item.kind == Kind::heading ? heading_font : label_font);
+    if (item.draw_sample) width += keys_gap + item.sample_width;
     if (const std::string keys = keys_text(item); !keys.empty()) width += keys_gap + text_width(keys, keys_font);
     return width + (item.submenu ? arrow_width : 0);
+}
+
+El label_of(const Menu::Item& item) {
+    El label = text(item.label).fill().ellipsis();
+    if (item.family.empty()) return label;
+    FontStyle style = sample_font;
+    const Font font = text_layout_context().font_for({item.family});
+    if (font && has_latin_letters(*font)) style.family = item.family;
+    return label.font(style);
 }
 
 double height_of(const Menu::Item& item) {
@@ -236,7 +251,9 @@ El OpenMenu::item(std::size_t level, int index) {
             mark.color(t.muted_foreground).add(icon(item.symbol.name));
         line.add(mark);
     }
-    line.add(text(item.label).fill().ellipsis());
+    line.add(label_of(item));
+    if (item.draw_sample)
+        line.add(row().w(item.sample_width).shrink(0).margin({.left = keys_gap}).add(item.draw_sample()));
     if (const std::string keys = keys_text(item); !keys.empty())
         line.add(text(keys).font(keys_font).shrink(0).color(t.muted_foreground));
     if (item.submenu) line.add(icon("chevron-right", 14).margin({.right = -3}).color(t.muted_foreground));

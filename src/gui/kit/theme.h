@@ -20,7 +20,7 @@ struct Theme {
     Hsla danger, danger_hover, danger_active, danger_foreground;
 
     Hsla ring, caret, selection;  // focus, and texts being edited
-    Hsla title_bar, title_bar_border;
+    Hsla window_edge, title_bar, title_bar_border;
     Hsla sidebar, sidebar_border, sidebar_accent;
 };
 

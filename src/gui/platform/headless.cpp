@@ -79,9 +79,8 @@ void HeadlessPlatform::settle() {
 void HeadlessPlatform::choose_files(ChooseFiles, Fn<void(std::vector<std::filesystem::path>)> f) {
     chooser = std::move(f);
 }
-void HeadlessPlatform::choose_save_path(
-    std::filesystem::path folder, std::string name, Fn<void(std::optional<std::filesystem::path>)> f) {
-    offered = folder / name;
+void HeadlessPlatform::choose_save_path(ChooseSavePath options, Fn<void(std::optional<std::filesystem::path>)> f) {
+    offered = options.folder / options.name;
     chooser = [f = std::move(f)](std::vector<std::filesystem::path> chosen) {
         if (chosen.empty())
             f({});

@@ -51,8 +51,7 @@ public:
     std::unique_ptr<PlatformWindow> open(const WindowOptions& options, WindowEvents& events) override;
     Clipboard& clipboard() override { return clipboard_; }
     void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) override;
-    void choose_save_path(std::filesystem::path folder, std::string name,
-                          Fn<void(std::optional<std::filesystem::path>)> f) override;
+    void choose_save_path(ChooseSavePath options, Fn<void(std::optional<std::filesystem::path>)> f) override;
     void open_url(const std::string& url) override { opened.push_back(url); }
     void reveal(const std::filesystem::path& file) override { opened.push_back(file.string()); }
     bool is_dark() const override { return dark; }

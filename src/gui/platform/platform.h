@@ -93,8 +93,7 @@ public:
     virtual std::unique_ptr<PlatformWindow> open(const WindowOptions& options, WindowEvents& events) = 0;
     virtual Clipboard& clipboard() = 0;
     virtual void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) = 0;
-    virtual void choose_save_path(std::filesystem::path folder, std::string name,
-                                  Fn<void(std::optional<std::filesystem::path>)> f) = 0;
+    virtual void choose_save_path(ChooseSavePath options, Fn<void(std::optional<std::filesystem::path>)> f) = 0;
     virtual void open_url(const std::string& url) = 0;
     virtual void reveal(const std::filesystem::path& file) = 0;
     virtual bool is_dark() const = 0;

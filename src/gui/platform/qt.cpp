@@ -170,8 +170,7 @@ public:
     }
     Clipboard& clipboard() override { return clipboard_; }
     void choose_files(ChooseFiles options, Fn<void(std::vector<std::filesystem::path>)> f) override;
-    void choose_save_path(std::filesystem::path folder, std::string name,
-                          Fn<void(std::optional<std::filesystem::path>)> f) override;
+    void choose_save_path(ChooseSavePath options, Fn<void(std::optional<std::filesystem::path>)> f) override;
     void open_url(const std::string& url) override { QDesktopServices::openUrl(QUrl(qt(url))); }
     void reveal(const std::filesystem::path& file) override;
     bool is_dark() const override { return is_dark_.load().value_or(has_dark_colors()); }
@@ -277,18 +276,18 @@ void DesktopPlatform::choose_files(ChooseFiles options, Fn<void(std::vector<std:
     });
 }
 
-void DesktopPlatform::choose_save_path(
-    std::filesystem::path folder, std::string name, Fn<void(std::optional<std::filesystem::path>)> f) {
+void DesktopPlatform::choose_save_path(ChooseSavePath options, Fn<void(std::optional<std::filesystem::path>)> f) {
     const auto answer = [f = std::move(f)](std::vector<std::filesystem::path> chosen) {
         if (chosen.empty())
             f({});
         else
             f(std::move(chosen[0]));
     };
-    when_it_answers(std::move(folder), [this, name, answer](const QString& folder) {
-        auto dialog = std::make_unique<QFileDialog>(nullptr, qt(tr("Save").text()), folder);
+    when_it_answers(options.folder, [this, options, answer](const QString& folder) {
+        const std::string_view title = options.title.empty() ? tr("Save").text() : options.title;
+        auto dialog = std::make_unique<QFileDialog>(nullptr, qt(title), folder);
         dialog->setAcceptMode(QFileDialog::AcceptSave);
-        dialog->selectFile(qt(name));
+        dialog->selectFile(qt(options.name));
         open_dialog(std::move(dialog), answer);
     });
 }

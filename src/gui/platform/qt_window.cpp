@@ -325,9 +325,12 @@ void DesktopWindow::wheelEvent(QWheelEvent* event) {
     Wheel wheel;
     static_cast<Modifiers&>(wheel) = modifiers(event->modifiers());
     wheel.at = point(event->position());
-    // X11 has no pixels to tell; those that come from there lead too far.
-    const bool has_pixels = !event->pixelDelta().isNull() && !x11();
-    wheel.by = has_pixels ? -point(event->pixelDelta()) : point(event->angleDelta()) * (-line / 120);
+    // X11 has no pixels to tell; those that come from there lead too far. Its touchpads give parts of notches.
+    const QPoint pixels = event->pixelDelta(), angle = event->angleDelta();
+    constexpr int notch = 120;
+    const bool has_pixels = !pixels.isNull() && !x11(), is_whole = (angle / notch) * notch == angle;
+    wheel.notched = !has_pixels && (is_whole || !x11());
+    wheel.by = has_pixels ? -point(pixels) : point(angle) * (-line / notch);
     events_.wheel(wheel);
 }
 

@@ -130,6 +130,21 @@ TEST_F(HomeTest, WordsFindWhatToDo) {
     EXPECT_EQ(editor->shown()->drawing.artboards[0].name, "Business card");
 }
 
+TEST_F(HomeTest, KeysStayOnThePage) {
+    start();
+    stage.key("tab");
+    stage.key("enter");
+    EXPECT_TRUE(stage.shows("start-tasks")) << "the first thing of the page, which is shown already";
+    for (const char* from : {"page", "title-bar-drag"}) {
+        if (from != std::string_view("page")) stage.click(from);
+        stage.key("ctrl-k");
+        stage.type("post");
+        EXPECT_FALSE(stage.window().dialog_open()) << from;
+        EXPECT_TRUE(stage.shows("hit#0")) << from;
+        stage.key("escape");
+    }
+}
+
 TEST_F(HomeTest, RecentFilesShowWhileTheyAreThere) {
     const fs::path robin = drawing("Birds/robin.qvec"), wren = drawing("Birds/wren.qvec");
     fs::create_directory(home.path / "folder.qvec");
@@ -181,6 +196,13 @@ TEST_F(HomeTest, SamplesOpenAsNewCopiesOrLeaveNothing) {
     }
     EXPECT_EQ(editor->tabs.size(), 2u);
     EXPECT_TRUE(fs::exists(samples / "Tea house logo 2.qvec"));
+    // Nobody would find them there again.
+    stage.key("ctrl-s");
+    EXPECT_EQ(stage.platform().offered, platform::documents() / "Tea house logo 2.qvec");
+    stage.choose({home.path / "Mine.qvec"});
+    stage.platform().offered.clear();
+    stage.key("ctrl-s");
+    EXPECT_EQ(stage.platform().offered, "") << "now it has a place";
 }
 
 TEST_F(HomeTest, DroppedFilesOpenWhereTheyCan) {

@@ -50,7 +50,9 @@ std::span<const StartScreen::Page> StartScreen::pages() {
 
 static constexpr std::size_t home_page = 0, lessons_page = 3;
 
-StartScreen::StartScreen(const Entity<Editor>& editor) : editor_(editor), lessons_(make<LearnPanel>(editor, true)) {}
+StartScreen::StartScreen(const Entity<Editor>& editor) : editor_(editor), lessons_(make<LearnPanel>(editor, true)) {
+    editor->start_screen_keys = bind(&StartScreen::key);
+}
 
 bool StartScreen::is_searching() const { return !trim_white_space(search_->text()).empty(); }
 
@@ -150,7 +152,6 @@ El StartScreen::render(Window& window) {
             .color(c.text)
             .key_context("StartScreen")
             .focusable(focus_, false)
-            .on_key(bind(&StartScreen::key))
             .on_drop<DroppedFiles>(bind(&StartScreen::drop))
             .add(sidebar(*editor).w(sidebar_width), main,
                  row().cover().border(2, transparent).drag_over<DroppedFiles>(look().border_color(c.accent)));

@@ -4,13 +4,12 @@
 #include <cstdio>
 
 #include "base/system_failure.h"
-#include "base/version.h"
 #include "editor/editor.h"
+#include "editor/files/documents.h"
 #include "editor/files/open.h"
-#include "editor/files/thumbnail.h"
+#include "editor/thumbnail.h"
 #include "gui/core/job.h"
 #include "package/package.h"
-#include "platform/system.h"
 #include "ui/toast.h"
 
 namespace fs = std::filesystem;
@@ -117,9 +116,7 @@ gui::Image picture_of(const Sample& sample, double longest_side) {
 }
 
 void open_sample(Editor& editor, const Sample& sample) {
-    const auto folders = platform::folders(std::string(app_id));
-    if (!folders) return;
-    const auto copy = [&sample, folder = folders->data / "samples"] { return copy_sample(sample, folder); };
+    const auto copy = [&sample, folder = samples_folder()] { return copy_sample(sample, folder); };
     const auto open = [](Editor& editor, const Result<fs::path>& copy) {
         if (copy) return open_file(editor, *copy);
         show_toast({.message = fill(tr("The sample could not be copied: {error}"), {{"error", copy.error().message}})});

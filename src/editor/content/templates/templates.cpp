@@ -1,7 +1,7 @@
 #include "editor/content/templates/templates.h"
 
 #include "editor/files/documents.h"
-#include "editor/files/thumbnail.h"
+#include "editor/thumbnail.h"
 
 namespace {
 

@@ -1,7 +1,8 @@
-#include "editor/files/thumbnail.h"
+#include "editor/thumbnail.h"
 
 #include <algorithm>
 
+#include "document/create.h"
 #include "effects/expand.h"
 #include "pictures/encode.h"
 
@@ -23,4 +24,11 @@ gui::Image picture_of(const Document& drawing, const Rect& part, double longest_
     auto pixels = render_part(drawing, part, longest_side / longer_side(part), options);
     if (!pixels) return {};
     return std::make_shared<raster::Picture>(pixels->width, pixels->height, std::move(pixels->px));
+}
+
+gui::Image sample_of(Document drawing, Node object, const Rect& part, double longest_side) {
+    drawing.layers = {};
+    object.id = drawing.next_id++;
+    add_to_layer(drawing, 0, std::move(object));
+    return picture_of(drawing, part, longest_side, {});
 }
