@@ -52,6 +52,19 @@ TEST(Export, WritesAFileForEachArtboardOrOneForAll) {
               "There is nothing to export there.");
 }
 
+TEST(Export, LargeDrawingsStayEditableOnlyInTheirOwnFiles) {
+    Document large = drawing({layer(1, {box(2, {0, 0, 9, 9})})});
+    large.artboards = {{"", {0, 0, 9, 9}, {}}};
+    large.layers.edit(0).edit().name.assign(70 << 20, ' ');
+    const TemporaryFolder folder;
+    std::vector<Text> notices;
+    ExportOptions options{.editable = Editable::yes, .kind = ExportKind::pdf, .notices = &notices};
+    EXPECT_EQ(export_document(large, nullptr, options, folder.path / "a.pdf").error(), too_large_to_edit());
+    options.editable = Editable::where_it_fits;
+    EXPECT_TRUE(export_document(large, nullptr, options, folder.path / "a.pdf"));
+    EXPECT_EQ(notices.size(), 1u);
+}
+
 TEST(Export, CutsADrawingDownToWhatARegionShows) {
     const Document document = three_cards();
     EXPECT_THAT(

@@ -23,7 +23,6 @@ TEST(Fonts, answer_requests) {
         {"a missing family", {"No Such Family"}, "Liberation Sans"},
         {"no family", {""}, "Liberation Sans"},
         {"a kind of family", {"monospace"}, "Liberation Mono"},
-        {"the usual font of new text", {"Segoe UI"}, "Liberation Sans"},
         {"a family with a twin of the same widths", {"Times New Roman"}, "Liberation Serif"},
         {"a weight out of range", {"Inter", 0}, "Inter"},
         {"a bold face where there is one", {"Liberation Sans", 700}, "Liberation Sans"},

@@ -152,7 +152,7 @@ ToolOutcome create_text(Editor& editor, const TextArgs& args) {
     if (!board) return board.error();
 
     const Point start = corner_of(editor, *board) + Point{*x, *y};
-    CharStyle style{.family = "Segoe UI", .size = std::clamp(*size, 1.0, 5000.0)};
+    CharStyle style{.family = "Inter", .size = std::clamp(*size, 1.0, 5000.0)};
     if (args.font && !trim_white_space(*args.font).empty() && args.font->size() < longest_font)
         style.family = *args.font;
     TextFrame frame = PointFrame{start};

@@ -22,7 +22,7 @@ const Document* drawing_of(const Editor& editor) {
 std::string color_key(const Paint& paint) { return std::to_string(color_to_packed_rgba(paint.sample_color())); }
 
 // Equal for objects that are alike; none where the object has nothing to compare.
-std::optional<std::string> key_of(const Node& node, SameAttribute attribute) {
+std::optional<std::string> key_of(const Node& node, const Transform& world, SameAttribute attribute) {
     const Appearance* look = appearance(node);
     const Fill* fill = look ? first_visible_fill(*look) : nullptr;
     const Stroke* stroke = look ? first_visible_stroke(*look) : nullptr;
@@ -34,7 +34,7 @@ std::optional<std::string> key_of(const Node& node, SameAttribute attribute) {
             if (stroke) return color_key(stroke->paint);
             return {};
         case SameAttribute::width:
-            if (stroke) return fmt::format("{:.3f}", stroke->width);
+            if (stroke) return fmt::format("{:.3f}", stroke->width * stroke_scale(world));
             return {};
         case SameAttribute::opacity: return fmt::format("{:.3f}", node.opacity);
         case SameAttribute::kind: return std::to_string(node.kind.index());
@@ -71,13 +71,16 @@ void select_same(Editor& editor, SameAttribute attribute) {
     const Document* drawing = drawing_of(editor);
     if (!drawing || editor.selection().empty()) return;
     const auto reference = find_node(*drawing, editor.selection().front());
-    const auto key = reference ? key_of(*reference->node, attribute) : std::nullopt;
+    const auto key = reference ? key_of(*reference->node, reference->world, attribute) : std::nullopt;
     std::vector<Id> alike;
     for (const auto& layer : drawing->layers) {
         const Nodes* objects = children(*layer);
         if (!layer->visible || layer->locked || !objects) continue;
+        const auto is_alike = [&](const Node& node) {
+            return key && key_of(node, layer->transform * node.transform, attribute) == key;
+        };
         for (const auto& node : *objects)
-            if (node->visible && !node->locked && key && key_of(*node, attribute) == key) alike.push_back(node->id);
+            if (node->visible && !node->locked && is_alike(*node)) alike.push_back(node->id);
     }
     const std::unordered_set<Id> selected(editor.selection().begin(), editor.selection().end());
     if (std::ranges::all_of(alike, [&](Id id) { return selected.contains(id); }))

@@ -218,7 +218,7 @@ Result<Node> draw_code(Document& document, const Code& code, Point middle) {
     add(PathObject{std::move(*bars), FillRule::non_zero, black});
     if (std::string words = readable(code); !words.empty()) {
         CharStyle style;
-        style.family = "Segoe UI";
+        style.family = "Liberation Sans";
         style.size = 10;
         add(TextObject{
             PointFrame{{drawn.center().x + by.x, drawn.y1 + by.y + 12}},

@@ -73,7 +73,7 @@ struct Sketch {
     Palette colors;
     Rect page;
     Transform place;  // leads from the numbers below to points of the drawing
-    std::string font = "Segoe UI";
+    std::string font = "Liberation Sans";
 
 private:
     CharStyle letters(double size, Weight weight) const;

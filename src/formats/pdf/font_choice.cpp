@@ -44,6 +44,7 @@ constexpr Scientific scientific[] = {
     {"LMTypewriter", "LMMono*-Regular", PdfEncoding::latin},
     {"SFRM", "LMRoman*-Regular", PdfEncoding::latin},
     {"SFBX", "LMRoman*-Bold", PdfEncoding::latin},
+    {"SFRB", "LMRomanDemi*-Regular", PdfEncoding::latin},
     {"SFTI", "LMRoman*-Italic", PdfEncoding::latin},
     {"SFBI", "LMRoman*-BoldItalic", PdfEncoding::latin},
     {"SFSL", "LMRomanSlant*-Regular", PdfEncoding::latin},
