@@ -90,9 +90,13 @@ std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces) 
 void keep_widths(Node& piece, bool was_closed, double from, double to) {
     Appearance* look = from == 0 && to == 1 ? nullptr : appearance(piece);
     if (!look) return;
-    for (PaintItem& item : look->items)
-        if (Stroke* stroke = std::get_if<Stroke>(&item); stroke && changes_width(*stroke))
-            stroke->profile = part_of(*stroke->profile, was_closed, from, to);
+    for (PaintItem& item : look->items) {
+        Stroke* stroke = std::get_if<Stroke>(&item);
+        if (!stroke) continue;
+        if (changes_width(*stroke)) stroke->profile = part_of(*stroke->profile, was_closed, from, to);
+        if (was_closed || from > 0) stroke->start_arrow.reset();
+        if (was_closed || to < 1) stroke->end_arrow.reset();
+    }
 }
 
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids) {

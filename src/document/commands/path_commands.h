@@ -19,8 +19,8 @@ void remove_points(Outline& outline, std::vector<AnchorRef> points);  // two of 
 
 // Paths in the place of one object, lowest first. They look as it does and have no name.
 std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces);
-// Strokes of changing width stay as wide as they were where this piece of a line was cut out: between two places from 0
-// to 1 along it. On a closed line, it may run on over the start and end beyond 1.
+// Strokes stay as they were where this piece of a line was cut out: as wide, and without arrowheads at the cuts. It lay
+// between two places from 0 to 1 along the line; on a closed one, it may run on over the start and end beyond 1.
 void keep_widths(Node& piece, bool was_closed, double from, double to);
 
 // Shapes become paths, and open outlines are closed.

@@ -132,12 +132,15 @@ TEST(Freehand, TheEraserCutsLines) {
         EXPECT_EQ(text_of(hand.path(2).path), c.expected) << c.name;
     }
     pen.profile = WidthProfile{{{0, 0}, {1, 1}}};
+    pen.end_arrow = Arrowhead();
     Hand hand({Node{.kind = PathObject{path_of("M0,50 L100,50"), {}, {{pen}}}}});
     hand.draw("eraser", {{50, 30}, {50, 60}});
     EXPECT_THAT(hand.objects(), ElementsAre(3, 4));
     EXPECT_EQ(hand.stroke(3).profile->points.front()[1], 0);
     EXPECT_EQ(hand.stroke(4).profile->points.back()[1], 1);
     EXPECT_NEAR(hand.stroke(3).profile->points.back()[1], 0.5, 0.2);
+    EXPECT_FALSE(hand.stroke(3).end_arrow);
+    EXPECT_TRUE(hand.stroke(4).end_arrow);
 }
 
 TEST(Freehand, CombineJoinsOrRemovesTheCrossedParts) {
@@ -309,4 +312,5 @@ TEST(Bucket, ColorsLineDrawings) {
         EXPECT_EQ(rest, lines);
         painted = now;
     }
+    EXPECT_TRUE(hand->selection().empty()) << "the next colour is for one region";
 }

@@ -124,7 +124,7 @@ bool needs_own_objects(const Node& node) {
                look.items,
                [](const PaintItem& item) {
                    const Stroke* stroke = std::get_if<Stroke>(&item);
-                   return stroke && changes_width(*stroke);
+                   return stroke && (changes_width(*stroke) || stroke->start_arrow || stroke->end_arrow);
                }) ||
            std::ranges::any_of(node.effects, [](const Effect& effect) {
                const BrushEffect* brush = std::get_if<BrushEffect>(&effect);
