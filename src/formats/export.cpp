@@ -13,6 +13,7 @@
 #include "effects/expand.h"
 #include "effects/rasterize.h"
 #include "formats/editing_data.h"
+#include "formats/svg/read.h"
 #include "render/pictures.h"
 #include "render/ready.h"
 #include "text/characters.h"
@@ -149,6 +150,7 @@ Document document_for_export_region(const Document& document, const ExportRegion
         const Nodes* all = children(layer);
         if (!all) continue;
         const auto stays = [&](const Node& node) {
+            if (layer.visible && !ids && is_switched_off_layer(node)) return true;
             if (!layer.visible || !node.visible) return false;
             if (ids) return holds_chosen(node);
             const auto reaches_into_region = [&](const std::optional<Rect>& box) {

@@ -4,6 +4,7 @@
 
 #include "base/utf8.h"
 #include "document/text/text_layout.h"
+#include "formats/svg/read.h"
 #include "geometry/path_bounds.h"
 
 namespace {
@@ -165,7 +166,7 @@ SvgConversion::MaybeNode SvgConversion::convert_styled(
     }
     if (!node) return {};
     node = finish(element, style, std::move(*node), viewport, svg_transform(style, viewport));
-    if (node && is_hidden) node->visible = false;
+    if (node && is_hidden) mark_switched_off_layer(*node);
     return node;
 }
 

@@ -96,3 +96,10 @@ Result<Document> read_svg(std::string_view bytes, const ReadOptions& options) {
     if (!document) return fail(import_refused(document.error()));
     return document;
 }
+
+constexpr const char* layer_member = "svg_layer";
+bool is_switched_off_layer(const Node& node) { return !node.visible && node.extra.contains(layer_member); }
+void mark_switched_off_layer(Node& node) {
+    node.visible = false;
+    node.extra.emplace(layer_member, true);
+}

@@ -12,3 +12,7 @@ Result<Document> import_svg(std::string_view bytes, const ReadOptions& options =
 Result<std::string_view> decode_svg_text(std::string_view bytes, std::string& unpacked);
 
 Result<Document> read_svg(std::string_view bytes, const ReadOptions& options);
+
+// A layer that was switched off in its file. Unlike other hidden objects, exports keep it: people switch it on again.
+bool is_switched_off_layer(const Node& node);
+void mark_switched_off_layer(Node& node);

@@ -10,6 +10,7 @@
 #include "document/create.h"
 #include "document/tree.h"
 #include "formats/editing_data.h"
+#include "formats/export.h"
 #include "formats/pixels_testing.h"
 #include "formats/svg/write.h"
 #include "pictures/encode.h"
@@ -180,7 +181,8 @@ TEST(SvgRead, KeepsObjectsEditable) {
     const Nodes& kept = *children(*layers->layers[0]);
     ASSERT_EQ(kept.size(), 1u);
     EXPECT_FALSE(kept[0]->visible) << "a layer that is switched off";
-    const auto again = import_svg(*write_svg(*layers, {}));
+    const Document exported = document_for_export_region(*layers, {0, layers->artboards[0].rect}, nullptr);
+    const auto again = import_svg(*write_svg(exported, {}));
     EXPECT_EQ(children(*children(*again->layers[0])->front())->size(), 1u) << "also after an export";
 }
 

@@ -270,7 +270,7 @@ private:
         if (node.opacity < 1) text += number("opacity", node.opacity);
         text += blend_style(node.blend);
         if (!node.visible) text += R"( display="none")";
-        if (!node.visible && children(node))  // else it would be dropped when the file is opened again
+        if (is_switched_off_layer(node))
             text += R"( inkscape:groupmode="layer" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape")";
         if (node.mask) text += url_attribute("mask", write_mask(*node.mask));
         return text;
