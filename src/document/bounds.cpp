@@ -28,8 +28,10 @@ public:
     Measuring(const Document& document, Extent extent) : document_(document), extent_(extent) {}
 
     std::optional<Rect> measure(const Node& node, const Transform& parent, int depth) {
+        return measure_placed(node, parent * node.transform, depth);
+    }
+    std::optional<Rect> measure_placed(const Node& node, const Transform& world, int depth) {
         if (depth > deepest || shown_through_symbols_ > most_shown_through_symbols) return {};
-        const Transform world = parent * node.transform;
         if (const Path* shape = bent_into(node)) return bounds(*shape, world);
         return std::visit(
             overloaded{
@@ -195,9 +197,7 @@ std::optional<Rect> node_bounds(const Document& document, const Node& node, cons
 }
 
 std::optional<Rect> own_bounds(const Document& document, const Node& node) {
-    Node alone = node;
-    alone.transform = {};
-    return node_bounds(document, alone, {}, Extent::geometric);
+    return Measuring(document, Extent::geometric).measure_placed(node, {}, 0);
 }
 
 std::optional<Rect> node_world_bounds(const Document& document, Id id, Extent extent) {

@@ -1,7 +1,10 @@
 #include "document/tree.h"
 
+#include <algorithm>
 #include <cassert>
 #include <unordered_map>
+
+#include "base/parallel.h"
 
 namespace {
 
@@ -31,6 +34,40 @@ public:
     }
 
     const Finder::Ways& ways() const { return ways_; }
+
+    // Copying takes most of the time that a change of many objects needs, so all threads share it: a block each.
+    void copy_many() {
+        constexpr std::size_t few = 2048;
+        if (ways_.size() < few) return;
+        struct Object {
+            Nodes* siblings;
+            Nodes::Place place;
+            const Node* before;
+            Node* copy = nullptr;
+        };
+        std::vector<Object> objects;
+        objects.reserve(ways_.size());
+        for (std::size_t i = 0; i != ways_.size(); ++i) {
+            const Way way = ways_[i];
+            Nodes* siblings = reach_siblings(way);
+            if (const auto place = siblings ? find_among(*siblings, way.back()) : std::nullopt)
+                objects.push_back({siblings, *place, way.back().node});
+        }
+        const auto order = [](const Object& object) { return std::pair(object.siblings, object.place); };
+        if (!std::ranges::is_sorted(objects, {}, order)) std::ranges::sort(objects, {}, order);
+        std::vector<std::size_t> starts;  // of each block's objects
+        for (std::size_t i = 0; i != objects.size(); ++i)
+            if (i == 0 || objects[i].siblings != objects[i - 1].siblings ||
+                objects[i].place.block != objects[i - 1].place.block)
+                starts.push_back(i);
+        starts.push_back(objects.size());
+        in_parallel(starts.size() - 1, [&](Turns& turns) {
+            for (std::size_t block; turns.take(block);)
+                for (std::size_t i = starts[block]; i != starts[block + 1]; ++i)
+                    objects[i].copy = &objects[i].siblings->edit(objects[i].place).edit();
+        });
+        for (const Object& object : objects) reached_[object.before] = object.copy;
+    }
 
     Node* reach(Way way) {
         Node* node = nullptr;
@@ -184,6 +221,7 @@ std::vector<Node*> edit_nodes(Document& document, std::span<const Id> ids) {
 void edit_nodes(Document& document, std::span<const Id> ids,
                 const std::function<void(Node& node, const Transform& world)>& edit) {
     Editing editing(document, ids);
+    editing.copy_many();
     for (std::size_t i = 0; i != ids.size(); ++i) {
         const Way way = editing.ways()[i];
         const Transform world = world_of(way);

@@ -6,6 +6,7 @@
 #include "document/bounds.h"
 #include "effects/apply.h"
 #include "effects/rasterize.h"
+#include "effects/replace.h"
 #include "render/ready.h"
 
 // One walk over a drawing.
@@ -215,21 +216,19 @@ std::optional<Rect> shown_bounds(const Document& document, std::span<const Id> i
     return visible_bounds(expand_effects(alone, {.scale = 1, .most_pixels = 250e3}), Extent::visual);
 }
 
-void expand_objects(Document& document, std::span<const Id> ids) {
+void expand_objects(Document& document, std::span<const Id> ids, Progress& progress) {
     constexpr double print_scale = 300.0 / 72;
-    for (const Id id : ids) {
-        const auto found = find_node(document, id);
-        if (!found || !has_effects(*found->node)) continue;
+    replace_objects(document, ids, progress, [&](const Found& found, Document& data) -> std::optional<Node> {
+        if (!has_effects(*found.node)) return {};
         // Their place on the page tells how many pixels they need.
         Document alone = document;
-        alone.layers = {Node{.transform = found->parent, .kind = Layer{{*found->node}}}};
-        Document plain = expand_effects(alone, {.scale = print_scale});
-        if (plain.layers == alone.layers) continue;
-        plain.next_id = document.next_id;
-        store_pictures(plain, print_scale);
-        Node object = copy_with_new_ids(document, *children(*plain.layers[0])->front());
-        object.id = id;
-        document.assets = plain.assets;
-        *find_node_mut(document, id) = std::move(object);
-    }
+        alone.finder = Finder();
+        alone.layers = {Node{.transform = found.parent, .kind = Layer{{*found.node}}}};
+        data.layers = expand_effects(alone, {.scale = print_scale, .stop = progress.token()}).layers;
+        if (data.layers == alone.layers) return {};
+        store_pictures(data, print_scale);
+        Node object = copy_with_new_ids(document, *children(*data.layers[0])->front());
+        object.id = found.node->id;
+        return object;
+    });
 }

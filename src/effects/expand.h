@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "base/progress.h"
 #include "document/node.h"
 
 inline constexpr double most_effect_pixels = 64e6;  // of all pictures that one drawing's effects make: 256 MB
@@ -63,4 +64,4 @@ Document expand_effects(const Document& document, const ExpandOptions& options);
 std::optional<Rect> shown_bounds(const Document& document, std::span<const Id> ids);
 
 // For good: these objects become what their effects show, with pictures that are sharp in print.
-void expand_objects(Document& document, std::span<const Id> ids);
+void expand_objects(Document& document, std::span<const Id> ids, Progress& progress);

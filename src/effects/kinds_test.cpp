@@ -170,7 +170,8 @@ TEST(EffectKinds, StayTheSameForGood) {
 
     Document changed = live;
     const Id ids[] = {2};
-    expand_objects(changed, ids);
+    Progress progress;
+    expand_objects(changed, ids, progress);
     EXPECT_LE(differs(changed), 4);
     EXPECT_TRUE(find_node(changed, 2)->node->effects.empty());
     std::vector<Id> seen;

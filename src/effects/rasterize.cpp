@@ -6,6 +6,7 @@
 #include "document/tree.h"
 #include "effects/expand.h"
 #include "effects/object_pixels.h"
+#include "effects/replace.h"
 #include "pictures/encode.h"
 
 namespace {
@@ -73,36 +74,39 @@ void put_on_white(Pixels& pixels) {
     for (std::uint32_t& pixel : pixels.px) pixel += (255 - (pixel >> 24)) * 0x01010101;  // they are premultiplied
 }
 
-void rasterize(Document& document, Id id, double pixels_per_point, Backdrop backdrop) {
-    const auto found = find_node(document, id);
-    if (!found) return;
+// The data goes into another drawing.
+std::optional<Node> picture_of(const Document& document, const Found& found, const ExpandOptions& options,
+                               Backdrop backdrop, Document& data) {
     Document alone = document;
-    alone.layers = {Node{.transform = found->parent, .kind = Layer{{*found->node}}}};
-    const ExpandOptions options{.scale = pixels_per_point};
+    alone.finder = Finder();
+    alone.layers = {Node{.transform = found.parent, .kind = Layer{{*found.node}}}};
     alone = expand_effects(alone, options);
 
     Node picture = *children(*alone.layers[0])->front();
     // Its own coordinates may be larger or smaller than those of the page.
-    const double scale = pixels_per_point * scale_of(found->parent * picture.transform);
+    const double scale = options.scale * scale_of(found.parent * picture.transform);
     auto drawn = render_node_alone(picture, 0, {.source = alone, .scale = scale, .most_pixels = options.most_pixels});
-    if (!drawn) return;
+    if (!drawn) return {};
     if (backdrop == Backdrop::white) put_on_white(drawn->pixels);
     ImageObject image{.source = {}, .rect = drawn->rect};
-    if (!store(image, drawn->pixels, document)) return;
+    if (!store(image, drawn->pixels, data)) return {};
     picture.kind = std::move(image);
-    picture.id = id;
-    picture.note = found->node->note;
+    picture.id = found.node->id;
+    picture.note = found.node->note;
     picture.effects.clear();
     picture.code.reset();
     picture.live_paint = false;
     picture.extra.clear();
-    *find_node_mut(document, id) = std::move(picture);
+    return picture;
 }
 
 }  // namespace
 
-void rasterize_objects(Document& document, std::span<const Id> ids, double pixels_per_point, Backdrop backdrop) {
-    for (const Id id : ids) rasterize(document, id, pixels_per_point, backdrop);
+void rasterize_objects(Document& document, std::span<const Id> ids, double pixels_per_point, Backdrop backdrop,
+                       Progress& progress) {
+    replace_objects(document, ids, progress, [&](const Found& found, Document& data) {
+        return picture_of(document, found, {.scale = pixels_per_point, .stop = progress.token()}, backdrop, data);
+    });
 }
 
 void store_pictures(Document& document, double pixels_per_point) {

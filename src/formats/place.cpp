@@ -30,6 +30,14 @@ Transform upright_around(Point center, Orientation orientation) {
     return translation(center) * upright[orientation] * translation(-center);
 }
 
+Error picture_refused(const Error& why) {
+    const Error refused = import_refused(why);
+    if (why == picture_error::too_large()) return {std::string(document_error::too_large.text())};
+    if (why == picture_error::no_memory())
+        return {std::string(tr("There isn’t enough memory for this picture.").text())};
+    return refused;
+}
+
 Result<PlaceableContent> load_picture(const Format& format, const InputFile& file) {
     auto bytes = file.read(0, file.size());
     if (!bytes) return fail(bytes.error());
@@ -76,11 +84,10 @@ Node place(DocumentState& state, const DocumentState& placed, const std::filesys
 
 Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime) {
     const auto size = picture_size(bytes);
-    if (size && std::max(size->width, size->height) > longest_picture_side)
-        return fail(std::string(document_error::too_large.text()));
-    const auto image = decode_image(bytes);
-    if (!image) return fail(import_refused(image.error()));
-    return PlaceablePicture{std::move(bytes), std::move(mime), image->width, image->height};
+    if (!size) return fail(picture_refused(size.error()));
+    constexpr int tiny = 8;  // it is read only to know that all of it is there
+    if (const auto image = decode_image(bytes, tiny); !image) return fail(picture_refused(image.error()));
+    return PlaceablePicture{std::move(bytes), std::move(mime), size->width, size->height};
 }
 
 Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, std::vector<Text>* notices) {

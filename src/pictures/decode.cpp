@@ -1,6 +1,7 @@
 #include "pictures/decode.h"
 
 #include "pictures/formats.h"
+#include "pictures/halved_rows.h"
 
 namespace {
 
@@ -19,13 +20,16 @@ Result<PictureSize> checked_size(const PictureFormat& format, std::string_view b
     if (!size) return fail("image: " + size.error().message);
     if (size->width == 0 || size->height == 0) return fail("image: empty image");
     if (size->width > longest_picture_side || size->height > longest_picture_side)
-        return fail("image: the picture is too large");
+        return fail(picture_error::too_large());
     if (std::uint64_t{size->width} * size->height / format.most_pixels_a_byte > bytes.size())
         return fail("image: the file ends too early");
     return size;
 }
 
 }  // namespace
+
+Error picture_error::too_large() { return {"image: the picture is too large"}; }
+Error picture_error::no_memory() { return {"image: there is not enough memory"}; }
 
 PictureFile picture_of(std::uint32_t width, std::uint32_t height, SampleKind kind, PixelModel model, bool has_alpha) {
     PictureFile file{{}, {{kind, {}}, width, height, has_alpha, model}};
@@ -43,11 +47,26 @@ Result<PictureSize> picture_size(std::string_view bytes) {
     return checked_size(**format, bytes);
 }
 
-Result<DecodedImage> decode_image(std::string_view bytes) {
+std::uint64_t memory_to_decode(std::string_view bytes, int halvings) {
+    const auto format = format_of(bytes);
+    const auto size = format ? checked_size(**format, bytes) : fail(format.error());
+    if (!size) return 0;
+    return (std::uint64_t{4} * size->width * size->height) >> ((*format)->decode_halved ? 2 * halvings : 0);
+}
+
+Result<DecodedImage> decode_image(std::string_view bytes) { return decode_image(bytes, 0); }
+
+Result<DecodedImage> decode_image(std::string_view bytes, int halvings) {
     const auto format = format_of(bytes);
     if (!format) return fail(format.error());
     if (const auto size = checked_size(**format, bytes); !size) return fail(size.error());
-    auto file = (*format)->decode(bytes, Samples::rgba8);
-    if (!file) return fail("image: " + file.error().message);
-    return rgba8_image(std::move(*file));
+    return within_memory([&]() -> Result<DecodedImage> {
+        if (halvings > 0 && (*format)->decode_halved) {
+            auto image = (*format)->decode_halved(bytes, halvings);
+            return image ? std::move(image) : fail("image: " + image.error().message);
+        }
+        auto file = (*format)->decode(bytes, Samples::rgba8);
+        if (!file) return fail("image: " + file.error().message);
+        return halved(rgba8_image(std::move(*file)), halvings);
+    });
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <new>
 #include <string_view>
 #include <vector>
 
@@ -20,6 +21,26 @@ struct PictureSize {
     std::uint32_t width = 0, height = 0;
 };
 
+// Failures of sound pictures.
+namespace picture_error {
+Error too_large();
+Error no_memory();
+}  // namespace picture_error
+
+// For whatever takes as much memory as a picture claims to need.
+template <class Work>
+auto within_memory(Work work) -> decltype(work()) {
+    try {
+        return work();
+    } catch (const std::bad_alloc&) {
+        return fail(picture_error::no_memory());
+    }
+}
+
 // The format is found by the first bytes. Pixels are as stored: cameras may have meant them turned.
 Result<DecodedImage> decode_image(std::string_view bytes);
-Result<PictureSize> picture_size(std::string_view bytes);  // without decoding
+// The same for places where it is small, with its sides halved so many times. PNG and JPEG pictures are never whole in
+// memory then.
+Result<DecodedImage> decode_image(std::string_view bytes, int halvings);
+std::uint64_t memory_to_decode(std::string_view bytes, int halvings);  // in bytes, about
+Result<PictureSize> picture_size(std::string_view bytes);              // without decoding

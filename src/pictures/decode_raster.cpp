@@ -45,13 +45,15 @@ std::optional<RasterKind> raster_kind(std::string_view bytes) {
 }
 
 Result<DecodedRaster> decode_raster(std::string_view bytes, RasterKind kind, const DecodeLimits& limits) {
-    auto file = decode(bytes, kind, limits);
-    if (!file) return fail(file.error());
-    file->about.drop_larger_than(limits.metadata);
-    const Orientation stored = read_exif(file->about.exif).value_or(1);
-    if (stored > 1 && stored <= 8) {
-        file->image = upright(std::move(file->image), stored);
-        file->about.exif = reset_exif_orientation(file->about.exif);
-    }
-    return DecodedRaster{std::move(file->about), std::move(file->image), kind};
+    return within_memory([&]() -> Result<DecodedRaster> {
+        auto file = decode(bytes, kind, limits);
+        if (!file) return fail(file.error());
+        file->about.drop_larger_than(limits.metadata);
+        const Orientation stored = read_exif(file->about.exif).value_or(1);
+        if (stored > 1 && stored <= 8) {
+            file->image = upright(std::move(file->image), stored);
+            file->about.exif = reset_exif_orientation(file->about.exif);
+        }
+        return DecodedRaster{std::move(file->about), std::move(file->image), kind};
+    });
 }

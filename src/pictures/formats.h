@@ -13,6 +13,7 @@ struct PictureFormat {
     bool (*matches)(std::string_view bytes);
     Result<PictureSize> (*size)(std::string_view bytes);
     Result<PictureFile> (*decode)(std::string_view bytes, Samples wanted);
+    Result<DecodedImage> (*decode_halved)(std::string_view bytes, int times) = nullptr;  // none: only after decoding
 };
 
 extern const PictureFormat png_format, jpeg_format, webp_format, gif_format, tiff_format, bmp_format, ico_format,

@@ -10,6 +10,7 @@
 #include "pictures/encode.h"
 #include "pictures/exif.h"
 #include "pictures/formats.h"
+#include "pictures/halved_rows.h"
 
 namespace {
 
@@ -60,9 +61,10 @@ bool read_pixels(Decoder& decoder, Samples wanted, RasterImage& image, std::vect
     const bool own = wanted != Samples::rgba8, inks = cmyk && wanted == Samples::stored;
     const bool gray = info.jpeg_color_space == JCS_GRAYSCALE && own;
     info.out_color_space = cmyk ? JCS_CMYK : gray ? JCS_GRAYSCALE : own ? JCS_RGB : JCS_EXT_RGBA;
+    jpeg_calc_output_dimensions(&info);
     image =
         picture_of(
-            info.image_width, info.image_height, SampleKind::u8,
+            info.output_width, info.output_height, SampleKind::u8,
             inks   ? PixelModel::cmyk
             : gray ? PixelModel::gray
                    : PixelModel::rgb,
@@ -104,6 +106,17 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
     std::vector<std::uint8_t> row;
     if (!read_pixels(decoder, wanted, file.image, row)) return fail(decoder.message);
     return file;
+}
+
+Result<DecodedImage> decode_halved(std::string_view bytes, int times) {
+    Decoder decoder;
+    if (!read_header(decoder, bytes)) return fail(decoder.message);
+    const int at_once = std::min(times, 3);
+    decoder.info.scale_denom = 1u << at_once;
+    PictureFile file;
+    std::vector<std::uint8_t> row;
+    if (!read_pixels(decoder, Samples::rgba8, file.image, row)) return fail(decoder.message);
+    return halved(rgba8_image(std::move(file)), times - at_once);
 }
 
 struct Encoder {
@@ -165,4 +178,4 @@ Result<std::string> encode_jpeg(const DecodedImage& image, int quality) {
 }
 
 const PictureFormat jpeg_format{
-    8 * 64, [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); }, size, decode};
+    8 * 64, [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); }, size, decode, decode_halved};

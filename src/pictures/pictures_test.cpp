@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <algorithm>
+#include <fstream>
 #include <random>
 
 #include "base/base64.h"
@@ -163,6 +165,52 @@ TEST(Pictures, AreWrittenWhileTheyAreDrawn) {
     };
     const std::string file = *encode_png({width, height, draw});
     EXPECT_EQ(decode_image(file)->rgba, drawn);
+}
+
+TEST(Pictures, AreReadSmall) {
+    DecodedImage image{50, 37, {}};
+    for (std::uint32_t i = 0; i != image.width * image.height; ++i) {
+        const auto light = static_cast<std::uint8_t>(i % image.width * 5);
+        image.rgba.insert(image.rgba.end(), {light, 100, 0, 255});
+    }
+    const struct {
+        const char* name;
+        std::string file;
+    } cases[] = {
+        {"PNG", *encode_png(image)},
+        {"JPEG", *encode_jpeg(image, 95)},
+        {"TIFF", *encode_tiff(image)},
+    };
+    for (const auto& [name, file] : cases)
+        for (const int times : {2, 4}) {
+            const auto small = decode_image(file, times);
+            ASSERT_TRUE(small) << name;
+            ASSERT_EQ(small->width, times == 2 ? 13u : 4u) << name;
+            ASSERT_EQ(small->height, times == 2 ? 10u : 3u) << name;
+            ASSERT_EQ(small->rgba.size(), 4 * small->width * small->height) << name;
+            const double side = 1 << times;
+            for (std::uint32_t x = 0; (x + 1) * side <= image.width; ++x)
+                EXPECT_NEAR(small->rgba[4 * x], 5 * (x * side + (side - 1) / 2), 6) << name << ", pixel " << x;
+        }
+}
+
+TEST(Pictures, MayNeedMoreMemoryThanThereIs) {
+    constexpr std::uint32_t side = 4096;  // 64 MB
+    const auto draw = [](std::uint32_t first, std::uint32_t last, std::uint8_t* rgba) {
+        std::fill_n(rgba, std::size_t{4} * side * (last - first), 255);
+    };
+    const std::string file = *encode_png({side, side, draw});
+    rlimit before{};
+    getrlimit(RLIMIT_AS, &before);
+    std::size_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    const rlimit tight{pages * 4096 + (40 << 20), before.rlim_max};
+    setrlimit(RLIMIT_AS, &tight);
+    const auto whole = decode_image(file), small = decode_image(file, 6);
+    setrlimit(RLIMIT_AS, &before);
+    ASSERT_FALSE(whole);
+    EXPECT_EQ(whole.error(), picture_error::no_memory());
+    EXPECT_TRUE(small);
 }
 
 TEST(Pictures, BecomeIcons) {

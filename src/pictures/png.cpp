@@ -6,6 +6,7 @@
 
 #include "pictures/bytes.h"
 #include "pictures/formats.h"
+#include "pictures/halved_rows.h"
 
 namespace {
 
@@ -13,7 +14,7 @@ constexpr std::string_view signature("\x89PNG\r\n\x1a\n", 8);
 
 struct Source {
     std::string_view left;
-    std::string error{};
+    std::string error = "there is not enough memory";  // until the library says something else
 };
 
 [[noreturn]] void on_error(png_structp png, png_const_charp message) {
@@ -49,18 +50,22 @@ void read_metadata(png_structp png, png_infop info, RasterMetadata& about) {
         if (std::string_view(texts[i].key) == "XML:com.adobe.xmp") about.xmp = texts[i].text;
 }
 
-// Everything that may be jumped over lives outside.
-bool read_pixels(png_structp png, png_infop info, Samples wanted, PictureFile& file, std::vector<png_bytep>& rows) {
-    if (setjmp(png_jmpbuf(png))) return false;
+void read_header(png_structp png, png_infop info, Samples wanted) {
     png_set_user_limits(png, DecodeLimits().width, DecodeLimits().height);
     png_set_chunk_malloc_max(png, 64 << 20);
     png_read_info(png, info);
     png_set_expand(png);
-    if (wanted == Samples::rgba8) {
-        png_set_scale_16(png);
-        png_set_gray_to_rgb(png);
-        png_set_add_alpha(png, 0xff, PNG_FILLER_AFTER);
-    } else {
+    if (wanted != Samples::rgba8) return;
+    png_set_scale_16(png);
+    png_set_gray_to_rgb(png);
+    png_set_add_alpha(png, 0xff, PNG_FILLER_AFTER);
+}
+
+// Everything that may be jumped over lives outside.
+bool read_pixels(png_structp png, png_infop info, Samples wanted, PictureFile& file, std::vector<png_bytep>& rows) {
+    if (!info || setjmp(png_jmpbuf(png))) return false;
+    read_header(png, info, wanted);
+    if (wanted != Samples::rgba8) {
         read_metadata(png, info, file.about);
         if constexpr (std::endian::native == std::endian::little) png_set_swap(png);
     }
@@ -80,21 +85,55 @@ bool read_pixels(png_structp png, png_infop info, Samples wanted, PictureFile& f
     return true;
 }
 
-Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
-    Source source{bytes};
+bool read_rows(png_structp png, png_infop info, int halvings, std::optional<HalvedRows>& halved,
+               std::vector<std::uint8_t>& row) {
+    if (!info || setjmp(png_jmpbuf(png))) return false;
+    read_header(png, info, Samples::rgba8);
+    png_read_update_info(png, info);
+    const std::uint32_t width = png_get_image_width(png, info), height = png_get_image_height(png, info);
+    halved.emplace(width, height, halvings);
+    row.resize(std::size_t{4} * width);
+    for (std::uint32_t y = 0; y != height; ++y) {
+        png_read_row(png, row.data(), nullptr);
+        halved->add(row.data());
+    }
+    png_read_end(png, nullptr);
+    return true;
+}
+
+struct Reader {
+    Source source;
     png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, &source, on_error, on_warning);
-    if (!png) return fail("there is not enough memory");
     png_infop info = png_create_info_struct(png);
-    png_set_read_fn(png, &source, read_bytes);
+
+    explicit Reader(std::string_view bytes) : source{bytes} { png_set_read_fn(png, &source, read_bytes); }
+    ~Reader() { png_destroy_read_struct(&png, &info, nullptr); }
+    Reader(const Reader&) = delete;
+};
+
+Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
+    Reader reader(bytes);
     PictureFile file;
     std::vector<png_bytep> rows;
-    const bool fine = read_pixels(png, info, wanted, file, rows);
-    png_destroy_read_struct(&png, &info, nullptr);
-    if (!fine) return fail(source.error);
+    if (!read_pixels(reader.png, reader.info, wanted, file, rows)) return fail(reader.source.error);
     return file;
+}
+
+Result<DecodedImage> decode_halved(std::string_view bytes, int times) {
+    constexpr std::size_t interlaced = 28;
+    if (BigEndian{bytes}.byte(interlaced)) {  // its rows come several times
+        auto whole = decode(bytes, Samples::rgba8);
+        if (!whole) return fail(whole.error());
+        return halved(rgba8_image(std::move(*whole)), times);
+    }
+    Reader reader(bytes);
+    std::optional<HalvedRows> rows;
+    std::vector<std::uint8_t> row;
+    if (!read_rows(reader.png, reader.info, times, rows, row)) return fail(reader.source.error);
+    return rows->take();
 }
 
 }  // namespace
 
 const PictureFormat png_format{
-    8 * 1032, [](std::string_view bytes) { return bytes.starts_with(signature); }, size, decode};
+    8 * 1032, [](std::string_view bytes) { return bytes.starts_with(signature); }, size, decode, decode_halved};

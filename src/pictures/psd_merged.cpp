@@ -23,6 +23,7 @@ public:
         compression_ = section_.u16(0);
         next_ = 2;
         if (compression_ == runs) next_ += std::size_t{header.channels} * header.height * count_size();
+        next_ = std::min(next_, section.size());
         if (compression_ != zip && compression_ != zip_of_differences) return;
         inflating_ = inflateInit(&stream_) == Z_OK;
         stream_.next_in = const_cast<Bytef*>(reinterpret_cast<const Bytef*>(section.data() + 2));
@@ -48,7 +49,7 @@ public:
 
 private:
     std::size_t count_size() const { return header_.large ? 4 : 2; }
-    std::size_t left() const { return section_.bytes.size() - std::min(next_, section_.bytes.size()); }
+    std::size_t left() const { return section_.bytes.size() - next_; }
 
     Result<void> copy(std::span<std::uint8_t> row) {
         if (left() < row.size()) return fail(damaged("short raw channel"));

@@ -41,6 +41,19 @@ std::optional<Rect> as_rect(Shape shape) {
     return Rect{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
 
+// What it leaves of a box that holds it.
+Mask inverted(const Mask& mask, Box box) {
+    Mask rest{box.x0, box.y0, box.width(), box.height(), {}};
+    rest.a.assign(static_cast<std::size_t>(rest.width) * rest.height, 255);
+    for (int y = 0; y != mask.height; ++y) {
+        const std::uint8_t* from = mask.a.data() + static_cast<std::size_t>(y) * mask.width;
+        std::uint8_t* to =
+            rest.a.data() + static_cast<std::size_t>(mask.y + y - rest.y) * rest.width + (mask.x - rest.x);
+        for (int x = 0; x != mask.width; ++x) to[x] = 255 - from[x];
+    }
+    return rest;
+}
+
 }  // namespace
 
 struct Canvas::State {
@@ -64,7 +77,7 @@ struct Canvas::State {
     std::vector<std::optional<Layer>> scopes;
 
     // Kept for their memory.
-    Outline outline;
+    Outline outline, area;
     Stroker stroker;
     Edges edges;
     std::vector<std::uint8_t> row, clipped_row;
@@ -192,6 +205,24 @@ void Canvas::stroke(Shape shape, const StrokeStyle& style, const Paint& paint, B
     state_->outline.clear();
     state_->stroker.outline(shape, style, as_rect(state_->clip().box), state_->outline);
     state_->fill(state_->outline, FillRule::non_zero, Ink(paint, blend));
+}
+
+void Canvas::stroke(Shape shape, const StrokeStyle& style, FillRule rule, Side side, const Paint& paint,
+                    BlendMode blend) {
+    State& state = *state_;
+    state.outline.clear();
+    state.stroker.outline(shape, style, as_rect(state.clip().box), state.outline);
+    if (state.outline.empty()) return;
+    const Box box = common(pixels_around(bounds(state.outline)), state.clip().box);
+    if (box.empty()) return;
+    state.area.clear();
+    flatten(shape, as_rect(box), state.area);
+    Mask mask = state.coverage(state.area, rule, box);
+    if (side == Side::outside) mask = inverted(mask, box);
+    if (mask.a.empty()) return;
+    state.clip_to(std::move(mask));
+    state.fill(state.outline, FillRule::non_zero, Ink(paint, blend));
+    state.clips.pop_back();
 }
 
 void Canvas::fill(Rect rect, const Paint& paint, BlendMode blend) { state_->fill(rect, Ink(paint, blend)); }

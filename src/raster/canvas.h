@@ -45,6 +45,8 @@ struct Piece {
 // Filled as one; a run of glyphs has a piece for each.
 using Shape = std::span<const Piece>;
 
+enum class Side : bool { inside, outside };
+
 // One thread, one target. Coordinates are the target's pixels.
 class Canvas {
 public:
@@ -56,6 +58,9 @@ public:
     void fill(Shape shape, FillRule rule, const Paint& paint, BlendMode blend = {});
     // The pen is as wide as the style says before `to_pixels`, which may also slant it.
     void stroke(Shape shape, const StrokeStyle& style, const Paint& paint, BlendMode blend = {});
+    // Only what of the stroke lies inside the shape, or outside.
+    void stroke(Shape shape, const StrokeStyle& style, FillRule rule, Side side, const Paint& paint,
+                BlendMode blend = {});
     void fill(Rect rect, const Paint& paint, BlendMode blend = {});
     // The mask's corner 0, 0 comes to the pixel nearest to the point.
     void fill(const Mask& mask, Point at, const Paint& paint);

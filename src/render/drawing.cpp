@@ -24,7 +24,10 @@ void draw(const Document& document, const Shared<Node>& shared, const Transform&
     if (level > deepest_drawn_level + 1 || !(node.visible || drawing.wants_hidden())) return;
     if (drawing.view && !room_of(document, shared).transformed(parent).touches(*drawing.view)) return;
     const Transform world = parent * node.transform;
-    const auto draw_object = [&] { drawing.object(shared, shared.kept<ReadyNode>().inks(), world); };
+    const auto draw_object = [&] {
+        const ReadyNode& ready = shared.kept<ReadyNode>();
+        drawing.object(shared, drawing.makes_pixels() ? ready.inks_for_pixels() : ready.inks(), world);
+    };
     if (!drawing.open(shared, world)) return;
     std::visit(
         overloaded{

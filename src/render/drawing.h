@@ -18,6 +18,7 @@ struct DrawTarget {
     virtual void picture(const Node& node, const ImageObject& image, const Transform& world) = 0;
     // True: the writer refers to the symbol, and its content is not drawn here.
     virtual bool instance(const Symbol&, const Transform&) { return false; }
+    virtual bool makes_pixels() const { return false; }
     virtual bool wants_hidden() const { return false; }
     virtual bool stopped() const { return false; }  // then all that follows is left out
 

@@ -14,6 +14,7 @@ struct Preparing final : DrawTarget {
         node.kept<ReadyNode>().paints();
     }
     void picture(const Node&, const ImageObject&, const Transform&) override {}
+    bool makes_pixels() const override { return true; }
     bool stopped() const override { return stop.stop_requested(); }
 
     const std::stop_token& stop;

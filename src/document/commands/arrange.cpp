@@ -1,5 +1,9 @@
 #include "document/commands/arrange.h"
 
+#include <algorithm>
+#include <functional>
+
+#include "base/parallel.h"
 #include "document/adopt.h"
 #include "document/commands/transform.h"
 #include "document/create.h"
@@ -40,17 +44,55 @@ std::vector<Id> group_selection(Document& document, std::span<const Id> ids) {
     return {replace_with_node(document, *place, objects, std::move(group))};
 }
 
+static Id count_ids(const Node& node) {
+    Id count = 1;
+    if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) count += count_ids(*group->clip);
+    if (const Nodes* inside = children(node))
+        for (const Shared<Node>& child : *inside) count += count_ids(*child);
+    return count;
+}
+
+// Copies with ids of their own, each changed a little. Threads share the work, and ids are the same as if one did it.
+static std::vector<Shared<Node>> copies_of(Document& document, std::span<const Node* const> originals,
+                                           const std::function<void(Node& copy, std::size_t number)>& change) {
+    std::vector<Id> first_ids;
+    first_ids.reserve(originals.size());
+    for (const Node* original : originals)
+        first_ids.push_back(std::exchange(document.next_id, document.next_id + count_ids(*original)));
+    std::vector<Shared<Node>> copies(originals.size());
+    constexpr std::size_t share = 256;
+    in_parallel((copies.size() + share - 1) / share, [&](Turns& turns) {
+        Document ids;
+        for (std::size_t turn; turns.take(turn);)
+            for (std::size_t i = turn * share; i != std::min((turn + 1) * share, copies.size()); ++i) {
+                ids.next_id = first_ids[i];
+                Node copy = copy_with_new_ids(ids, *originals[i]);
+                change(copy, i);
+                copies[i] = std::move(copy);
+            }
+    });
+    return copies;
+}
+
+static std::vector<Id> ids_of(const std::vector<Shared<Node>>& nodes) {
+    std::vector<Id> ids;
+    for (const Shared<Node>& node : nodes) ids.push_back(node->id);
+    return ids;
+}
+
 std::vector<Id> duplicate_selection(Document& document, std::span<const Id> ids, Point offset, Patterns patterns) {
     const std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
-    std::vector<Shared<Node>> copies;
-    std::vector<Id> copied;
+    std::vector<const Node*> originals;
+    std::vector<Transform> worlds;
     for (const Id id : objects) {
         const Found original = *find_node(document, id);
-        Node copy = copy_with_new_ids(document, *original.node);
-        if (offset != Point()) transform_node(copy, original.world, translation(offset), patterns);
-        copied.push_back(copy.id);
-        copies.push_back(std::move(copy));
+        originals.push_back(original.node);
+        worlds.push_back(original.world);
     }
+    std::vector<Shared<Node>> copies = copies_of(document, originals, [&](Node& copy, std::size_t i) {
+        if (offset != Point()) transform_node(copy, worlds[i], translation(offset), patterns);
+    });
+    const std::vector<Id> copied = ids_of(copies);
     insert_nodes_above(document, objects, std::move(copies));
     return copied;
 }
@@ -116,19 +158,18 @@ std::vector<Id> paste_nodes(DocumentState& state, const Clip& clip, const PasteT
     DocumentState source({.symbols = clip.symbols, .patterns = clip.patterns, .assets = clip.assets});
     source.text_styles = clip.text_styles;
     Document& document = state.drawing;
-    Nodes copies;
-    std::vector<Id> pasted;
-    for (const Shared<Node>& node : adopt_nodes(state, source, clip.nodes)) {
-        Node copy = copy_with_new_ids(document, *node);
+    const Nodes adopted = adopt_nodes(state, source, clip.nodes);
+    std::vector<const Node*> originals;
+    for (const Shared<Node>& node : adopted) originals.push_back(&*node);
+    std::vector<Shared<Node>> copies = copies_of(document, originals, [&](Node& copy, std::size_t) {
         copy.transform = translation(target.offset) * copy.transform;
-        pasted.push_back(copy.id);
-        copies.push_back(std::move(copy));
-    }
+    });
+    const std::vector<Id> pasted = ids_of(copies);
     if (target.placement != PastePlacement::in_layer) {
         if (const auto above = insertion_point_after(document, target.anchor)) {
             std::size_t index = target.placement == PastePlacement::behind ? above->index - 1 : above->index;
             Nodes& siblings = *children(*find_node_mut(document, above->parent));
-            for (Shared<Node> copy : copies) {
+            for (Shared<Node>& copy : copies) {
                 copy.edit().transform = above->parent_inverse * copy->transform;
                 siblings.insert(index++, std::move(copy));
             }
@@ -138,6 +179,6 @@ std::vector<Id> paste_nodes(DocumentState& state, const Clip& clip, const PasteT
     const auto layer = editable_layer(document, target.layer);
     if (!layer) return {};
     Nodes& siblings = *children(document.layers.edit(*layer).edit());
-    for (const Shared<Node>& copy : copies) siblings.push_back(copy);
+    for (Shared<Node>& copy : copies) siblings.push_back(std::move(copy));
     return pasted;
 }

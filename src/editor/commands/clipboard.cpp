@@ -187,10 +187,18 @@ std::shared_ptr<const Clip> clip_from(const std::string& text) {
     if (text.size() > longest_text) return {};
     auto clip = read_clipboard_payload(text);
     if (!clip || clip->nodes.size() > most_nodes || clip->assets.size() > most_assets) return {};
-    const auto renamed = rekey_assets(clip->assets);
-    if (!renamed.empty())
-        for (std::size_t i = 0; i != clip->nodes.size(); ++i) rename_assets(clip->nodes.edit(i).edit(), renamed);
-    return std::make_shared<const Clip>(std::move(*clip));
+    Document drawing{
+        .layers = {Node{.kind = Layer{std::move(clip->nodes)}}},
+        .symbols = std::move(clip->symbols),
+        .patterns = std::move(clip->patterns),
+        .assets = std::move(clip->assets)};
+    normalize(drawing);
+    return std::make_shared<const Clip>(Clip{
+        .nodes = *children(*drawing.layers.front()),
+        .assets = *drawing.assets,
+        .symbols = drawing.symbols,
+        .patterns = drawing.patterns,
+        .text_styles = std::move(clip->text_styles)});
 }
 
 PasteTarget target_of(const Editor& editor, const Clip& clip, PasteMode mode) {

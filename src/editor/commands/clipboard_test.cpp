@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "document/clip.h"
 #include "document/create.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -47,6 +48,16 @@ TEST(Clipboard, CopiesLandWhereTheyAreWanted) {
     gui::clipboard().write({{form, gui::clipboard().read(form).value()}});
     paste(*editor, PasteMode::in_place);
     EXPECT_EQ(editor->selection_bounds(), (Rect{80, 0, 90, 10}));
+}
+
+TEST(Clipboard, NumbersThatOverflowAreHeldInRange) {
+    TestEditor editor;
+    const Clip clip{.nodes = {Node{.transform = {1e200, 0, 0, 1e200}, .kind = square(1e300).kind}}};
+    gui::clipboard().write({{"application/x-vorm-clip+json", json::write(clip)}});
+    paste(*editor, PasteMode::in_place);
+    ASSERT_EQ(editor->selection().size(), 1u);
+    const auto box = editor->selection_bounds();
+    EXPECT_TRUE(box && std::isfinite(box->width() + box->x0));
 }
 
 TEST(Clipboard, TextsOfOthersBecomeText) {

@@ -10,6 +10,8 @@
 #include "editor/commands/crop_marks.h"
 #include "editor/commands/looks.h"
 #include "editor/commands/needs.h"
+#include "editor/editor.h"
+#include "editor/long_edit.h"
 #include "effects/expand.h"
 #include "geometry/path_bounds.h"
 #include "render/ready.h"
@@ -40,10 +42,27 @@ void turn_into_ellipse(Edit& e) {
     turn_into_shape(e, [](const Rect& box) -> LiveShape { return EllipseShape{box, {}}; });
 }
 
-void turn_effects_into_objects(Edit& e) { expand_objects(e.drawing(), top_level_selection(e.drawing(), e.selection)); }
+void turn_effects_into_objects(Editor& editor) {
+    if (!editor.document()) return;
+    edit_in_background(
+        editor,
+        {.step = tr("Turn effects into objects"),
+         .name = tr("Turning effects into objects…"),
+         .objects = top_level_selection(editor.shown()->drawing, editor.selection()),
+         .change = expand_objects});
+}
 
-void turn_into_picture(Edit& e, std::uint32_t pixels_per_inch, Backdrop backdrop) {
-    rasterize_objects(e.drawing(), editable_selection(e.drawing(), e.selection), pixels_per_inch / 72.0, backdrop);
+void turn_into_picture(Editor& editor, std::uint32_t pixels_per_inch, Backdrop backdrop) {
+    if (!editor.document()) return;
+    const auto change = [=](Document& drawing, std::span<const Id> objects, Progress& progress) {
+        rasterize_objects(drawing, objects, pixels_per_inch / 72.0, backdrop, progress);
+    };
+    edit_in_background(
+        editor,
+        {.step = tr("Turn into Picture"),
+         .name = tr("Turning into a picture…"),
+         .objects = editable_selection(editor.shown()->drawing, editor.selection()),
+         .change = change});
 }
 
 Result<void> make_blend(Edit& e) {
@@ -99,9 +118,8 @@ std::span<const Action> convert_actions() {
          tr("Turn Effects into Objects"),
          {},
          {},
-         edits<turn_effects_into_objects>,
-         selects<has_effects>,
-         tr("Turn effects into objects")},
+         runs<turn_effects_into_objects>,
+         selects<has_effects>},
         {"vector::NewSymbol", tr("Turn into Symbol"), canvas("f8"), {}, edits<turn_into_symbol>, has_selection},
         {"vector::BreakSymbol", tr("Unlink from Symbol"), {}, {}, edits<unlink_from_symbol>, selects<is_symbol>},
         {"vector::MakeBlend", tr("Make Blend"), canvas("ctrl-alt-b"), {}, edits<make_blend>, has_document},
@@ -110,23 +128,20 @@ std::span<const Action> convert_actions() {
          tr("For screens (72 ppi)"),
          {},
          {},
-         edits<turn_into_picture, 72, Backdrop::clear>,
-         has_selection,
-         tr("Turn into Picture")},
+         runs<turn_into_picture, 72, Backdrop::clear>,
+         has_selection},
         {"vector::RasterizeMedium",
          tr("Medium (150 ppi)"),
          {},
          {},
-         edits<turn_into_picture, 150, Backdrop::clear>,
-         has_selection,
-         tr("Turn into Picture")},
+         runs<turn_into_picture, 150, Backdrop::clear>,
+         has_selection},
         {"vector::RasterizePrint",
          tr("For print (300 ppi)"),
          {},
          {},
-         edits<turn_into_picture, 300, Backdrop::clear>,
-         has_selection,
-         tr("Turn into Picture")},
+         runs<turn_into_picture, 300, Backdrop::clear>,
+         has_selection},
         {"vector::ApplyLastEffect", tr("Add the Last Effect Again"), {}, {}, runs<add_last_effect>, has_selection},
         {"vector::TrimMarks", tr("Add crop marks"), {}, {58, "Create Trim Marks"}, edits<add_crop_marks>, has_document},
     };

@@ -7,6 +7,7 @@
 #include "effects/rasterize.h"
 
 struct Edit;
+struct Editor;
 
 void turn_into_path(Edit& e);  // live shapes
 // What has an outline becomes a shape made from its box, and keeps its look; pictures have none.
@@ -14,8 +15,8 @@ void turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& s
 void turn_into_rectangle(Edit& e);
 void turn_into_ellipse(Edit& e);
 // What their effects show becomes part of the drawing.
-void turn_effects_into_objects(Edit& e);
-void turn_into_picture(Edit& e, std::uint32_t pixels_per_inch, Backdrop backdrop = Backdrop::clear);
+void turn_effects_into_objects(Editor& editor);
+void turn_into_picture(Editor& editor, std::uint32_t pixels_per_inch, Backdrop backdrop = Backdrop::clear);
 Result<void> make_blend(Edit& e);
 void release_blend(Edit& e);
 void turn_into_symbol(Edit& e);

@@ -53,10 +53,12 @@ TEST(Convert, ObjectsBecomePicturesInTheirPlaces) {
         find_node_mut(e.drawing(), 3)->locked = true;
     });
     editor->select({3});
-    edit(*editor, "Change", [](Edit& e) { turn_into_picture(e, 144); });
+    turn_into_picture(*editor, 144);
+    editor.stage.settle();
     EXPECT_EQ(editor.step(), "Lock");
     editor->select({2, 3});
-    edit(*editor, "Change", [](Edit& e) { turn_into_picture(e, 144); });
+    turn_into_picture(*editor, 144);
+    editor.stage.settle();
     const ImageObject& picture = std::get<ImageObject>(editor.node(2).kind);
     EXPECT_EQ(picture.rect, (Rect{-1, -1, 11, 11}));
     EXPECT_EQ(picture.pixel_width, 96u);  // as sharp on the page as asked for
@@ -64,6 +66,17 @@ TEST(Convert, ObjectsBecomePicturesInTheirPlaces) {
     EXPECT_EQ(editor.node(2).note, "for the printer");
     EXPECT_EQ(editor.drawing().assets->size(), 1u);
     EXPECT_EQ(editor->selection(), (std::vector<Id>{2, 3}));
+}
+
+TEST(Convert, WhatChangesMeanwhileIsKept) {
+    TestEditor editor({square(0)});
+    editor->select({2});
+    turn_into_picture(*editor, 72);
+    edit(*editor, "Move", [](Edit& e) { find_node_mut(e.drawing(), 2)->transform = translation({50, 0}); });
+    editor.stage.settle();
+    EXPECT_EQ(editor.step(), "Turn into Picture");
+    EXPECT_TRUE(std::holds_alternative<ImageObject>(editor.node(2).kind));
+    EXPECT_EQ(editor.node(2).transform, translation({50, 0}));
 }
 
 TEST(Convert, BlendsNeedTwoObjects) {

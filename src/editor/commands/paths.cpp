@@ -73,7 +73,8 @@ void turn_strokes_into_shapes(Edit& e) {
     std::vector<Id> painted;
     for (const Node* node : e.nodes())
         if (is_painted(*node)) painted.push_back(node->id);
-    expand_objects(e.drawing(), painted);
+    Progress unseen;
+    expand_objects(e.drawing(), painted, unseen);
     for (Node* node : e.nodes()) {
         const auto outline = node_local_path(*node);
         const Appearance* look = appearance(*node);

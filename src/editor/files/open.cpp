@@ -93,6 +93,10 @@ void open_file(Editor& editor, const fs::path& path) {
     const auto read = [full](Progress&) {
         std::vector<Text> notices;
         auto tab = open_document_file(full, &notices);
+        if (tab) {  // the finder looks at all objects once: here, nobody waits for it
+            const Document& drawing = tab->history.state().drawing;
+            drawing.finder.counts(drawing.layers);
+        }
         return OpenedFile{std::move(tab), std::move(notices)};
     };
     gui::long_job(

@@ -78,8 +78,7 @@ struct PictureSheet final : Sheet {
                 .id = "picture-white", .label = tr("White background"), .checked = white, .on_change = sets(white)});
     }
     bool apply(Editor& editor) override {
-        edit(editor, tr("Turn into Picture"),
-             [this](Edit& e) { turn_into_picture(e, resolution, white ? Backdrop::white : Backdrop::clear); });
+        turn_into_picture(editor, resolution, white ? Backdrop::white : Backdrop::clear);
         return true;
     }
 };

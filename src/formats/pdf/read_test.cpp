@@ -389,6 +389,9 @@ TEST(PdfReader, SaysWhenPicturesOrPagesAreMissing) {
         {"a photo that claims to be huge",
          "9 0 obj<</Subtype/Image/Width 2/Height 1/Decode[1 0]/Filter/DCTDecode>>stream\n" + huge +
              "\nendstream endobj"},
+        {"a page of nothing that claims to be huge",
+         "9 0 obj<</Subtype/Image/Width 8000/Height 8000/ColorSpace/DeviceGray/Filter/CCF"
+         "/DecodeParms<</K -1/Columns 8000>>>>stream\n....\nendstream endobj"},
         {"too many pages", pages + "]>>endobj"},
     };
     for (const auto& c : cases) {

@@ -1,0 +1,15 @@
+// Changes that take long: another thread works on a copy of the drawing, and people can stop it.
+#pragma once
+
+#include <functional>
+
+#include "base/progress.h"
+#include "editor/edit.h"
+
+struct LongEdit {
+    Text step, name;  // in the history, and while it goes on
+    std::vector<Id> objects;
+    std::function<void(Document& drawing, std::span<const Id> objects, Progress& progress)> change;
+};
+// One step of the shown drawing. When that changes meanwhile, the work begins anew, so that nothing is lost.
+void edit_in_background(Editor& editor, LongEdit edit);
