@@ -79,17 +79,25 @@ void StateWriter::save(std::string name, std::string text) {
     wake_.notify_one();
 }
 
+void StateWriter::finish() {
+    std::unique_lock guard(lock_);
+    written_.wait(guard, [this] { return waiting_.empty() && !writes_; });
+}
+
 void StateWriter::run() {
     std::unique_lock guard(lock_);
     for (;;) {
         wake_.wait(guard, [this] { return done_ || !waiting_.empty(); });
         if (waiting_.empty()) return;
         const auto next = waiting_.extract(waiting_.begin());
+        writes_ = true;
         guard.unlock();
         std::error_code failed;
         std::filesystem::create_directories(folder_, failed);
         if (const auto written = write_file_replacing(folder_ / next.key(), next.mapped()); !written)
             log_warn("state", "{}: {}", next.key(), written.error().message);
         guard.lock();
+        writes_ = false;
+        written_.notify_all();
     }
 }

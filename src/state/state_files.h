@@ -49,6 +49,7 @@ public:
     void save(const WindowState& window);
     void save(const UpdateCheck& check);
     void save(const Learned& lessons);
+    void finish();  // waits until all of it is on the disk
 
 private:
     void save(std::string name, std::string text);
@@ -56,8 +57,8 @@ private:
 
     std::filesystem::path folder_;
     std::mutex lock_;
-    std::condition_variable wake_;
+    std::condition_variable wake_, written_;
     std::map<std::string, std::string> waiting_;
-    bool done_ = false;
+    bool writes_ = false, done_ = false;
     std::thread thread_;
 };

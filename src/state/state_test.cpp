@@ -84,8 +84,9 @@ TEST_F(State, TheNewestOfQuickSavesLasts) {
     {
         StateWriter writer(folder / "new");
         for (int i = 0; i <= 100; ++i) writer.save((preferences.nudge = i, preferences));
+        writer.finish();
+        EXPECT_EQ(load_app_state(folder / "new").preferences, preferences);
         writer.save(ToolMemory{.shape = ShapeKind::polar_grid});
     }
-    EXPECT_EQ(load_app_state(folder / "new").preferences, preferences);
     EXPECT_EQ(load_app_state(folder / "new").tools.shape, ShapeKind::polar_grid);
 }

@@ -108,7 +108,10 @@ bool has_dark_colors() { return QGuiApplication::palette().color(QPalette::Windo
 
 QtMessageHandler other_messages = nullptr;
 
+bool runs = false;  // there may be work to keep
+
 void keep_work() {
+    if (!std::exchange(runs, false)) return;
     app().end_typing();
     app().tell_quitting();
     app().end_jobs();
@@ -134,6 +137,13 @@ void hear_message(QtMsgType type, const QMessageLogContext& context, const QStri
     other_messages(type, context, message);
 }
 
+// Other libraries end it without a word, as when the session manager is gone.
+void exit_without_us() {
+    if (!runs || !qApp || QThread::currentThread() != qApp->thread()) return;
+    keep_work();
+    std::_Exit(EXIT_FAILURE);  // threads may still use what would be destroyed now
+}
+
 class DesktopPlatform final : public Platform {
 public:
     DesktopPlatform(int argc, char** argv, const std::string& app_id) : argc_(argc), qt_(argc_, argv) {
@@ -149,8 +159,12 @@ public:
     int run(Fn<void()> launch) override {
         // Nearly always there by now. Without it, a dark desktop would see a light window flash.
         told_appearance_.try_acquire_for(std::chrono::milliseconds(200));
+        std::atexit(exit_without_us);
         launch();
-        return QApplication::exec();
+        runs = true;
+        const int result = QApplication::exec();
+        runs = false;
+        return result;
     }
     void quit() override { QCoreApplication::quit(); }
     void wake() override {

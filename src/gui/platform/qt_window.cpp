@@ -119,7 +119,9 @@ public:
     bool maximized() const override { return windowStates().testFlag(Qt::WindowMaximized); }
     bool full_screen() const override { return windowStates().testFlag(Qt::WindowFullScreen); }
     Rect frame_on_screen() const override {
-        const QRect at(x11() ? position() : opened_at_, size());  // only X11 tells windows where they stand
+        QRect at = geometry();
+        // Only X11 tells windows where they stand. The middle is a good place to open again.
+        if (!x11() && screen()) at.moveCenter(screen()->availableGeometry().center());
         return {double(at.x()), double(at.y()), double(at.x() + at.width()), double(at.y() + at.height())};
     }
     void set_title(const std::string& title) override { setTitle(qt(title)); }
@@ -170,7 +172,6 @@ private:
     QBackingStore store_{this};
     AccessibleBridge accessible_{*this, events_};
     raster::Pixmap pixels_;
-    QPoint opened_at_;
     bool own_edges_;  // without the desktop's frame, we resize the window ourselves
     Cursor wanted_cursor_ = Cursor::arrow, cursor_ = Cursor::arrow;
     Qt::Edges edges_;  // below the pointer
@@ -192,13 +193,12 @@ DesktopWindow::DesktopWindow(const WindowOptions& options, WindowEvents& events)
     };
     setMinimumSize(fitting(options.min_size));
     resize(fitting(options.size));
-    opened_at_ = room.center() - QPoint(width() / 2, height() / 2);
-    if (options.at) {
-        // A place from another day may lie on a screen that is gone.
-        const QPoint last(static_cast<int>(options.at->x), static_cast<int>(options.at->y));
-        if (QGuiApplication::screenAt(last + QPoint(40, 20))) opened_at_ = last;
-    }
-    setPosition(opened_at_);
+    // A place from another day may lie on a screen that is gone.
+    if (options.at &&
+        QGuiApplication::screenAt({static_cast<int>(options.at->x) + 40, static_cast<int>(options.at->y) + 20}))
+        setPosition(static_cast<int>(options.at->x), static_cast<int>(options.at->y));
+    else
+        setPosition(room.center() - QPoint(width() / 2, height() / 2));
     options.maximized ? showMaximized() : show();
 }
 
