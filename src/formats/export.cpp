@@ -73,7 +73,7 @@ Result<std::vector<fs::path>> export_document(const Document& document, const Ex
     // Without cuts, one drawing serves all regions.
     const bool all_pages =
         format.flags & one_file && !(format.flags & first_only) && options.scope == ExportScope::all_artboards;
-    const bool whole = all_pages || format.flags & draws_region;
+    const bool whole = all_pages || (format.flags & draws_region && options.scope != ExportScope::selection);
     std::optional<Document> shared;
     if (whole) shared = expanded(document, format, options);
 

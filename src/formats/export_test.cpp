@@ -47,6 +47,11 @@ TEST(Export, WritesAFileForEachArtboardOrOneForAll) {
     EXPECT_EQ(last->width, 100u);
     EXPECT_EQ(last->rgba[3], 255);
 
+    const ExportSelection hidden_one{{6}, {10, 10, 20, 20}};
+    const ExportOptions alone{.scope = ExportScope::selection, .transparent = true};
+    ASSERT_TRUE(export_document(document, &hidden_one, alone, folder.path / "alone.png"));
+    EXPECT_EQ(decode_image(*read_file(folder.path / "alone.png"))->rgba[3], 0) << "what lies around stays out";
+
     ExportOptions none{.artboard = 5};
     EXPECT_EQ(export_document(document, nullptr, none, folder.path / "x.png").error().message,
               "There is nothing to export there.");
