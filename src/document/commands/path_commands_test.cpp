@@ -4,6 +4,7 @@
 
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
+#include "document/commands/pieces.h"
 #include "document/commands/trace.h"
 #include "document/drawing_testing.h"
 #include "geometry/path_bounds.h"
@@ -147,6 +148,16 @@ TEST(PathCommands, PiecesKeepTheColorsOfGroups) {
               "103 : \n100 : M0,0 L10,0 L10,2 L0,2 L0,0 Z red\n101 : M10,2 L10,10 L0,10 L0,2 L10,2 Z red\n"
               "102 : M20,0 L30,0 L30,10 L20,0 Z blue\n5 path 5: M-5,2 L20,2 blue line\n")
         << "the line cuts and stays as it was";
+}
+
+TEST(PathCommands, LinesThatAllButMeetEncloseARegion) {
+    for (const double gap : {0.7, 3.0}) {
+        Node low = path(2, "M0,0 C30,40 70,40 100,0"), high = moved(path(3, "M0,0 C30,20 70,20 100,0"), {gap, 0});
+        for (Node* line : {&low, &high}) *appearance(*line) = plain_stroke(blue);
+        Document document = drawing({layer(1, {low, high})});
+        const std::vector<Id> made = make_paint_regions(document, std::vector<Id>{2, 3});
+        EXPECT_EQ(made.size(), gap < 1 ? 1u : 2u) << gap;
+    }
 }
 
 TEST(PathCommands, OutlineLeavesLines) {

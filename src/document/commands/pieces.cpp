@@ -24,10 +24,16 @@ struct Parts {
     std::vector<FilledPath> areas;  // lowest first
     std::vector<Node> looks;        // of the areas: paths without an outline
     Path lines;
+    struct End {
+        Point at;
+        double reach;
+    };
+    std::vector<End> ends = {};  // of open lines
     CombineWork work = {};
 
     void add(const Node& node, const Transform& parent, float opacity = 1);
     void add_line(const Node& node, const Transform& parent);
+    void close_gaps();
 };
 
 void Parts::add(const Node& node, const Transform& parent, float opacity) {
@@ -53,15 +59,29 @@ void Parts::add(const Node& node, const Transform& parent, float opacity) {
 
 // An end that lies on the ink of another line meets it.
 void Parts::add_line(const Node& node, const Transform& parent) {
+    const Transform world = parent * node.transform;
     const double reach = first_visible_stroke(*appearance(node))->width;
+    const double reach_on_page = reach * std::sqrt(std::abs(world.determinant()));
     Outline outline = editable_outline(node);
     for (AnchorPath& line : outline) {
         if (line.closed || line.anchors.size() < 2) continue;
         const Segment first = segment_at(line, 0), last = segment_at(line, segment_count(line) - 1);
+        for (const Point end : {first.start(), last.end()}) ends.push_back({world * end, reach_on_page});
         line.anchors.insert(line.anchors.begin(), {.point = first.start() - segment_unit_tangent(first, 0) * reach});
         line.anchors.push_back({.point = last.end() + segment_unit_tangent(last, 1) * reach});
     }
-    std::ranges::copy(transformed(parent * node.transform, path_from_anchors(outline)), std::back_inserter(lines));
+    std::ranges::copy(transformed(world, path_from_anchors(outline)), std::back_inserter(lines));
+}
+
+// Ends that all but meet do so.
+void Parts::close_gaps() {
+    if (ends.empty()) return;
+    std::ranges::sort(ends, {}, [](const End& end) { return end.at.x; });
+    const double farthest = std::ranges::max(ends, {}, &End::reach).reach;
+    for (auto a = ends.begin(); a != ends.end(); ++a)
+        for (auto b = a + 1; b != ends.end() && b->at.x - a->at.x <= farthest; ++b)
+            if (a->at != b->at && distance(a->at, b->at) <= (a->reach + b->reach) / 2)
+                lines.insert(lines.end(), {move_to(a->at), line_to(b->at)});
 }
 
 // An object with only those of its parts that are wanted.
@@ -88,6 +108,7 @@ public:
             parts.add(*object.node, object.parent);
             if (parts.areas.size() + parts.lines.size() != before) objects_.push_back(id);
         }
+        parts.close_gaps();
         if (!objects_.empty()) place_ = insertion_point_after(document, objects_.back());
     }
 
