@@ -1,6 +1,7 @@
 // The canvas with 10,000 varied objects, and some with 100,000, in an editor window of 1,920 × 1,080.
 #include <benchmark/benchmark.h>
 
+#include <functional>
 #include <thread>
 
 #include "document/commands/appearance.h"
@@ -13,6 +14,7 @@
 #include "editor/canvas/text_edit.h"
 #include "editor/canvas/tiles.h"
 #include "editor/commands/arrange.h"
+#include "editor/commands/colors.h"
 #include "editor/tools/select.h"
 #include "editor/window/window.h"
 #include "gui/core/application.h"
@@ -172,7 +174,8 @@ BENCHMARK(drag_all_in_group)->Apply(frames)->Arg(100'000);
 
 // All of 100,000 objects changed at once, and the frames that follow until the picture is whole: what the main thread
 // works at most without a pause.
-void change_all(benchmark::State& state, void (*prepare)(Opened&), void (*change)(Opened&, int step)) {
+void change_all(benchmark::State& state, void (*prepare)(Opened&),
+                const std::function<void(Opened&, int step)>& change) {
     Opened opened(varied_drawing(static_cast<std::uint32_t>(state.range()), 1));
     opened.stage.window().focus(opened.editor->canvas_focus);
     run(*opened.editor, "vector::SelectAll");
@@ -233,6 +236,30 @@ void copy_all(benchmark::State& state) {
     change_all(
         state, [](Opened&) {}, [](Opened& opened, int) { run(*opened.editor, "vector::Copy"); });
 }
+void color_all(benchmark::State& state) {
+    change_all(
+        state, [](Opened&) {},
+        [](Opened& opened, int step) {
+            choose_fill(*opened.editor, {static_cast<float>(step % 2), 0.5f, 0, 1});
+        });
+}
+// Each time on the drawing as it was.
+void run_on_all(benchmark::State& state, const char* command) {
+    change_all(
+        state,
+        [](Opened& opened) {
+            while (opened.editor->document()->history.current != 0) run(*opened.editor, "vector::Undo");
+            run(*opened.editor, "vector::SelectAll");
+            run(*opened.editor, "vector::Copy");
+            opened.stage.advance(200);
+        },
+        [command = command](Opened& opened, int) { run(*opened.editor, command); });
+}
+void group_all(benchmark::State& state) { run_on_all(state, "vector::Group"); }
+void paste_all(benchmark::State& state) { run_on_all(state, "vector::Paste"); }
+BENCHMARK(color_all)->Apply(all);
+BENCHMARK(group_all)->Apply(all);
+BENCHMARK(paste_all)->Apply(all);
 BENCHMARK(release_all)->Apply(all);
 BENCHMARK(nudge_all)->Apply(all);
 BENCHMARK(copy_all)->Apply(all);
