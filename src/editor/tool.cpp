@@ -86,12 +86,19 @@ struct UsedTools {
 };
 }  // namespace
 
+void finish_drag(Editor& editor) {
+    const Drag drag = std::move(editor.drag);
+    if (!drag) return;
+    drag->release(editor, drag->pointer);
+    end_preview(editor);
+    editor.notify();
+}
+
 void set_tool(Editor& editor, Tool tool) {
+    finish_drag(editor);  // quick hands press the next key a moment before the button is up
     CanvasTool& former = editor.canvas_tool();
     former.finish(editor);
     if (tool != editor.tool) former.leave(editor);
-    editor.drag.reset();
-    end_preview(editor);
     editor.tool = tool;
     editor.canvas_tool().enter(editor);
     if (editor.document() && tool != &direct_tool) editor.document()->selected_points.clear();

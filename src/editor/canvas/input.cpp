@@ -32,13 +32,18 @@ Pointer pointer(const Editor& editor, Point at, const gui::Modifiers& held, gui:
     return p;
 }
 
+constexpr double click_size = 3;  // pixels, as for double clicks
+
 // The pointer is over another place of the drawing: it moved, or the view did.
 void follow(Editor& editor, const Pointer& p) {
     editor.pointer = p.at;
-    if (editor.drag)
-        editor.drag->move(editor, p);
-    else
+    if (CanvasDrag* drag = editor.drag.get()) {
+        drag->pointer = p;
+        drag->is_click = drag->is_click && !drag->draws && p.pixels(drag->pressed.at, p.at) < click_size;
+        if (!drag->is_click) drag->move(editor, p);
+    } else {
         editor.canvas_tool().hover(editor, p);
+    }
     editor.notify();
 }
 
@@ -64,6 +69,7 @@ void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) 
     editor.pointer = p.at;
     editor.drag = guide_drag(editor, p);
     if (!editor.drag) editor.drag = editor.canvas_tool().press(editor, p);
+    if (editor.drag) editor.drag->pressed = editor.drag->pointer = p;
     editor.notify();
 }
 
@@ -95,11 +101,8 @@ void move_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window
 
 void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
     if (std::exchange(editor.pan_from, {})) return editor.notify();
-    const Drag drag = std::move(editor.drag);
-    if (!drag) return;
-    drag->release(editor, pointer(editor, mouse.at, mouse, window));
-    end_preview(editor);
-    editor.notify();
+    if (editor.drag) editor.drag->pointer = pointer(editor, mouse.at, mouse, window);
+    finish_drag(editor);
 }
 
 void scroll_canvas(Editor& editor, gui::Wheel& wheel, gui::Window& window) {
@@ -153,13 +156,13 @@ void cancel_tool(Editor& editor) {
     OpenDocument* document = editor.document();
     if (!document) return;
     CanvasTool& tool = editor.canvas_tool();
-    const bool has_begun = tool.has_begun();
-    if (std::exchange(document->isolated_group, {}) && !editor.drag && !has_begun) return editor.select({});
     if (editor.drag) {
         editor.drag.reset();
         end_preview(editor);
-    } else if (has_begun) {
+    } else if (tool.has_begun()) {
         tool.finish(editor);
+    } else if (std::exchange(document->isolated_group, {})) {
+        editor.select({});
     } else if (!editor.selection().empty()) {
         editor.select({});
     } else {

@@ -24,11 +24,9 @@ struct Freehand final : CanvasDrag {
     const bool loop;
 
     Freehand(const Pointer& press, double pixels_apart, Finish finish, Ink ink, bool loop)
-        : drawn{press, {press.at}, {press.pressure}},
-          pixels_apart(pixels_apart),
-          finish(finish),
-          ink(ink),
-          loop(loop) {}
+        : drawn{press, {press.at}, {press.pressure}}, pixels_apart(pixels_apart), finish(finish), ink(ink), loop(loop) {
+        draws = true;
+    }
 
     void move(Editor&, const Pointer& p) override {
         constexpr std::size_t most = 100'000;

@@ -68,6 +68,13 @@ TEST(Select, DoubleClicksEnterGroups) {
     Canvas c;
     c.double_click({102, 302});  // where the first click brings a handle
     EXPECT_EQ(c->document()->isolated_group, 4u);
+    run(*c, "vector::SelectAll");
+    EXPECT_EQ(c->selection(), Ids{5}) << "a Delete there leaves the page alone";
+    c.stage.press({150, 350});
+    c.stage.move({250, 350});
+    run(*c, "vector::CancelTool");
+    c.stage.release();
+    EXPECT_TRUE(c->document()->isolated_group) << "only the drag ended";
     c.click({150, 350});
     EXPECT_EQ(c->selection(), Ids{5});
     c.double_click({700, 500});
@@ -111,7 +118,6 @@ TEST(Select, DragsMoveScaleAndTurn) {
     } cases[] = {
         {"moves", {150, 150}, {170, 180}, {}, "Move", {120, 130, 220, 230}},
         {"moves along one axis", {150, 150}, {190, 160}, {.shift = true}, "Move", {140, 100, 240, 200}},
-        {"less than a pixel is a click", {150, 150}, {150.5, 150}, {}, "Opened", {100, 100, 200, 200}},
         {"scales by a handle", {200, 200}, {250, 300}, {}, "Resize", {100, 100, 250, 300}},
         {"keeps proportions", {200, 200}, {250, 300}, {.shift = true}, "Resize", {100, 100, 300, 300}},
         {"scales around the middle", {200, 150}, {220, 150}, {.alt = true}, "Resize", {80, 100, 220, 200}},
@@ -136,6 +142,35 @@ TEST(Select, DragsMoveScaleAndTurn) {
         EXPECT_EQ(c.step(), each.step) << each.name;
         EXPECT_FALSE(c->document()->preview) << each.name;
     }
+}
+
+TEST(Select, AHandThatTremblesStillClicks) {
+    Canvas c;
+    change_preferences([](Preferences& p) { p = {}; });
+    // Where it would jump back to the line of the other square.
+    edit(*c, tr("Move"), [](Edit& e) { find_node_mut(e.drawing(), 3)->transform = translation({0, 2}); });
+    c->select({3});
+    for (const char* tool : {"select", "direct"})
+        for (const Point at : {Point{350, 150}, {300, 102}, {400, 202}}) {
+            set_tool(*c, tool_named(tool));
+            c.drag(at, at + Point{1, 1});
+            EXPECT_EQ(c.box(3), (Rect{300, 102, 400, 202})) << tool;
+        }
+    set_tool(*c, &select_tool);
+    c.drag({150, 350}, {153.5, 350});  // too far for a first click
+    c.stage.press({153.5, 350});
+    c.stage.release();
+    EXPECT_FALSE(c->document()->isolated_group);
+}
+
+TEST(Select, KeysCountWhileThePointerRests) {
+    Canvas c;
+    c->select({2});
+    c.stage.press({200, 200});
+    c.stage.move({250, 300});
+    c.stage.key("shift-x");
+    EXPECT_EQ(c->selection_bounds(), (Rect{100, 100, 300, 300}));
+    c.stage.release();
 }
 
 TEST(Select, AnglesCountAsInTheInspector) {
@@ -168,7 +203,7 @@ TEST(Select, SnappingNeverHoldsBackWhatIsDragged) {
     change_preferences([](Preferences& p) { p = {}; });
     c->select({4});
     c.stage.press({200, 400});
-    for (const double by : {2., 4., 6., 8.}) {
+    for (const double by : {4., 6., 8.}) {
         c.stage.move({200 + by, 400 + by});
         EXPECT_EQ(c->selection_bounds()->x1, 200 + by);  // its own corners are no place to rest
     }
@@ -233,9 +268,9 @@ TEST(Select, KeysNudgeAndCancel) {
     EXPECT_EQ(c.box(2), (Rect{101, 110, 201, 210}));
     c.stage.press({150, 150});
     c.stage.move({300, 300});
-    run(*c, "vector::ToolPen");
-    EXPECT_FALSE(c->document()->preview);  // what is shown is what the drawing holds
+    run(*c, "vector::ToolPen");  // a moment before the button is up
     c.stage.release();
+    EXPECT_EQ(c.box(2), (Rect{251, 260, 351, 360}));
     run(*c, "vector::ToolSelect");
     run(*c, "vector::CancelTool");
     EXPECT_EQ(c->selection(), Ids{});

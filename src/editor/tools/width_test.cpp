@@ -55,7 +55,7 @@ TEST(WidthTool, MakesLinesAsWideAsThePointerIsAway) {
     EXPECT_EQ(editor.step(), "Line thickness tool");
     EXPECT_EQ(editor.widths(), (Widths{{0, 1}, {0.5, 3}, {1, 1}}));
     editor.drag({302, 200}, {{302, 200}, {302, 290}});
-    editor.drag({202, 200}, {{202, 200}});
+    editor.drag({202, 200}, {{202, 240}, {202, 200}});
     editor.drag({350, 198}, {{380, 201}});
     EXPECT_EQ(editor.widths(), (Widths{{0, 0}, {0.5, 10}, {0.75, 1}, {1, 1}}));
     EXPECT_FALSE(std::get<Stroke>(appearance(editor.node(2))->items[0]).profile) << "a hidden one";

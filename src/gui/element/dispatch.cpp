@@ -10,6 +10,7 @@ namespace gui {
 namespace {
 
 constexpr double double_click_time = 500, double_click_distance = 4, drag_distance = 4;
+constexpr double click_size = 3;  // a press that moves farther begins no double click
 constexpr double tooltip_delay = 500;
 
 using detail::Hears;
@@ -119,6 +120,8 @@ void Input::mouse(Mouse& mouse) {
     if (mouse.kind == Mouse::down) held_ = mouse.button;
     mouse.held = held_;
     if (mouse.kind == Mouse::up) held_ = MouseButton::none;
+    const bool drags = mouse.kind != Mouse::down && mouse.held != MouseButton::none;
+    if (drags && distance(mouse.at, pressed_at_) >= click_size) pressed_time_ = long_ago;
     hover(mouse.at);
     switch (mouse.kind) {
         case Mouse::down: press(mouse); break;
@@ -414,6 +417,14 @@ bool Input::click(Element& element, Modifiers modifiers) {
 
 void Input::key_up(Key& key) {
     for (Element* element : focus_path(focused)) tell(*element, Hears::key_up, key, window_);
+}
+
+void Input::keys_changed(const Modifiers& held) {
+    if (held_ == MouseButton::none) return;
+    Mouse move;
+    static_cast<Modifiers&>(move) = held;
+    move.at = pointer;
+    mouse(move);
 }
 
 bool Input::dispatch(const AnyAction& action, Focus from) {

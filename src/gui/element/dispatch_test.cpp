@@ -27,6 +27,10 @@ struct Paste {
     static constexpr auto name = "test::Paste";
     bool operator==(const Paste&) const = default;
 };
+struct Print {
+    static constexpr auto name = "test::Print";
+    bool operator==(const Print&) const = default;
+};
 
 }  // namespace
 
@@ -222,8 +226,8 @@ TEST(Dispatch, ActionsTravelFromTheFocusToTheRoot) {
             .add(row().id("canvas").size(50).focusable().key_context("Canvas").on<Paste>(s.hears("canvas")),
                  row().id("panel").size(50).focusable());
     });
-    bind_keys({{"ctrl-v", Paste{}, "Canvas"}});
-    EXPECT_EQ(keys_of(Paste{}), "ctrl-v");
+    bind_keys({{"ctrl-p", Paste{}}, {"ctrl-v", Paste{}, "Canvas"}, {"ctrl-p", Print{}, "Canvas"}});
+    EXPECT_EQ(keys_of(Paste{}), "ctrl-v") << "the first that mean nothing else anywhere";
     t.click("canvas");
     const Focus canvas = t.window().focused();
     t.key("ctrl-v");

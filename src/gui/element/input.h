@@ -24,6 +24,7 @@ public:
     void pinch(Pinch& pinch);
     bool key(Key& key);
     void key_up(Key& key);
+    void keys_changed(const Modifiers& held);  // a drag may mean something else now, though the pointer rests
     bool files_over(const DroppedFiles& files, Point at);
     void files_dropped(const DroppedFiles& files, Point at);
     void files_left();
@@ -58,6 +59,8 @@ public:
     std::vector<FocusWatcher> focus_watchers;
 
 private:
+    static constexpr double long_ago = -1e9;
+
     std::vector<Element*> focus_path(Focus from) const;  // from the focused element up to the root
     void hover(Point point);
     void press(Mouse& mouse);
@@ -82,7 +85,7 @@ private:
     std::vector<std::uint64_t> hovered_, pressed_;  // keys of elements
     int clicks_ = 0;
     MouseButton pressed_button_ = MouseButton::none;
-    double pressed_time_ = -1e9;
+    double pressed_time_ = long_ago;
     Point pressed_at_{};
     MouseButton held_ = MouseButton::none;
 

@@ -101,11 +101,13 @@ void Window::Parts::pinch(Pinch& pinch) {
 bool Window::Parts::key(Key& key) {
     if (!key.repeat) update();
     bool taken = false;
-    app().turn([&] { taken = input.key(key); });
+    if (!key.key.empty() || !key.typed.empty()) app().turn([&] { taken = input.key(key); });
+    if (!key.repeat) app().turn([&] { input.keys_changed(key); });
     return taken;
 }
 void Window::Parts::key_up(Key& key) {
     app().turn([&] { input.key_up(key); });
+    app().turn([&] { input.keys_changed(key); });
 }
 
 void Window::Parts::pen_moved(const PenSample& sample) {

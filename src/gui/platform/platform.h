@@ -39,7 +39,7 @@ public:
     virtual void mouse_left() = 0;
     virtual void wheel(Wheel& wheel) = 0;
     virtual void pinch(Pinch& pinch) = 0;
-    virtual bool key(Key& key) = 0;  // whether somebody took it
+    virtual bool key(Key& key) = 0;  // whether somebody took it; Shift and its like have no name
     virtual void key_up(Key& key) = 0;
     virtual void pen_moved(const PenSample& sample) = 0;
 

@@ -369,7 +369,7 @@ Key DesktopWindow::key(const QKeyEvent& event) const {
 
 void DesktopWindow::keyPressEvent(QKeyEvent* event) {
     Key pressed = key(*event);
-    if (!pressed.key.empty() || !pressed.typed.empty()) event->setAccepted(events_.key(pressed));
+    event->setAccepted(events_.key(pressed));
 }
 void DesktopWindow::keyReleaseEvent(QKeyEvent* event) {
     Key released = key(*event);
