@@ -99,18 +99,24 @@ std::vector<Id> without_clips(const Document& document, std::vector<Id> ids) {
     return ids;
 }
 
-std::vector<Id> selectable_ids_in_rect(const Document& document, const std::optional<Rect>& rect) {
+std::vector<Id> selectable_ids_in_rect(
+    const Document& document, const std::optional<Rect>& rect, std::optional<Id> group) {
     const auto lies_on_rect = [&](const Node& node, const Transform& parent) {
         const auto box = node_bounds(document, node, parent, Extent::geometric);
         return box && overlap(*box, *rect);
     };
     std::vector<Id> ids;
-    for (const Shared<Node>& layer : document.layers) {
-        if (!is_editable_layer(*layer) || !children(*layer)) continue;
-        for (const Shared<Node>& node : *children(*layer))
-            if (node->visible && !node->locked && (!rect || lies_on_rect(*node, layer->transform)))
-                ids.push_back(node->id);
+    const auto add_from = [&](const Node& holder, const Transform& world) {
+        if (!children(holder)) return;
+        for (const Shared<Node>& node : *children(holder))
+            if (node->visible && !node->locked && (!rect || lies_on_rect(*node, world))) ids.push_back(node->id);
+    };
+    if (const auto entered = group ? find_node(document, *group) : std::nullopt) {
+        add_from(*entered->node, entered->world);
+        return ids;
     }
+    for (const Shared<Node>& layer : document.layers)
+        if (is_editable_layer(*layer)) add_from(*layer, layer->transform);
     return ids;
 }
 

@@ -13,9 +13,10 @@ std::vector<Id> existing(const Document& document, std::span<const Id> ids);
 // Those of the given objects that can be put elsewhere. Clips stay in their clip groups, with all that they hold.
 std::vector<Id> without_clips(const Document& document, std::vector<Id> ids);
 
-// What Select All takes: objects that can be edited, directly in top-level layers other than templates. With a
-// rectangle, only those that lie on it.
-std::vector<Id> selectable_ids_in_rect(const Document& document, const std::optional<Rect>& rect = {});
+// What Select All takes: objects that can be edited, directly in top-level layers other than templates, or in the given
+// group. With a rectangle, only those that lie on it.
+std::vector<Id> selectable_ids_in_rect(
+    const Document& document, const std::optional<Rect>& rect = {}, std::optional<Id> group = {});
 
 // Whether nothing of the object can be seen. Otherwise adds the objects in it of which nothing can.
 bool is_empty_object(const Node& node, std::vector<Id>& empty_inside);

@@ -118,16 +118,22 @@ void replace_picture(Document& document, Node& picture, const PlaceablePicture& 
     const auto asset = shown ? document.assets->find(*shown) : document.assets->end();
     const Orientation before = asset == document.assets->end() ? 1 : picture_orientation(*asset->second->data);
     const Orientation after = picture_orientation(*by.bytes);
+    const Point center = image.rect.center();
     if (before != after) {
-        const Point center = image.rect.center();
         const auto back = inverse(upright_around(center, before));
         picture.transform = picture.transform * *back * upright_around(center, after);
-        const auto lies_on_its_side = [](Orientation orientation) { return orientation > 4; };
-        if (lies_on_its_side(before) != lies_on_its_side(after)) {
-            const double x = image.rect.height() / 2, y = image.rect.width() / 2;
-            image.rect = {center.x - x, center.y - y, center.x + x, center.y + y};
-        }
     }
+    // As people see it.
+    const auto upright_size = [](Orientation orientation, double width, double height) {
+        const bool lies_on_its_side = orientation > 4;
+        return lies_on_its_side ? Point{height, width} : Point{width, height};
+    };
+    const Point room = upright_size(before, image.rect.width(), image.rect.height());
+    const Point pixels = upright_size(before, image.pixel_width, image.pixel_height);
+    const Point new_pixels = upright_size(after, by.width, by.height);
+    const double taller = pixels.x * pixels.y > 0 ? new_pixels.y / new_pixels.x * pixels.x / pixels.y : 1;
+    const Point half = upright_size(after, room.x / 2, room.y / 2 * taller);
+    image.rect = {center.x - half.x, center.y - half.y, center.x + half.x, center.y + half.y};
     image.source = EmbeddedSource{add_asset(document, by.mime, by.bytes)};
     image.pixel_width = by.width;
     image.pixel_height = by.height;

@@ -20,5 +20,5 @@ Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime);
 // A picture, or a group of all that a drawing holds, around a point. It has an id, but is not in the drawing yet.
 Node place_content_at(DocumentState& state, const PlaceableContent& content, const std::filesystem::path& path,
                       Point at);
-// Shows another picture in the same room, as upright as the one before.
+// Shows another picture in the same place, as upright and as wide as the one before.
 void replace_picture(Document& document, Node& picture, const PlaceablePicture& by);

@@ -54,7 +54,7 @@ TEST(Place, PhotosStandUpright) {
     }
 }
 
-TEST(Place, AnotherPhotoStandsUprightInTheSameRoom) {
+TEST(Place, AnotherPhotoStandsUprightAndAsWideInTheSamePlace) {
     const auto shot = [](char orientation) { return *placeable_picture(photo(orientation), "image/jpeg"); };
     DocumentState state(drawing({layer(1, {})}));
     Document& document = state.drawing;
@@ -62,9 +62,13 @@ TEST(Place, AnotherPhotoStandsUprightInTheSameRoom) {
     node.transform = {0, 2, -2, 0, 7, 0};
     const Node before = node;
     const auto room = node_bounds(document, node, {}, Extent::visual);
+    ASSERT_EQ(room->height(), 8) << "turned by a quarter, twice as large";
     for (const char orientation : {6, 3, 8, 1}) {
         replace_picture(document, node, std::get<PlaceablePicture>(shot(orientation)));
-        EXPECT_EQ(node_bounds(document, node, {}, Extent::visual), room) << int(orientation);
+        const auto now = node_bounds(document, node, {}, Extent::visual);
+        EXPECT_EQ(now->center(), room->center()) << int(orientation);
+        EXPECT_EQ(now->height(), 8) << int(orientation);
+        EXPECT_EQ(now->width(), orientation > 4 ? 16 : 4) << int(orientation);
     }
     EXPECT_EQ(node, before);
 }

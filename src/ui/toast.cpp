@@ -133,7 +133,9 @@ El toast_view(Window& window) {
     window.own<NextLook>().timer = waits ? after(100, refresh_windows) : Subscription();
 
     double below = 0;
-    if (const ToastState& toasts = state(); toasts.current) {
+    ToastState& toasts = state();
+    if (toasts.current && toasts.current->holds && !toasts.current->holds()) toasts.current.reset();
+    if (toasts.current) {
         const double risen = ease_decelerate(window.progress({"toast", toasts.count}, reduced_motion() ? 80 : 160));
         if (!reduced_motion()) below = (1 - risen) * 12;
         all.add(toast_notice(toasts, risen));

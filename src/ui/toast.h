@@ -13,8 +13,9 @@ struct Toast {
 
     Text message;
     std::optional<Action> action{};
-    bool sticky = false;    // stays until it is closed; else for 8 seconds
-    gui::Icon symbol = {};  // of good news, in place of a warning's
+    bool sticky = false;         // stays until it is closed; else for 8 seconds
+    gui::Icon symbol = {};       // of good news, in place of a warning's
+    gui::Fn<bool()> holds = {};  // it goes as soon as this is false
 };
 
 void show_toast(Toast toast);

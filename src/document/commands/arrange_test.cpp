@@ -178,6 +178,14 @@ TEST(Symbols, CantComeToShowThemselves) {
     EXPECT_EQ(document.symbols[0]->name, "Dot");
 }
 
+TEST(Symbols, ThatNothingShowsTakeThePlaceOfTheirNewContent) {
+    Document document = drawing({layer(1, {box(2, {100, 0, 120, 10})})});
+    document.symbols = {Symbol{1, "Dot", {}}};
+    const auto placed = redefine_symbol(document, 1, std::vector<Id>{2});
+    ASSERT_EQ(placed.size(), 1u);
+    EXPECT_EQ(place_of(document, placed[0]), (Rect{100, 0, 120, 10}));
+}
+
 TEST(Symbols, LeaveGroupsWhereverTheyShowed) {
     Document document = with_symbol_everywhere();
     const Rect before = place_of(document, 4);

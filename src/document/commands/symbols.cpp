@@ -47,6 +47,13 @@ Group content_of(Document& document, const Symbol& symbol) {
     return group;
 }
 
+Id replace_with_instance(Document& document, const InsertionPoint& place, std::span<const Id> objects, Id symbol,
+                         Point center) {
+    const Id instance = replace_with_node(document, place, objects, Instance{symbol});
+    find_node_mut(document, instance)->transform = place.parent_inverse * translation(center);
+    return instance;
+}
+
 // Takes a symbol out of all that shows it. Objects that don't stay shared.
 class Unlinking {
 public:
@@ -96,9 +103,7 @@ std::vector<Id> make_symbol_from_selection(Document& document, std::span<const I
     const Id symbol = free_id(document.symbols);
     document.symbols.push_back(
         Symbol{symbol, std::move(name), copy_nodes_into_space(document, objects, translation(-center))});
-    const Id instance = replace_with_node(document, *place, objects, Instance{symbol});
-    find_node_mut(document, instance)->transform = place->parent_inverse * translation(center);
-    return {instance};
+    return {replace_with_instance(document, *place, objects, symbol, center)};
 }
 
 std::vector<Id> place_symbol_instance(Document& document, Id layer, Id symbol, Point at) {
@@ -129,11 +134,14 @@ std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const I
     const Showing showing(document, symbol);
     std::erase_if(objects, [&](Id id) { return showing.in(*find_node(document, id)->node); });
     const auto box = selection_bounds(document, objects, Extent::geometric);
+    const auto place = box ? insertion_point_after(document, objects.back()) : std::nullopt;
     const auto redefined =
         std::ranges::find_if(document.symbols, [&](const Shared<Symbol>& each) { return each->id == symbol; });
-    if (!box || redefined == document.symbols.end()) return {ids.begin(), ids.end()};
+    if (!place || redefined == document.symbols.end()) return {ids.begin(), ids.end()};
     document.symbols.edit(redefined.place).edit().children =
         copy_nodes_into_space(document, objects, translation(-box->center()));
+    if (std::ranges::none_of(document.layers, [&](const Shared<Node>& layer) { return showing.in(*layer); }))
+        return {replace_with_instance(document, *place, objects, symbol, box->center())};
     remove_nodes(document, objects);
     return {};
 }

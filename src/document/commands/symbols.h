@@ -12,7 +12,8 @@ std::vector<Id> place_symbol_instance(Document& document, Id layer, Id symbol, P
 // Instances become groups with copies of what they show.
 std::vector<Id> break_symbol_instances(Document& document, std::span<const Id> ids);
 // The selected objects that can be edited leave the page and become what the symbol shows. Those that show the symbol
-// itself stay, also where they do so through other symbols, patterns or brushes.
+// itself stay, also where they do so through other symbols, patterns or brushes. Where nothing else shows it, an
+// instance takes their place.
 std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const Id> ids);
 // Its instances become groups, also in other symbols and in patterns.
 void delete_symbol(Document& document, Id symbol);

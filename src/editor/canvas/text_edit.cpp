@@ -299,11 +299,11 @@ bool edit_characters(Editor& editor, std::string_view key) {
     TextEdit* typing = editor.text_edit.get();
     if (!typing || !typing->object()) return false;
     if (key == "v" && gui::clipboard().text().empty()) return false;
-    if (key == "delete" && typing->anchor == typing->caret) return false;
     gui::Key pressed;
     pressed.key = key;
     pressed.ctrl = key != "delete";
-    return typing->press(pressed);
+    typing->press(pressed);
+    return true;
 }
 
 // The drawing as it was before the last step, if that made the text.

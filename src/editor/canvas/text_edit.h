@@ -59,8 +59,8 @@ private:
 void edit_text(Editor& editor, Id text, std::optional<Point> at = {});
 // The same after a double click, which selects the words of a template: they are there to be typed over.
 void open_text(Editor& editor, Id text, Point at);
-// While a text is typed, the menus' commands for editing mean its characters, as their keys do.
-// False: there are none to act on.
+// While a text is typed, the menus' commands for editing mean its characters, as their keys do. False: nobody types, or
+// objects are to be pasted.
 bool edit_characters(Editor& editor, std::string_view key);
 // A text without words goes.
 void end_text_edit(Editor& editor);

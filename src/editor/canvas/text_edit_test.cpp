@@ -168,9 +168,12 @@ TEST(TextEdit, MenusMeanTheCharacters) {
     editor.typing().select(1, 6);
     run(*editor, "vector::Delete");
     EXPECT_EQ(editor.shown(), "o| two");
+    run(*editor, "vector::Delete");
+    run(*editor, "vector::Cut");
+    EXPECT_EQ(editor.shown(), "o|two") << "a mere caret never means the whole text";
     run(*editor, "vector::SelectAll");
     run(*editor, "vector::Copy");
-    EXPECT_EQ(gui::clipboard().text(), "o two");
+    EXPECT_EQ(gui::clipboard().text(), "otwo");
 }
 
 TEST(TextEdit, UndoLeavesTheCaretWhereTheTextChanged) {

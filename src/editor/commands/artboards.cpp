@@ -30,6 +30,7 @@ Rect beside(const std::vector<Artboard>& artboards, const Rect& size) {
 
 void choose_last_artboard(Editor& editor) {
     choose_artboard(editor, editor.document()->history.state().drawing.artboards.size() - 1);
+    bring_into_view(editor, editor.document()->active_artboard());
 }
 
 void step_artboard(Editor& editor, int by) {

@@ -76,8 +76,10 @@ static void combine_as_chosen(Editor& editor, const Action& row, std::size_t) {
         edit(editor, row.label, [](Edit& e) -> Result<void> {
             const std::vector<Id> before = e.selection;
             const auto done = combine(e, op);
-            if (done && e.selection == before) return fail(cant_combine);
-            return done;
+            if (!done || e.selection != before) return done;
+            const bool has_picture = std::ranges::any_of(
+                e.nodes(), [](const Node* node) { return std::holds_alternative<ImageObject>(node->kind); });
+            return fail(has_picture ? cant_combine_pictures : cant_combine);
         });
 }
 
@@ -86,7 +88,8 @@ static Result<void> cut_shapes_below(Edit& e) {
     Document& drawing = e.drawing();
     const std::vector<Id> cutter = without_clips(drawing, top_level_selection(drawing, e.selection));
     const auto outline = cutter.size() == 1 ? node_world_area(drawing, cutter[0]) : std::nullopt;
-    if (!outline) return fail(cant_combine);
+    constexpr Tr needs_one_on_top = tr("Select one shape that lies on top of the shapes to cut.");
+    if (!outline) return fail(needs_one_on_top);
     const ParentLookup parent = *find_parent(drawing, cutter[0]);
     std::vector<Id> below;
     for (std::size_t i = 0; i != *parent.child_index; ++i) {
@@ -104,7 +107,7 @@ static Result<void> cut_shapes_below(Edit& e) {
             pieces.push_back(transformed(*from_page, outside));
         std::ranges::copy(split_node(drawing, id, std::move(pieces)), std::back_inserter(parts));
     }
-    if (parts.empty()) return fail(cant_combine);
+    if (parts.empty()) return fail(needs_one_on_top);
     remove_nodes(drawing, cutter);
     e.selection = std::move(parts);
     return {};
@@ -118,13 +121,13 @@ static bool is_outline(const Node& node) {
 }
 
 // Overlaps become holes of one shape.
-static void make_holes(Edit& e) {
+static Result<void> make_holes(Edit& e) {
     Document& drawing = e.drawing();
     std::vector<Id> ids = without_clips(drawing, top_level_selection(drawing, e.selection));
     std::erase_if(
         ids, [&](Id id) { return !is_outline(*find_node(drawing, id)->node) || !node_world_path(drawing, id); });
     const auto place = ids.size() < 2 ? std::nullopt : insertion_point_after(drawing, ids.back());
-    if (!place) return;
+    if (!place) return fail(tr("Select two or more shapes to make holes where they overlap."));
     PathObject all{.fill_rule = FillRule::even_odd};
     for (const Id id : ids) std::ranges::copy(node_world_path(drawing, id)->path, std::back_inserter(all.path));
     transform(all.path, place->parent_inverse);
@@ -132,6 +135,7 @@ static void make_holes(Edit& e) {
     const Appearance* look = appearance(*lowest.node);
     all.appearance = look ? transformed(place->parent_inverse * lowest.world, *look) : plain_fill(Color());
     e.selection = {replace_with_node(drawing, *place, ids, std::move(all))};
+    return {};
 }
 
 static bool has_parts(const Node& node) {

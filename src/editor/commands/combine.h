@@ -16,6 +16,8 @@ struct CombineOptions {
 };
 
 inline constexpr Tr cant_combine = tr("These objects can’t be combined this way. They stay as they are.");
+inline constexpr Tr cant_combine_pictures =
+    tr("Pictures can’t be combined with shapes. To crop one, choose Object, Show Only Inside Top Shape.");
 
 Result<void> combine(Edit& e, CombineOp op);
 // They stay editable, and are only shown as one.

@@ -15,6 +15,7 @@
 #include "effects/expand.h"
 #include "geometry/path_bounds.h"
 #include "render/ready.h"
+#include "ui/toast.h"
 
 // The curves of an ellipse leave its box a little.
 static Rect box_of(const Node& node, const Path& outline) {
@@ -23,23 +24,34 @@ static Rect box_of(const Node& node, const Path& outline) {
     return ellipse && !ellipse->pie ? ellipse->rect : bounds(outline);
 }
 
-void turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& shape) {
-    for (Node* node : e.nodes()) {
-        const auto outline = node_local_path(*node);
-        if (!outline || outline->path.empty()) continue;
-        const Appearance* look = appearance(*node);
-        node->kind = ShapeObject{shape(box_of(*node, outline->path)), look ? *look : Appearance()};
+Result<std::vector<Id>> lines_and_shapes(const Document& drawing, std::vector<Id> ids) {
+    constexpr Tr others_stay =
+        tr("This works on lines and shapes. Texts, pictures, groups and symbols stay as they are.");
+    if (ids.empty()) return fail(tr("What is selected is locked or hidden."));
+    const auto others = std::erase_if(ids, [&](Id id) { return !has_points(*find_node(drawing, id)->node); });
+    if (ids.empty()) return fail(others_stay);
+    if (others != 0) show_toast({.message = others_stay});
+    return ids;
+}
+
+Result<void> turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& shape) {
+    const auto ids = lines_and_shapes(e.drawing(), top_level_selection(e.drawing(), e.selection));
+    if (!ids) return fail(ids.error());
+    for (Node* node : edit_nodes(e.drawing(), *ids)) {
+        const Path outline = node_local_path(*node)->path;
+        if (!outline.empty()) node->kind = ShapeObject{shape(box_of(*node, outline)), *appearance(*node)};
     }
+    return {};
 }
 
 void turn_into_path(Edit& e) {
     for (Node* node : e.nodes()) path_object(*node);
 }
-void turn_into_rectangle(Edit& e) {
-    turn_into_shape(e, [](const Rect& box) -> LiveShape { return RectShape{box, {}}; });
+static Result<void> turn_into_rectangle(Edit& e) {
+    return turn_into_shape(e, [](const Rect& box) -> LiveShape { return RectShape{box, {}}; });
 }
-void turn_into_ellipse(Edit& e) {
-    turn_into_shape(e, [](const Rect& box) -> LiveShape { return EllipseShape{box, {}}; });
+static Result<void> turn_into_ellipse(Edit& e) {
+    return turn_into_shape(e, [](const Rect& box) -> LiveShape { return EllipseShape{box, {}}; });
 }
 
 void turn_effects_into_objects(Editor& editor) {
@@ -86,17 +98,16 @@ void unlink_from_symbol(Edit& e) { e.selection = break_symbol_instances(e.drawin
 
 static bool is_shape(const Node& node) { return std::holds_alternative<ShapeObject>(node.kind); }
 static bool is_symbol(const Node& node) { return std::holds_alternative<Instance>(node.kind); }
-static bool has_outline(const Node& node) { return has_points(node) || std::holds_alternative<ImageObject>(node.kind); }
 
 static bool can_be_rectangle(const Node& node) {
     const ShapeObject* object = std::get_if<ShapeObject>(&node.kind);
     const RectShape* rectangle = object ? std::get_if<RectShape>(&object->shape) : nullptr;
-    return has_outline(node) && !(rectangle && rectangle->corners == Corners());
+    return has_points(node) && !(rectangle && rectangle->corners == Corners());
 }
 static bool can_be_ellipse(const Node& node) {
     const ShapeObject* object = std::get_if<ShapeObject>(&node.kind);
     const EllipseShape* ellipse = object ? std::get_if<EllipseShape>(&object->shape) : nullptr;
-    return has_outline(node) && !(ellipse && !ellipse->pie);
+    return has_points(node) && !(ellipse && !ellipse->pie);
 }
 
 std::span<const Action> convert_actions() {

@@ -10,10 +10,11 @@ struct Edit;
 struct Editor;
 
 void turn_into_path(Edit& e);  // live shapes
-// What has an outline becomes a shape made from its box, and keeps its look; pictures have none.
-void turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& shape);
-void turn_into_rectangle(Edit& e);
-void turn_into_ellipse(Edit& e);
+// For commands that would lose what others hold: those of the objects that are nothing but their outline and look.
+// People are told that the others stay.
+Result<std::vector<Id>> lines_and_shapes(const Document& drawing, std::vector<Id> ids);
+// Lines and shapes become shapes made from their boxes, and keep their looks.
+Result<void> turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& shape);
 // What their effects show becomes part of the drawing.
 void turn_effects_into_objects(Editor& editor);
 void turn_into_picture(Editor& editor, std::uint32_t pixels_per_inch, Backdrop backdrop = Backdrop::clear);

@@ -21,7 +21,7 @@ TEST(Convert, ObjectsBecomeShapesOfTheirSize) {
     TestEditor editor({{.name = "leaf", .transform = {0, 1, -1, 0}, .kind = PathObject{triangle, {}, red}},
                        {.kind = ImageObject{.rect = {5, 5, 9, 9}}},
                        {.kind = Group{{square(0)}}}});
-    const Node group = editor.node(4);
+    const Node photo = editor.node(3), group = editor.node(4);
     editor->select({2, 3, 4});
     run(*editor, "vector::TurnIntoRect");
     EXPECT_EQ(std::get<ShapeObject>(editor.node(2).kind).shape, LiveShape(RectShape{{0, 0, 20, 30}, {}}));
@@ -31,7 +31,7 @@ TEST(Convert, ObjectsBecomeShapesOfTheirSize) {
     EXPECT_EQ(std::get<ShapeObject>(leaf.kind), (ShapeObject{EllipseShape{{0, 0, 20, 30}, {}}, red}));
     EXPECT_EQ(leaf.name, "leaf");
     EXPECT_EQ(leaf.transform, (Transform{0, 1, -1, 0}));
-    EXPECT_EQ(std::get<ShapeObject>(editor.node(3).kind), (ShapeObject{EllipseShape{{5, 5, 9, 9}, {}}, {}}));
+    EXPECT_EQ(editor.node(3), photo);
     EXPECT_EQ(editor.node(4), group);
     EXPECT_EQ(editor->selection(), (std::vector<Id>{2, 3, 4}));
 }

@@ -79,18 +79,22 @@ void delete_selected(Editor& editor) {
         e.selection.clear();
     });
     if (!deleted) return;
-    const OpenDocument& document = *editor.document();
-    // People go on while the notice stays: it takes back the deletion, never what came after it.
-    const auto undo_deletion =
-        [number = document.number, revision = document.history.content_revision](Editor& editor) {
-            const auto tab = std::ranges::find(editor.tabs, number, [](const auto& tab) { return tab->number; });
-            if (tab == editor.tabs.end() || (*tab)->history.content_revision != revision) return;
-            switch_document(editor, static_cast<std::size_t>(tab - editor.tabs.begin()));
-            undo(editor);
+    const std::uint32_t number = editor.document()->number;
+    const auto undo_deletion = [number](Editor& editor) {
+        const auto tab = std::ranges::find(editor.tabs, number, [](const auto& tab) { return tab->number; });
+        switch_document(editor, static_cast<std::size_t>(tab - editor.tabs.begin()));
+        undo(editor);
+    };
+    const auto is_last_step =
+        [editor = gui::Weak(editor), number, revision = editor.document()->history.content_revision] {
+            const auto alive = editor.lock();
+            const OpenDocument* document = alive ? alive->document(number) : nullptr;
+            return document && document->history.content_revision == revision;
         };
     show_toast({.message = tr_count("Deleted {n} object.", "Deleted {n} objects.", count),
                 .action = Toast::Action{tr("Undo"), on(editor, undo_deletion)},
-                .symbol = {"circle-check"}});
+                .symbol = {"circle-check"},
+                .holds = is_last_step});
 }
 
 void duplicate(Edit& e) { e.selection = duplicate_selection(e.drawing(), e.selection, {10, 10}, pattern_preference()); }

@@ -130,7 +130,14 @@ void add_sublayer(Edit& e) {
 
 void set_template(Edit& e, Id id, bool on) {
     Node* node = find_node_mut(e.drawing(), id);
-    if (Layer* layer = node ? std::get_if<Layer>(&node->kind) : nullptr) layer->is_template = on;
+    Layer* layer = node ? std::get_if<Layer>(&node->kind) : nullptr;
+    if (!layer) return;
+    layer->is_template = on;
+    if (on)  // nobody works on it
+        std::erase_if(e.selection, [&](Id selected) {
+            const auto way = e.drawing().finder.way_to(e.drawing().layers, selected);
+            return std::ranges::any_of(way, [&](const Finder::Step& step) { return step.node->id == id; });
+        });
 }
 
 void take_next_color(Edit& e, Id id) {

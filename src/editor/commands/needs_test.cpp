@@ -17,6 +17,7 @@ TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
         std::vector<Id> works, idle;
     } cases[] = {
         {"vector::Ungroup", {shape, empty}, {shape, clip}},
+        {"vector::Ungroup", {clip}, {shape}},
         {"vector::ReleaseClip", {clip}, {empty}},
         {"vector::ReleaseBlend", {clip}, {shape}},
         {"vector::ReleaseCompound", {lines}, {shape}},

@@ -84,32 +84,42 @@ void turn_strokes_into_shapes(Edit& e) {
     }
 }
 
-void smooth_out_points(Edit& e, double tolerance, bool straight_lines_only) {
+Result<void> smooth_out_points(Edit& e, double tolerance, bool straight_lines_only) {
+    const auto ids = lines_and_shapes(e.drawing(), top_level_selection(e.drawing(), e.selection));
+    if (!ids) return fail(ids.error());
     turn_into_path(e);
-    for (Node* node : e.nodes()) {
-        PathObject* object = std::get_if<PathObject>(&node->kind);
-        if (!object) continue;
-        Path path = simplify_path(object->path, std::max(tolerance, 0.01), straight_lines_only);
-        if (!path.empty()) object->path = std::move(path);
+    bool changes = false;
+    for (Node* node : edit_nodes(e.drawing(), *ids)) {
+        Path& path = std::get<PathObject>(node->kind).path;
+        Path smooth = simplify_path(path, std::max(tolerance, 0.01), straight_lines_only);
+        if (smooth.empty() || smooth == path) continue;
+        path = std::move(smooth);
+        changes = true;
     }
+    if (!changes) return fail(tr("No point can be left out. A higher smoothness leaves out more."));
+    return {};
 }
 
-void grow_outlines(Edit& e, double distance, StrokeJoin corners, double corner_limit) {
+Result<void> grow_outlines(Edit& e, double distance, StrokeJoin corners, double corner_limit) {
+    const auto ids =
+        lines_and_shapes(e.drawing(), without_clips(e.drawing(), top_level_selection(e.drawing(), e.selection)));
+    if (!ids) return fail(ids.error());
     std::vector<Id> grown;
-    for (const Id id : without_clips(e.drawing(), top_level_selection(e.drawing(), e.selection))) {
+    for (const Id id : *ids) {
         const Node& node = *find_node(e.drawing(), id)->node;
-        const auto outline = node_local_path(node);
-        Path path = outline ? offset_path(outline->path, outline->rule, distance, corners, corner_limit) : Path();
-        if (path.empty()) continue;  // nothing is left of what shrinks too far
-        const Appearance* look = appearance(node);
+        const FilledPath outline = *node_local_path(node);
+        Path path = offset_path(outline.path, outline.rule, distance, corners, corner_limit);
+        if (path.empty()) continue;
         Node copy{.id = e.drawing().next_id++,
                   .transform = node.transform,
-                  .kind = PathObject{std::move(path), FillRule::non_zero, look ? *look : Appearance()}};
+                  .kind = PathObject{std::move(path), FillRule::non_zero, *appearance(node)}};
         grown.push_back(copy.id);
         const ParentLookup parent = *find_parent(e.drawing(), id);
         insert_node(e.drawing(), parent.node->id, *parent.child_index, std::move(copy));
     }
-    if (!grown.empty()) e.selection = std::move(grown);
+    if (grown.empty()) return fail(tr("Nothing would be left of an outline that shrinks this far."));
+    e.selection = std::move(grown);
+    return {};
 }
 
 std::span<const Action> path_actions() {

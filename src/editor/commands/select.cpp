@@ -15,6 +15,13 @@
 
 namespace {
 
+// All objects, or those of the group that was entered.
+std::vector<Id> selectable(const Editor& editor, const std::optional<Rect>& rect = {}) {
+    const OpenDocument* document = editor.document();
+    if (!document) return {};
+    return selectable_ids_in_rect(document->history.state().drawing, rect, document->isolated_group);
+}
+
 const Document* drawing_of(const Editor& editor) {
     return editor.document() ? &editor.document()->history.state().drawing : nullptr;
 }
@@ -46,22 +53,17 @@ std::optional<std::string> key_of(const Node& node, const Transform& world, Same
 
 void select_all(Editor& editor) {
     if (edit_characters(editor, "a")) return;
-    const Document* drawing = drawing_of(editor);
-    editor.select(drawing ? selectable_ids_in_rect(*drawing) : std::vector<Id>());
+    editor.select(selectable(editor));
 }
 
 void select_all_on_artboard(Editor& editor) {
-    const Document* drawing = drawing_of(editor);
-    if (!drawing) return editor.select({});
-    editor.select(selectable_ids_in_rect(*drawing, editor.document()->active_artboard()));
+    if (editor.document()) editor.select(selectable(editor, editor.document()->active_artboard()));
 }
 
 void deselect(Editor& editor) { editor.select({}); }
 
 void select_inverse(Editor& editor) {
-    const Document* drawing = drawing_of(editor);
-    if (!drawing) return;
-    std::vector<Id> selected = editor.selection(), others = selectable_ids_in_rect(*drawing);
+    std::vector<Id> selected = editor.selection(), others = selectable(editor);
     std::ranges::sort(selected);
     std::erase_if(others, [&](Id id) { return std::ranges::binary_search(selected, id); });
     editor.select(std::move(others));
@@ -73,15 +75,19 @@ void select_same(Editor& editor, SameAttribute attribute) {
     const auto reference = find_node(*drawing, editor.selection().front());
     const auto key = reference ? key_of(*reference->node, reference->world, attribute) : std::nullopt;
     std::vector<Id> alike;
-    for (const auto& layer : drawing->layers) {
-        const Nodes* objects = children(*layer);
-        if (!layer->visible || layer->locked || !objects) continue;
+    const auto add_from = [&](const Node& holder, const Transform& world) {
+        if (!holder.visible || holder.locked || !children(holder)) return;
         const auto is_alike = [&](const Node& node) {
-            return key && key_of(node, layer->transform * node.transform, attribute) == key;
+            return key && key_of(node, world * node.transform, attribute) == key;
         };
-        for (const auto& node : *objects)
+        for (const auto& node : *children(holder))
             if (node->visible && !node->locked && is_alike(*node)) alike.push_back(node->id);
-    }
+    };
+    const std::optional<Id> group = editor.document()->isolated_group;
+    if (const auto entered = group ? find_node(*drawing, *group) : std::nullopt)
+        add_from(*entered->node, entered->world);
+    else
+        for (const auto& layer : drawing->layers) add_from(*layer, layer->transform);
     const std::unordered_set<Id> selected(editor.selection().begin(), editor.selection().end());
     if (std::ranges::all_of(alike, [&](Id id) { return selected.contains(id); }))
         show_toast({.message = tr("No other object is like this one.")});

@@ -2,6 +2,7 @@
 
 #include "editor/actions.h"
 #include "editor/editor.h"
+#include "ui/toast.h"
 
 namespace {
 
@@ -50,13 +51,37 @@ void zoom_out_to_selection(Editor& editor, std::uint32_t document) {
     if (frame->width() * zoom > room.x || frame->height() * zoom > room.y) fit(editor, *frame);
 }
 
+void bring_into_view(Editor& editor, const Rect& rect) {
+    const CanvasView& view = editor.view();
+    const Rect canvas{0, 0, view.size().x, view.size().y};
+    if (united(canvas, transformed(view.to_screen(), rect)) == canvas) return;
+    // As near as before, if there is room for it.
+    const Point middle = rect.center(), half = (view.size() / 2 - Point{margin, margin}) / view.zoom();
+    fit(editor, united(rect, spanned(middle - half, middle + half)));
+}
+
+// Without them nobody sees how to get them back.
+static void hide_panels(Editor& editor) {
+    editor.panels_visible = false;
+    const auto show = [](Editor& editor) {
+        editor.panels_visible = true;
+        editor.notify();
+    };
+    show_toast({.message = tr("The panels are hidden."),
+                .action = Toast::Action{tr("Show"), on(editor, show)},
+                .holds = [editor = gui::Weak(editor)] {
+                    const auto alive = editor.lock();
+                    return alive && !alive->panels_visible;
+                }});
+}
+
 void next_screen_mode(Editor& editor) {
     if (!editor.window) return;
     if (editor.window->full_screen()) {
         editor.window->full_screen(false);
         editor.panels_visible = true;
     } else if (editor.panels_visible) {
-        editor.panels_visible = false;
+        hide_panels(editor);
     } else {
         editor.window->full_screen(true);
     }
@@ -69,7 +94,10 @@ static bool has_screen_modes(const Editor& editor) {
 }
 
 void toggle_panels(Editor& editor) {
-    editor.panels_visible = !editor.panels_visible;
+    if (editor.panels_visible)
+        hide_panels(editor);
+    else
+        editor.panels_visible = true;
     editor.notify();
 }
 
@@ -107,7 +135,7 @@ std::span<const Action> view_actions() {
          has_document},
         {"vector::ToggleOutline",
          tr("Show Outlines Only"),
-         window("ctrl-y"),
+         window("ctrl-y"),  // on the canvas, that is Redo
          {95, "Outline mode"},
          runs<toggle_outlines>,
          has_document,

@@ -14,7 +14,8 @@ void fit_artboard(Editor& editor);
 void fit_all_artboards(Editor& editor);
 // Until the frame around it shows, where a new object is larger than the view. Only while the document is shown.
 void zoom_out_to_selection(Editor& editor, std::uint32_t document);
-void next_screen_mode(Editor& editor);  // without panels, then the full screen, then as before
+void bring_into_view(Editor& editor, const Rect& rect);  // unless it shows already
+void next_screen_mode(Editor& editor);                   // without panels, then the full screen, then as before
 void toggle_panels(Editor& editor);
 void toggle_outlines(Editor& editor);
 

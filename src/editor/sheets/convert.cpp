@@ -44,7 +44,7 @@ struct ConvertSheet final : Sheet {
     }
     bool apply(Editor& editor) override {
         edit(editor, title, [this](Edit& e) {
-            turn_into_shape(e, [this](const Rect& box) { return shape_in(resized(box), outline); });
+            return turn_into_shape(e, [this](const Rect& box) { return shape_in(resized(box), outline); });
         });
         return true;
     }

@@ -4,6 +4,7 @@
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/canvas/guides.h"
+#include "editor/commands/convert.h"
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
@@ -18,11 +19,14 @@ struct Grid {
     bool guides = false;
 };
 
-// Objects that have no room for the cells stay.
+// Shapes that have no room for the cells stay.
 Result<void> split_into_grid(Edit& e, const Grid& grid) {
     constexpr double thinnest = 0.01;
+    const auto shapes =
+        lines_and_shapes(e.drawing(), without_clips(e.drawing(), editable_selection(e.drawing(), e.selection)));
+    if (!shapes) return fail(shapes.error());
     std::vector<Id> cells;
-    for (const Id id : without_clips(e.drawing(), editable_selection(e.drawing(), e.selection))) {
+    for (const Id id : *shapes) {
         const auto box = node_world_bounds(e.drawing(), id, Extent::geometric);
         if (!box) continue;
         const double width = (box->width() - (grid.columns - 1) * grid.across) / grid.columns;
@@ -30,8 +34,7 @@ Result<void> split_into_grid(Edit& e, const Grid& grid) {
         if (width <= thinnest || height <= thinnest) continue;
 
         const Found object = *find_node(e.drawing(), id);
-        const Appearance* own = appearance(*object.node);
-        const Appearance look = own ? transformed(object.world, *own) : Appearance();  // one look across all cells
+        const Appearance look = transformed(object.world, *appearance(*object.node));  // one across all cells
         for (std::uint32_t row = 0; row != grid.rows; ++row)
             for (std::uint32_t column = 0; column != grid.columns; ++column) {
                 const double x = box->x0 + column * (width + grid.across), y = box->y0 + row * (height + grid.down);
@@ -44,7 +47,8 @@ Result<void> split_into_grid(Edit& e, const Grid& grid) {
             }
         remove_nodes(e.drawing(), {&id, 1});
     }
-    if (!cells.empty()) e.selection = std::move(cells);
+    if (cells.empty()) return fail(tr("The cells would be too small. Choose fewer, or smaller gaps."));
+    e.selection = std::move(cells);
     return {};
 }
 

@@ -35,8 +35,13 @@ TEST_F(GridSheetTest, CellsTakeThePlaceOfWhatCanBeSplit) {
     const Appearance red = plain_fill({1, 0, 0, 1});
     Node locked = square(300, red);
     locked.locked = true;
-    TestEditor editor({square(0, red), {.kind = Group{{square(200, red)}}}, locked});
-    editor->select({2, 3, 4});
+    TestEditor editor(
+        {square(0, red),
+         square(200),
+         locked,
+         {.kind = Group{{square(400)}}},
+         {.kind = ImageObject{.rect = {0, 0, 9, 9}}}});
+    editor->select({2, 3, 4, 5, 6});
     split(editor, {{"grid-split-columns", "3"}, {"grid-split-gx", "10"}, {"grid-split-gy", "5"}});
 
     ASSERT_EQ(editor->selection().size(), 12u);
@@ -44,9 +49,8 @@ TEST_F(GridSheetTest, CellsTakeThePlaceOfWhatCanBeSplit) {
     EXPECT_NEAR(cell(editor, 5).x0, 220 / 3., 1e-9);
     EXPECT_EQ(cell(editor, 5).y0, 27.5);
     EXPECT_EQ(*appearance(editor.node(editor->selection()[5])), red);
-    EXPECT_EQ(*appearance(editor.node(editor->selection()[6])), Appearance()) << "a group has no look to hand on";
     EXPECT_FALSE(find_node(editor.drawing(), 2));
-    EXPECT_TRUE(find_node(editor.drawing(), 4));
+    for (const Id id : {4, 5, 6}) EXPECT_TRUE(find_node(editor.drawing(), id)) << "cells would show nothing of it";
     EXPECT_EQ(editor->document()->history.state().settings->guides.size(), 6u + 6u + 4u) << "each line once";
 
     run(*editor, "vector::Undo");

@@ -3,6 +3,7 @@
 
 #include "base/utf8.h"
 #include "editor/actions.h"
+#include "editor/commands/view.h"
 #include "editor/controls/sheet.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
@@ -43,6 +44,7 @@ private:
         if (!alive) return;
         close_sheet(*alive);
         alive->select({picture});
+        if (const auto box = alive->selection_bounds()) bring_into_view(*alive, *box);
     }
 
     std::optional<std::vector<LinkCheck>> links;  // none before the first check ends

@@ -24,7 +24,7 @@ struct Smooth final : Sheet {
                           .on_change = sets(straight)});
     }
     bool apply(Editor& editor) override {
-        edit(editor, title, [this](Edit& e) { smooth_out_points(e, tolerance, straight); });
+        edit(editor, title, [this](Edit& e) { return smooth_out_points(e, tolerance, straight); });
         return true;
     }
 };
@@ -57,7 +57,7 @@ struct Grow final : Sheet {
                                 "off. Pro term: Miter limit.")}));
     }
     bool apply(Editor& editor) override {
-        edit(editor, title, [this](Edit& e) { grow_outlines(e, distance, corners, corner_limit); });
+        edit(editor, title, [this](Edit& e) { return grow_outlines(e, distance, corners, corner_limit); });
         return true;
     }
 };

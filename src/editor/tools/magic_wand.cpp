@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "document/commands/appearance.h"
+#include "document/selection.h"
 #include "editor/controls/context_bar.h"
 #include "editor/editor.h"
 #include "editor/tools/point_hits.h"
@@ -40,8 +41,9 @@ int difference(const Color& a, const Color& b) {
     return sum;
 }
 
-// The object and all that can be selected and has colors close to its own, lowest first.
-std::vector<Id> alike(const Document& drawing, const Node& source, const WandOptions& options) {
+// The object and all that can be selected there and has colors close to its own, lowest first.
+std::vector<Id> alike(const Document& drawing, std::optional<Id> group, const Node& source,
+                      const WandOptions& options) {
     const Appearance* look = appearance(source);
     const Colors wanted = look ? colors_of(*look, options.by) : Colors();
     if (!wanted.fill && !wanted.outline) return {source.id};
@@ -51,14 +53,11 @@ std::vector<Id> alike(const Document& drawing, const Node& source, const WandOpt
         return a && b ? difference(*a, *b) <= most : !a && !b;
     };
     std::vector<Id> ids;
-    for (const auto& layer : drawing.layers) {
-        if (!is_editable_layer(*layer)) continue;
-        for (const auto& node : *children(*layer)) {
-            const Appearance* other = node->visible && !node->locked ? appearance(*node) : nullptr;
-            if (!other) continue;
-            const Colors colors = colors_of(*other, options.by);
-            if (is_close(colors.fill, wanted.fill) && is_close(colors.outline, wanted.outline)) ids.push_back(node->id);
-        }
+    for (const Id id : selectable_ids_in_rect(drawing, {}, group)) {
+        const Appearance* other = appearance(*find_node(drawing, id)->node);
+        if (!other) continue;
+        const Colors colors = colors_of(*other, options.by);
+        if (is_close(colors.fill, wanted.fill) && is_close(colors.outline, wanted.outline)) ids.push_back(id);
     }
     if (std::ranges::find(ids, source.id) == ids.end()) ids.push_back(source.id);
     return ids;
@@ -72,7 +71,8 @@ struct MagicWand final : CanvasTool {
             return {};
         }
         const Document& drawing = editor.shown()->drawing;
-        std::vector<Id> found = alike(drawing, *find_node(drawing, *under)->node, editor.own<WandOptions>());
+        std::vector<Id> found = alike(
+            drawing, editor.document()->isolated_group, *find_node(drawing, *under)->node, editor.own<WandOptions>());
         if (p.shift) {
             const std::unordered_set<Id> again(found.begin(), found.end());
             std::vector<Id> before = editor.selection();

@@ -31,10 +31,8 @@ void fill_arrange_menu(Menu& menu) {
 
 void add_selection_actions(ContextBar& bar, const SelectionSummary& selected) {
     if (selected.is_group)  // also one that shows only what lies inside its top shape
-        bar.add(command(
-            "ctx-ungroup", tr("Ungroup"),
-            can_run(bar.editor, action_named("vector::Ungroup")) ? "vector::Ungroup" : "vector::ReleaseClip",
-            tr("Split the group so each shape can be selected."), {"ungroup"}));
+        bar.add(command("ctx-ungroup", tr("Ungroup"), "vector::Ungroup",
+                        tr("Split the group so each shape can be selected."), {"ungroup"}));
     else if (bar.editor.selection().size() > 1)
         bar.add(command("ctx-group", tr("Group"), "vector::Group",
                         tr("Keep the selected shapes together so they move as one."), {"group"}));

@@ -18,9 +18,7 @@ namespace {
 Tr title_of(const Action& command) { return *command.find.title.english ? command.find.title : command.label; }
 
 std::string keys_shown(const Action& command) {
-    if (command.keys.shown) return command.keys.shown;
-    const std::string_view all = command.keys.keys;
-    return shortcut_label(all.substr(0, all.find(' ')));
+    return command.keys.shown ? command.keys.shown : shortcut_label(keys_of(EditorAction{&command}));
 }
 
 struct CommandSearch final : Sheet {

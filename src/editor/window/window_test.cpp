@@ -115,8 +115,7 @@ TEST_F(WindowTest, TheNoticeOfADeletionTakesBackNothingElse) {
     add_square({0, 0, 10, 10});
     stage.key("delete");
     stage.key("ctrl-z");
-    stage.click("toast-action");
-    EXPECT_EQ(objects(), 4u) << "the square was drawn, not deleted";
+    EXPECT_FALSE(stage.shows("toast")) << "the square was drawn, not deleted";
 }
 
 TEST_F(WindowTest, ShowsTabsForSeveralDocuments) {

@@ -63,8 +63,14 @@ void bind_keys(std::vector<KeyBinding> bindings) {
 }
 
 std::string keys_of(const AnyAction& action) {
-    const auto found = std::ranges::find(app().keys, action, &KeyBinding::action);
-    return found == app().keys.end() ? "" : found->keys;
+    // Not those that mean something else in another context.
+    const std::vector<KeyBinding>& all = app().keys;
+    const auto found = std::ranges::find_if(all, [&](const KeyBinding& binding) {
+        return binding.action == action && std::ranges::none_of(all, [&](const KeyBinding& other) {
+                   return other.keys == binding.keys && other.action != action;
+               });
+    });
+    return found == all.end() ? "" : found->keys;
 }
 
 void allow_actions(Fn<bool(const AnyAction&)> f) { app().allows = std::move(f); }
