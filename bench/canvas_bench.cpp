@@ -17,10 +17,10 @@
 #include "editor/commands/colors.h"
 #include "editor/tools/select.h"
 #include "editor/window/window.h"
-#include "gui/core/application.h"
-#include "gui/element/window_parts.h"
 #include "gui/platform/headless.h"
 #include "gui/test/stage.h"
+#include "gui/window/app_parts.h"
+#include "gui/window/window_parts.h"
 #include "platform/system.h"
 #include "varied_drawing.h"
 

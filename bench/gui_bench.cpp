@@ -5,9 +5,9 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "gui/element/window_parts.h"
-#include "gui/paint/tree.h"
 #include "gui/test/stage.h"
+#include "gui/window/tree.h"
+#include "gui/window/window_parts.h"
 
 using namespace gui;
 

@@ -5,8 +5,8 @@
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/panels/layers.h"
-#include "gui/element/window_parts.h"
 #include "gui/platform/headless.h"
+#include "gui/window/window_parts.h"
 
 namespace {
 

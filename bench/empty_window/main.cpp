@@ -2,7 +2,7 @@
 #include <cstdio>
 
 #include "gui/gui.h"
-#include "gui/platform/platform.h"
+#include "gui/platform/desktop.h"
 
 struct Empty : gui::View {
     gui::El render(gui::Window&) override {

@@ -1,8 +1,8 @@
 #include "editor/preferences.h"
 
 #include "document/commands/transform.h"
-#include "gui/core/app.h"
 #include "gui/core/entity.h"
+#include "gui/window/app.h"
 #include "platform/system.h"
 #include "state/state_files.h"
 #include "ui/appearance.h"

@@ -5,7 +5,7 @@
 #include "base/file_url.h"
 #include "base/log.h"
 #include "base/version.h"
-#include "gui/platform/platform.h"
+#include "gui/platform/desktop.h"
 #include "shell/ai/mcp.h"
 #include "shell/hand_over.h"
 #include "shell/launch.h"

@@ -1,6 +1,6 @@
 #include "ui/appearance.h"
 
-#include "gui/core/app.h"
+#include "gui/window/app.h"
 
 using gui::hex;
 using gui::Theme;

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <map>
 
-#include "gui/element/window.h"
 #include "gui/paint/icon.h"
+#include "gui/window/window.h"
 #include "raster/picture.h"
 
 using namespace gui;

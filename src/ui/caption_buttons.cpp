@@ -1,8 +1,8 @@
 #include "ui/caption_buttons.h"
 
 #include "base/texts.h"
-#include "gui/element/window.h"
 #include "gui/kit/theme.h"
+#include "gui/window/window.h"
 
 using namespace gui;
 

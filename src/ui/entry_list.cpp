@@ -1,6 +1,6 @@
 #include "ui/entry_list.h"
 
-#include "gui/element/window.h"
+#include "gui/window/window.h"
 #include "ui/colors.h"
 #include "ui/fit_label.h"
 #include "ui/looks.h"

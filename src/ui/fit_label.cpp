@@ -1,6 +1,6 @@
 #include "ui/fit_label.h"
 
-#include "gui/element/window.h"
+#include "gui/window/window.h"
 #include "ui/tip.h"
 
 using namespace gui;

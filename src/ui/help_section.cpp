@@ -1,7 +1,7 @@
 #include "ui/help_section.h"
 
-#include "gui/element/window.h"
 #include "gui/kit/theme.h"
+#include "gui/window/window.h"
 #include "ui/colors.h"
 #include "ui/looks.h"
 #include "ui/tip.h"

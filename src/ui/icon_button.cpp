@@ -1,7 +1,7 @@
 #include "ui/icon_button.h"
 
-#include "gui/element/window.h"
 #include "gui/kit/theme.h"
+#include "gui/window/window.h"
 #include "ui/looks.h"
 
 using namespace gui;

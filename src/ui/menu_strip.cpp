@@ -1,8 +1,8 @@
 #include "ui/menu_strip.h"
 
-#include "gui/core/app.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/theme.h"
+#include "gui/window/app.h"
 
 using namespace gui;
 

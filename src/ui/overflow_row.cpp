@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numeric>
 
-#include "gui/element/window.h"
 #include "gui/kit/popover.h"
+#include "gui/window/window.h"
 #include "ui/colors.h"
 #include "ui/icon_button.h"
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "gui/core/app.h"
-#include "gui/element/window.h"
+#include "gui/window/app.h"
+#include "gui/window/window.h"
 #include "ui/colors.h"
 #include "ui/fit_label.h"
 #include "ui/looks.h"

@@ -6,9 +6,9 @@
 #include <limits>
 
 #include "base/numbers.h"
-#include "gui/element/window.h"
 #include "gui/kit/input.h"
 #include "gui/kit/number_field.h"
+#include "gui/window/window.h"
 #include "ui/colors.h"
 #include "ui/looks.h"
 #include "ui/tip.h"

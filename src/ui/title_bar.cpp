@@ -1,7 +1,7 @@
 #include "ui/title_bar.h"
 
-#include "gui/element/window.h"
 #include "gui/kit/theme.h"
+#include "gui/window/window.h"
 #include "ui/brand_logo.h"
 #include "ui/caption_buttons.h"
 

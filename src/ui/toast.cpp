@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "gui/core/job.h"
-#include "gui/element/window.h"
+#include "gui/window/window.h"
 #include "ui/colors.h"
 #include "ui/easing.h"
 #include "ui/tip.h"

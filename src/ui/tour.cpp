@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <map>
 
-#include "gui/paint/painter.h"
 #include "gui/paint/round_rect.h"
+#include "gui/window/painter.h"
 #include "ui/colors.h"
 #include "ui/easing.h"
 #include "ui/looks.h"

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "base/texts.h"
-#include "gui/element/window.h"
+#include "gui/window/window.h"
 
 // Lets tours find the element, and bring it into sight where it lies in an area that scrolls.
 gui::El tour_target(gui::El element, std::string name, std::optional<gui::State<double>> scrolled = {});

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "gui/element/window.h"
+#include "gui/window/window.h"
 
 gui::El with_type_style(gui::El element, TypeStyle style) {
     element.font(style.size, style.line_height, style.weight);

@@ -9,9 +9,9 @@
 
 #include "base/version.h"
 #include "editor/actions.h"
-#include "gui/core/application.h"
-#include "gui/element/window_parts.h"
 #include "gui/platform/headless.h"
+#include "gui/window/app_parts.h"
+#include "gui/window/window_parts.h"
 #include "package/package.h"
 #include "preferences.h"
 #include "shell/launch.h"

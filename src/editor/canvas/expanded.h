@@ -2,7 +2,7 @@
 #pragma once
 
 #include "effects/expand.h"
-#include "gui/core/app.h"
+#include "gui/window/app.h"
 
 class ExpandedDrawing {
 public:

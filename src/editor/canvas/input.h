@@ -2,7 +2,7 @@
 #pragma once
 
 #include "editor/tool.h"
-#include "gui/element/event.h"
+#include "gui/core/event.h"
 
 namespace gui {
 class Window;

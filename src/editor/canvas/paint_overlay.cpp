@@ -5,8 +5,8 @@
 #include "editor/canvas/guides.h"
 #include "editor/canvas/overlay.h"
 #include "editor/view.h"
-#include "gui/element/window.h"
-#include "gui/paint/painter.h"
+#include "gui/window/painter.h"
+#include "gui/window/window.h"
 #include "ui/colors.h"
 
 using gui::Hsla;

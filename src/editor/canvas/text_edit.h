@@ -5,7 +5,7 @@
 
 #include "document/text/text_object.h"
 #include "geometry/point.h"
-#include "gui/element/event.h"
+#include "gui/core/event.h"
 #include "gui/kit/input_method.h"
 
 struct CanvasOverlay;

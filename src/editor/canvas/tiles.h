@@ -14,8 +14,8 @@
 #include "editor/canvas/expanded.h"
 #include "editor/canvas/scene.h"
 #include "editor/view.h"
-#include "gui/core/app.h"
 #include "gui/element/element.h"
+#include "gui/window/app.h"
 #include "render/preparation.h"
 
 class Tiles {

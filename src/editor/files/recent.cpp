@@ -5,7 +5,7 @@
 #include "base/version.h"
 #include "editor/actions.h"
 #include "editor/preferences.h"
-#include "gui/core/app.h"
+#include "gui/window/app.h"
 #include "platform/system.h"
 #include "state/state_files.h"
 

@@ -9,10 +9,10 @@
 #include "editor/panels/layer_rows.h"
 #include "editor/panels/list_row.h"
 #include "editor/panels/rename.h"
-#include "gui/element/list.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/theme.h"
+#include "gui/window/list.h"
 #include "ui/colors.h"
 #include "ui/icon_button.h"
 

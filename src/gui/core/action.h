@@ -52,13 +52,6 @@ struct KeyBinding {
     AnyAction action;
     std::string context{};  // active while the focus is inside an element with this key context; empty: always
 };
-// Of bindings that match, the one with the deepest context wins, then the latest.
-void bind_keys(std::vector<KeyBinding> bindings);
-// The first keys that send the action, to show them beside its name. Empty where there are none.
-std::string keys_of(const AnyAction& action);
-// Buttons and menu items are disabled while this refuses their action.
-void allow_actions(Fn<bool(const AnyAction&)> f);
-bool is_allowed(const AnyAction& action);
 // Keys as people read them: "ctrl-shift-z" is "Ctrl+Shift+Z".
 std::string shortcut_label(std::string_view keys);
 

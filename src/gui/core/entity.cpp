@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "gui/core/application.h"
+#include "gui/core/event_loop.h"
 
 namespace gui {
 
@@ -62,7 +62,7 @@ std::vector<std::weak_ptr<Subscription::Callback>> Object::watchers_of(TypeId ev
 }
 
 void Object::notify() {
-    if (!notified_) app().notified({slot_, generation_});
+    if (!notified_) event_loop().notified({slot_, generation_});
     notified_ = true;
 }
 
@@ -74,17 +74,17 @@ void Object::emit(TypeId event, std::shared_ptr<const void> value) {
         });
 }
 
-void* detail::global(TypeId type) { return app().global(type).value.get(); }
+void* detail::global(TypeId type) { return event_loop().global(type).value.get(); }
 
 void detail::set_global(TypeId type, std::shared_ptr<void> value) {
-    App::Global& global = app().global(type);
+    EventLoop::Global& global = event_loop().global(type);
     global.value = std::move(value);
     if (!global.changed) global.changed = make<Object>();
     global.changed->notify();
 }
 
 Subscription detail::observe_global(TypeId type, Fn<void(const void*)> f) {
-    App::Global& global = app().global(type);
+    EventLoop::Global& global = event_loop().global(type);
     if (!global.changed) global.changed = make<Object>();
     return watch(*global.changed, nullptr, std::move(f));
 }

@@ -171,7 +171,7 @@ private:
     template <class>
     friend struct Weak;
     friend Subscription watch(Object&, TypeId event, Fn<void(const void*)> f);
-    friend class App;
+    friend class EventLoop;
 
     struct Watcher {
         TypeId event;  // null: notifications

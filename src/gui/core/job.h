@@ -13,7 +13,7 @@
 
 #include "base/progress.h"
 #include "base/texts.h"
-#include "gui/core/app.h"
+#include "gui/core/turns.h"
 
 namespace gui {
 

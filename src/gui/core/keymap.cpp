@@ -1,9 +1,7 @@
 #include "gui/core/keymap.h"
 
 #include <algorithm>
-#include <cassert>
 
-#include "gui/core/application.h"
 #include "text/characters.h"
 
 namespace gui {
@@ -54,27 +52,6 @@ const AnyAction* bound_action(std::span<const KeyBinding> bindings, const Key& k
     const AnyAction* found = find_bound(bindings, key, contexts, names_character);
     return found ? found : find_bound(bindings, key, contexts, names_key);
 }
-
-void bind_keys(std::vector<KeyBinding> bindings) {
-    for (KeyBinding& binding : bindings) {
-        assert(!binding.keys.empty() && binding.action);
-        app().keys.push_back(std::move(binding));
-    }
-}
-
-std::string keys_of(const AnyAction& action) {
-    // Not those that mean something else in another context.
-    const std::vector<KeyBinding>& all = app().keys;
-    const auto found = std::ranges::find_if(all, [&](const KeyBinding& binding) {
-        return binding.action == action && std::ranges::none_of(all, [&](const KeyBinding& other) {
-                   return other.keys == binding.keys && other.action != action;
-               });
-    });
-    return found == all.end() ? "" : found->keys;
-}
-
-void allow_actions(Fn<bool(const AnyAction&)> f) { app().allows = std::move(f); }
-bool is_allowed(const AnyAction& action) { return !action || !app().allows || app().allows(action); }
 
 std::string shortcut_label(std::string_view keys) {
     using Named = std::pair<std::string_view, std::string_view>;

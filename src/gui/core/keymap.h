@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "gui/core/action.h"
-#include "gui/element/event.h"
+#include "gui/core/event.h"
 
 namespace gui {
 

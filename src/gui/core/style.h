@@ -17,6 +17,16 @@ struct Size {
     bool operator==(const Size&) const = default;
 };
 
+// Whole pixels of a window.
+struct PixelRect {
+    int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+
+    int width() const { return x1 - x0; }
+    int height() const { return y1 - y0; }
+    bool empty() const { return x1 <= x0 || y1 <= y0; }
+    bool operator==(const PixelRect&) const = default;
+};
+
 // Hue, saturation, lightness and alpha from 0 to 1. All colors of the user interface.
 struct Hsla {
     float h = 0, s = 0, l = 0, a = 0;

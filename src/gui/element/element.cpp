@@ -1,8 +1,6 @@
 #include "gui/element/element.h"
 
-#include "gui/element/frame.h"
-#include "gui/element/list.h"
-#include "gui/element/node.h"
+#include "gui/element/element_parts.h"
 
 namespace gui {
 
@@ -214,7 +212,6 @@ El El::group_hover(std::string_view name, Look look) {
 El El::drag_over(TypeId type, Look look) {
     return add_look(element, {LookWhen::dragged_over, reinterpret_cast<std::uint64_t>(type), look}), *this;
 }
-double El::progress(ElementId id, double milliseconds) { return Frame::building().window.progress(id, milliseconds); }
 
 El El::listen(detail::Listener listener) {
     Rare& x = rare(element);
@@ -241,7 +238,6 @@ El El::area(Area area) { return rare(element).area = area, *this; }
 El El::tooltip(detail::Lazy content) {
     return rare(element).tooltip = frame_arena().make<detail::Lazy>(content), *this;
 }
-El El::tooltip(std::string_view text) { return text.empty() ? *this : tooltip(PlainTooltip{std::string(text)}); }
 
 El El::role(Role role, std::string_view name, std::string_view description) {
     Accessible& accessible = rare(element).accessible;
@@ -252,37 +248,5 @@ El El::role(Role role, std::string_view name, std::string_view description) {
 }
 El El::checked(bool on) { return rare(element).accessible.checked = on, *this; }
 El El::value(std::string_view text) { return rare(element).accessible.value = frame_arena().copy(text), *this; }
-
-namespace {
-
-struct ListRows {
-    std::size_t count;
-    double row_height;
-    Fn<El(std::size_t)> f;
-    std::optional<State<double>> kept;
-
-    El render(Window& window) const {
-        const State<double> offset = kept ? *kept : window.state<double>("list-offset");
-        const auto height = window.state<double>("list-height");
-        // Rows may have gone since they were scrolled to.
-        const double most = std::max(0.0, double(count) * row_height - *height);
-        const auto first = std::size_t(std::clamp(*offset, 0.0, most) / row_height);
-        const auto last = std::min(count, first + std::size_t(*height / row_height) + 2);
-        El rows = col().shrink(0).h(double(count) * row_height);
-        for (std::size_t i = first; i < last; ++i)
-            rows.add(col().at({.top = double(i) * row_height, .right = 0, .left = 0}).h(row_height).add(f(i)));
-        return col().fill().add(
-            canvas([height](Rect at) { height.set(at.height()); }).cover(), col().fill().scroll_y(offset).add(rows));
-    }
-};
-
-}  // namespace
-
-El list(std::size_t count, double row_height, Fn<El(std::size_t)> f) {
-    return col().add(ListRows{count, row_height, std::move(f), {}});
-}
-El list(std::size_t count, double row_height, Fn<El(std::size_t)> f, State<double> offset) {
-    return col().add(ListRows{count, row_height, std::move(f), std::move(offset)});
-}
 
 }  // namespace gui

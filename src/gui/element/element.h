@@ -13,9 +13,9 @@
 
 #include "gui/core/action.h"
 #include "gui/core/entity.h"
+#include "gui/core/event.h"
 #include "gui/core/style.h"
 #include "gui/element/arena.h"
-#include "gui/element/event.h"
 
 namespace raster {
 class Picture;

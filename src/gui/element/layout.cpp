@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "gui/paint/label.h"
+#include "gui/element/label.h"
 
 namespace gui {
 

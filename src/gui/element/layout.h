@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "gui/element/node.h"
+#include "gui/element/element_parts.h"
 
 namespace gui {
 

@@ -1,10 +1,10 @@
 #include "gui/kit/controls.h"
 
-#include "gui/element/frame.h"
 #include "gui/kit/dialog.h"
 #include "gui/kit/popover.h"
 #include "gui/kit/theme.h"
-#include "gui/paint/painter.h"
+#include "gui/window/frame.h"
+#include "gui/window/painter.h"
 
 namespace gui {
 

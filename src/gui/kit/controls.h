@@ -2,7 +2,7 @@
 #pragma once
 
 #include "gui/element/element.h"
-#include "gui/element/window.h"
+#include "gui/window/window.h"
 
 namespace gui {
 

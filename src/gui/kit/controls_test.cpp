@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "gui/element/window_parts.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/number_field.h"
 #include "gui/test/stage.h"
+#include "gui/window/window_parts.h"
 
 using namespace gui;
 

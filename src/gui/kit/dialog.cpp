@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "gui/element/window_parts.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/popover.h"
 #include "gui/kit/theme.h"
+#include "gui/window/window_parts.h"
 
 namespace gui {
 

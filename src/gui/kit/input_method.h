@@ -1,7 +1,7 @@
 // What input methods ask of a text that people type. They count UTF-16 units, and our texts bytes.
 #pragma once
 
-#include "gui/element/window.h"
+#include "gui/window/window.h"
 
 namespace gui {
 

@@ -1,7 +1,7 @@
 #include "gui/kit/menu.h"
 
-#include "gui/element/window_parts.h"
 #include "gui/kit/open_menu.h"
+#include "gui/window/window_parts.h"
 
 namespace gui {
 

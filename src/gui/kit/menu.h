@@ -15,8 +15,8 @@
 #include <vector>
 
 #include "gui/element/element.h"
-#include "gui/element/window.h"
 #include "gui/kit/controls.h"
+#include "gui/window/window.h"
 
 namespace gui {
 

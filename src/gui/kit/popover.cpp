@@ -1,7 +1,7 @@
 #include "gui/kit/popover.h"
 
-#include "gui/element/window_parts.h"
 #include "gui/kit/theme.h"
+#include "gui/window/window_parts.h"
 
 namespace gui {
 

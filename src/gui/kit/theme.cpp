@@ -1,6 +1,6 @@
 #include "gui/kit/theme.h"
 
-#include "gui/core/app.h"
+#include "gui/window/app.h"
 
 namespace gui {
 

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "gui/paint/scene.h"
-#include "gui/platform/platform.h"
 
 namespace gui {
 

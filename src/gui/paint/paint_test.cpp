@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "gui/element/window_parts.h"
 #include "gui/platform/headless.h"
 #include "gui/test/stage.h"
+#include "gui/window/window_parts.h"
 
 using namespace gui;
 

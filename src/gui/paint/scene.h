@@ -6,9 +6,9 @@
 #include <variant>
 #include <vector>
 
-#include "gui/element/node.h"
+#include "gui/element/element_parts.h"
+#include "gui/element/label.h"
 #include "gui/paint/icon.h"
-#include "gui/paint/label.h"
 
 namespace gui {
 

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 
-#include "gui/core/application.h"
+#include "gui/window/app_parts.h"
 
 namespace gui {
 

@@ -3,7 +3,7 @@
 
 #include <map>
 
-#include "gui/platform/platform.h"
+#include "gui/window/platform.h"
 
 namespace gui {
 

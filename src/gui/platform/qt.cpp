@@ -17,12 +17,13 @@
 #include <future>
 #include <semaphore>
 
-#include "gui/core/application.h"
 #include "gui/kit/theme.h"
 #include "gui/paint/icon.h"
 #include "gui/platform/qt_text.h"
 #include "gui/platform/qt_window.h"
+#include "gui/window/app_parts.h"
 #include "platform/appearance.h"
+#include "platform/system.h"
 
 namespace gui {
 

@@ -7,9 +7,9 @@
 #include <unordered_map>
 
 #include "base/numbers.h"
-#include "gui/element/window.h"
-#include "gui/platform/platform.h"
 #include "gui/platform/qt_text.h"
+#include "gui/window/platform.h"
+#include "gui/window/window.h"
 
 namespace gui {
 

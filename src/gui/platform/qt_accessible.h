@@ -4,7 +4,7 @@
 #include <map>
 #include <vector>
 
-#include "gui/platform/accessible.h"
+#include "gui/window/accessible.h"
 
 class QAccessibleInterface;
 class QWindow;

@@ -15,12 +15,12 @@
 #include <QWindow>
 #include <cmath>
 
-#include "gui/core/application.h"
-#include "gui/element/window.h"
 #include "gui/paint/icon.h"
 #include "gui/platform/keyboard.h"
 #include "gui/platform/qt_accessible.h"
 #include "gui/platform/qt_text.h"
+#include "gui/window/app_parts.h"
+#include "gui/window/window.h"
 
 namespace gui {
 

@@ -1,7 +1,7 @@
 // The windows of the desktop, through Qt.
 #pragma once
 
-#include "gui/platform/platform.h"
+#include "gui/window/platform.h"
 
 namespace gui {
 

@@ -4,10 +4,10 @@
 
 #include <stdexcept>
 
-#include "gui/core/application.h"
 #include "gui/core/keymap.h"
-#include "gui/element/window_parts.h"
 #include "gui/platform/headless.h"
+#include "gui/window/app_parts.h"
+#include "gui/window/window_parts.h"
 
 namespace gui {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "gui/core/app.h"
+#include "gui/window/app.h"
 
 enum class Consent : std::uint8_t { once, session, no };
 

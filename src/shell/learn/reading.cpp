@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "gui/core/app.h"
+#include "gui/window/app.h"
 #include "shell/learn/markup.h"
 #include "shell/search.h"
 #include "state/state_files.h"

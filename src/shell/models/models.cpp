@@ -4,7 +4,7 @@
 
 #include "base/log.h"
 #include "base/version.h"
-#include "gui/core/app.h"
+#include "gui/window/app.h"
 #include "platform/system.h"
 #include "ui/toast.h"
 

@@ -1,25 +1,22 @@
-// What stands behind the functions of core/app.h: the state of the running application.
+// What stands behind core/turns.h.
 #pragma once
 
 #include <deque>
 #include <map>
 #include <mutex>
-#include <unordered_map>
+#include <optional>
+#include <vector>
 
-#include "gui/core/app.h"
 #include "gui/core/job.h"
 #include "gui/core/workers.h"
-#include "gui/platform/platform.h"
 
 namespace gui {
 
-class App {
+class EventLoop {
 public:
-    explicit App(Platform& platform);
-    ~App();
-    App(const App&) = delete;
-
-    Platform& platform;
+    EventLoop();
+    virtual ~EventLoop();
+    EventLoop(const EventLoop&) = delete;
 
     // Runs f as a turn, or as a part of the one that is running.
     template <class F>
@@ -36,11 +33,8 @@ public:
     void defer(Fn<void()> f);
     void notified(Weak<Object> object);
     Subscription after(double milliseconds, Fn<void()> f);
-    bool busy();  // with jobs or posted calls
-    void end();   // of all but what is being read
-
-    Window& open_window(WindowOptions options, Entity<View> view);
-    void close_window(Window& window);  // once it is in none of its own events any more
+    bool busy();      // with jobs or posted calls
+    void end_jobs();  // stops those that can be stopped and waits for the others, so that a save still ends
 
     struct Global {
         std::shared_ptr<void> value;
@@ -48,22 +42,19 @@ public:
     };
     Global& global(TypeId type) { return globals_[type]; }
 
-    std::vector<std::unique_ptr<Window>> windows;
-    std::vector<Fn<void()>> quitting;
-    std::unordered_map<TypeId, Fn<void(const void*, Window&)>> actions;
-    Fn<std::vector<AppMenu>()> menus;
-    std::vector<KeyBinding> keys;
-    Fn<bool(const AnyAction&)> allows;
-    bool reduced_motion = false;
-
-    // The steps of an orderly end. The first one makes what is being typed count.
-    void end_typing();
-    void tell_quitting();
-    void end_jobs();  // stops those that can be stopped and waits for the others, so that a save still ends
+    virtual double now() const = 0;
+    virtual void show_changes() = 0;  // at the next frame
 
     std::vector<std::shared_ptr<RunningJob>> running;
     Workers jobs, drawing, reading, writing;
     std::stop_source ending;
+
+protected:
+    virtual void wake() = 0;  // from any thread: `run_due` soon
+    void forget_waiting();    // posted calls and timers
+
+    std::vector<Fn<void()>> deferred_;
+    std::map<TypeId, Global> globals_;
 
 private:
     struct Timer {
@@ -74,16 +65,13 @@ private:
     void end_turn();
 
     int depth_ = 0;
-    std::vector<Fn<void()>> deferred_;
     std::vector<Weak<Object>> notified_;
     std::vector<Timer> timers_;
-    std::vector<Window*> closing_;
-    std::map<TypeId, Global> globals_;
 
     std::mutex mutex_;  // guards what follows
     std::deque<std::move_only_function<void()>> posted_;
 };
 
-App& app();
+EventLoop& event_loop();
 
 }  // namespace gui

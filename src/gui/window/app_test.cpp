@@ -1,4 +1,4 @@
-#include "gui/core/app.h"
+#include "gui/window/app.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>

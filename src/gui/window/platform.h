@@ -5,25 +5,15 @@
 #include <memory>
 #include <string>
 
-#include "gui/core/app.h"
+#include "gui/core/event.h"
 #include "gui/element/element.h"
-#include "gui/element/event.h"
-#include "gui/platform/accessible.h"
+#include "gui/window/accessible.h"
+#include "gui/window/app.h"
 #include "raster/canvas.h"
 
 namespace gui {
 
 struct TextClient;
-
-// Whole pixels of a window.
-struct PixelRect {
-    int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
-
-    int width() const { return x1 - x0; }
-    int height() const { return y1 - y0; }
-    bool empty() const { return x1 <= x0 || y1 <= y0; }
-    bool operator==(const PixelRect&) const = default;
-};
 
 // What happens to a window. Each call is a turn.
 class WindowEvents {
@@ -87,7 +77,7 @@ public:
 
     virtual int run(Fn<void()> launch) = 0;  // until `quit`
     virtual void quit() = 0;
-    virtual void wake() = 0;  // from any thread: App::run_due soon
+    virtual void wake() = 0;  // from any thread: EventLoop::run_due soon
     virtual double now() const = 0;
 
     virtual std::unique_ptr<PlatformWindow> open(const WindowOptions& options, WindowEvents& events) = 0;
@@ -99,8 +89,5 @@ public:
     virtual bool is_dark() const = 0;
     virtual bool reduces_motion() const = 0;
 };
-
-// The desktop, through Qt: X11 and Wayland. `app_id` is the name of the program's desktop entry.
-std::unique_ptr<Platform> desktop_platform(int argc, char** argv, const std::string& app_id);
 
 }  // namespace gui

@@ -1,9 +1,9 @@
-#include "gui/paint/tree.h"
+#include "gui/window/tree.h"
 
 #include <cmath>
 
 #include "gui/paint/icon.h"
-#include "gui/paint/painter.h"
+#include "gui/window/painter.h"
 
 namespace gui {
 

@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "gui/core/application.h"
-#include "gui/element/frame.h"
-#include "gui/platform/platform.h"
+#include "gui/window/app_parts.h"
+#include "gui/window/frame.h"
+#include "gui/window/platform.h"
 
 namespace gui {
 

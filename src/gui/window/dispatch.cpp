@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "gui/core/keymap.h"
-#include "gui/element/input.h"
-#include "gui/element/window_parts.h"
+#include "gui/window/input.h"
+#include "gui/window/window_parts.h"
 
 namespace gui {
 

@@ -1,9 +1,9 @@
-#include "gui/paint/label.h"
+#include "gui/element/label.h"
 
 #include <algorithm>
 #include <bit>
 
-#include "gui/element/node.h"
+#include "gui/element/element_parts.h"
 #include "text/characters.h"
 
 namespace gui {

@@ -1,9 +1,9 @@
-#include "gui/element/frame.h"
+#include "gui/window/frame.h"
 
 #include <algorithm>
 #include <cassert>
 
-#include "gui/element/input.h"
+#include "gui/window/input.h"
 
 namespace gui {
 
@@ -29,7 +29,10 @@ Frame& Frame::building() {
     assert(being_built && "elements are made while a window renders");
     return *being_built;
 }
+// What elements ask of the frame that they are made for.
 Arena& frame_arena() { return Frame::building().arena; }
+double El::progress(ElementId id, double milliseconds) { return Frame::building().window.progress(id, milliseconds); }
+El El::tooltip(std::string_view text) { return text.empty() ? *this : tooltip(PlainTooltip{std::string(text)}); }
 
 void Frame::build(View& view, const Input& input) {
     Frame* const outer = std::exchange(being_built, this);

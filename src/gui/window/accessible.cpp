@@ -1,8 +1,8 @@
-#include "gui/platform/accessible.h"
+#include "gui/window/accessible.h"
 
 #include <limits>
 
-#include "gui/element/window_parts.h"
+#include "gui/window/window_parts.h"
 
 namespace gui {
 

@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "gui/core/app.h"
 #include "gui/element/element.h"
+#include "gui/window/app.h"
 
 namespace gui {
 

@@ -1,9 +1,9 @@
-#include "gui/paint/painter.h"
+#include "gui/window/painter.h"
 
 #include "geometry/path_bounds.h"
-#include "gui/element/frame.h"
-#include "gui/element/window_parts.h"
 #include "gui/paint/scene.h"
+#include "gui/window/frame.h"
+#include "gui/window/window_parts.h"
 
 namespace gui {
 

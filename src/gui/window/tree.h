@@ -1,8 +1,8 @@
 // The tree of elements becomes a scene, with the looks that pointer and keyboard give it.
 #pragma once
 
-#include "gui/element/input.h"
 #include "gui/paint/scene.h"
+#include "gui/window/input.h"
 
 namespace gui {
 

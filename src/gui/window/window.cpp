@@ -1,8 +1,8 @@
-#include "gui/element/window.h"
+#include "gui/window/window.h"
 
-#include "gui/core/application.h"
-#include "gui/element/window_parts.h"
-#include "gui/paint/tree.h"
+#include "gui/window/app_parts.h"
+#include "gui/window/tree.h"
+#include "gui/window/window_parts.h"
 
 namespace gui {
 

@@ -1,11 +1,11 @@
 // What stands behind a window: it takes the platform's events and draws frames.
 #pragma once
 
-#include "gui/element/frame.h"
-#include "gui/element/input.h"
-#include "gui/element/window.h"
 #include "gui/paint/cpu.h"
 #include "gui/paint/scene.h"
+#include "gui/window/frame.h"
+#include "gui/window/input.h"
+#include "gui/window/window.h"
 
 namespace gui {
 

@@ -5,10 +5,10 @@
 #include <unordered_map>
 #include <vector>
 
+#include "gui/element/element_parts.h"
+#include "gui/element/label.h"
 #include "gui/element/layout.h"
-#include "gui/element/node.h"
-#include "gui/element/window.h"
-#include "gui/paint/label.h"
+#include "gui/window/window.h"
 
 namespace gui {
 
