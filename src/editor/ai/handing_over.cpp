@@ -1,14 +1,24 @@
-#include "editor/ai/handing_over.h"
+// Tools that end later: others do the work, or the person has to choose something first.
 
 #include <algorithm>
 
 #include "document/tree.h"
+#include "editor/ai/tool.h"
 #include "editor/editor.h"
 #include "editor/files/export.h"
 #include "editor/files/trace.h"
 #include "text/characters.h"
 
 using json::argument;
+
+struct ExportArgs {
+    std::string format;
+    std::optional<json::Size> artboard;
+    bool all_artboards = false;
+    std::optional<double> scale;
+
+    static const json::Record& record();
+};
 
 const json::Record& ExportArgs::record() {
     static constexpr json::Member members[] = {
@@ -27,7 +37,7 @@ const json::Record& ExportArgs::record() {
     return record;
 }
 
-ToolOutcome export_drawing(Editor& editor, const ExportArgs& args) {
+static ToolOutcome export_drawing(Editor& editor, const ExportArgs& args) {
     const Format* format = format_named(args.format);
     if (!format || !format->kind)
         return bad_argument(
@@ -58,21 +68,11 @@ ToolOutcome export_drawing(Editor& editor, const ExportArgs& args) {
         }};
 }
 
-const json::Record& TraceArgs::record() {
-    static constexpr json::Member members[] = {
-        argument<&TraceArgs::id>("id", "The picture's object id. Leave out for the selected picture."),
-        argument<&TraceArgs::preset>(
-            "preset",
-            "logo (black shapes, white left out), poster (a few colours), photo (many colours), sketch\n"
-            "(cleaned up lines) or grey."),
-        argument<&TraceArgs::colours>("colours", "Colours or grey levels for poster, photo and grey, 2 to 64."),
-        argument<&TraceArgs::detail>("detail", "0 to 100: how much small detail is kept. Default from the preset."),
-        argument<&TraceArgs::keep_picture>(
-            "keep_picture", "Keep the picture under the shapes. Default false: the shapes replace it."),
-    };
-    static constexpr json::Record record{"struct TraceArgs", members, true};
-    return record;
-}
+extern const AiTool export_drawing_tool{
+    "export", "Export",
+    "Exports an artboard (or all) as SVG, PNG, JPEG, TIFF, WebP, PDF, AI or DXF. The user chooses where to save "
+    "it.",
+    AiToolKind::exports, code<export_drawing>};
 
 static Checked<Id> picture_of(Editor& editor, const std::optional<Id>& id) {
     const auto document = open_document(editor);
@@ -94,7 +94,33 @@ static Checked<Id> picture_of(Editor& editor, const std::optional<Id>& id) {
     return refuse(ErrorCode::failed, "The picture's pixels are missing.");
 }
 
-ToolOutcome trace(Editor& editor, const TraceArgs& args) {
+struct TraceArgs {
+    std::optional<Id> id;
+    std::string preset;
+    std::optional<std::uint32_t> colours;
+    std::optional<double> detail;
+    bool keep_picture = false;
+
+    static const json::Record& record();
+};
+
+const json::Record& TraceArgs::record() {
+    static constexpr json::Member members[] = {
+        argument<&TraceArgs::id>("id", "The picture's object id. Leave out for the selected picture."),
+        argument<&TraceArgs::preset>(
+            "preset",
+            "logo (black shapes, white left out), poster (a few colours), photo (many colours), sketch\n"
+            "(cleaned up lines) or grey."),
+        argument<&TraceArgs::colours>("colours", "Colours or grey levels for poster, photo and grey, 2 to 64."),
+        argument<&TraceArgs::detail>("detail", "0 to 100: how much small detail is kept. Default from the preset."),
+        argument<&TraceArgs::keep_picture>(
+            "keep_picture", "Keep the picture under the shapes. Default false: the shapes replace it."),
+    };
+    static constexpr json::Record record{"struct TraceArgs", members, true};
+    return record;
+}
+
+static ToolOutcome trace(Editor& editor, const TraceArgs& args) {
     static constexpr std::string_view names[] = {"logo", "poster", "photo", "sketch", "grey"};
     const auto number =
         one_of(names, args.preset == "gray" ? "grey" : args.preset, "preset is logo, poster, photo, sketch or grey.");
@@ -126,3 +152,8 @@ ToolOutcome trace(Editor& editor, const TraceArgs& args) {
             });
         }};
 }
+
+extern const AiTool trace_tool{
+    "trace_image", "Trace picture",
+    "Turns a placed picture into editable filled shapes (Image Trace) with a preset. One undo step.",
+    AiToolKind::changes, code<trace>};

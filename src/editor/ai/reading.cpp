@@ -1,33 +1,15 @@
-#include "editor/ai/reading.h"
+// Tools that look at the open documents, or select.
 
 #include "base/utf8.h"
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/commands/symbols.h"
 #include "document/text/text_edit.h"
+#include "editor/ai/tool.h"
 #include "editor/editor.h"
 #include "raster/color_code.h"
 
 using json::argument, json::Array, json::Object, json::Value;
-
-const json::Record& NoArgs::record() {
-    static constexpr json::Record record{"struct NoArgs", {}, true};
-    return record;
-}
-
-const json::Record& ListObjectsArgs::record() {
-    static constexpr json::Member members[] = {argument<&ListObjectsArgs::layer>(
-        "layer", "Only objects on this layer, numbered from 0 at the bottom. Leave out for every layer.")};
-    static constexpr json::Record record{"struct ListObjectsArgs", members, true};
-    return record;
-}
-
-const json::Record& SelectArgs::record() {
-    static constexpr json::Member members[] = {
-        argument<&SelectArgs::ids>("ids", "Object ids from list_objects. An empty list clears the selection.")};
-    static constexpr json::Record record{"struct SelectArgs", members, true};
-    return record;
-}
 
 namespace {
 
@@ -102,7 +84,16 @@ Object describe(const Document& drawing, const Node& node, std::size_t layer) {
 
 }  // namespace
 
-ToolOutcome app_status(Editor& editor, const NoArgs&) {
+struct NoArgs {
+    static const json::Record& record();
+};
+
+const json::Record& NoArgs::record() {
+    static constexpr json::Record record{"struct NoArgs", {}, true};
+    return record;
+}
+
+static ToolOutcome app_status(Editor& editor, const NoArgs&) {
     Array all;
     for (const auto& tab : editor.tabs) all.emplace_back(Object{{{"name", tab->title}, {"unsaved", !tab->is_clean()}}});
     const OpenDocument* shown = editor.document();
@@ -121,7 +112,12 @@ ToolOutcome app_status(Editor& editor, const NoArgs&) {
     return ToolOutput{text, Object{{{"documents", std::move(all)}, {"current", current}}}};
 }
 
-ToolOutcome list_artboards(Editor& editor, const NoArgs&) {
+extern const AiTool app_status_tool{
+    "app_status", "App status",
+    "The open documents, the one the user is looking at, its artboards, layers, object count and selection.",
+    AiToolKind::reads, code<app_status>};
+
+static ToolOutcome list_artboards(Editor& editor, const NoArgs&) {
     const auto document = open_document(editor);
     if (!document) return document.error();
     Array all;
@@ -133,7 +129,12 @@ ToolOutcome list_artboards(Editor& editor, const NoArgs&) {
     return listed("artboards", std::move(all));
 }
 
-ToolOutcome list_layers(Editor& editor, const NoArgs&) {
+extern const AiTool list_artboards_tool{
+    "list_artboards", "List artboards",
+    "Every artboard of the current document: number, name, position and size in points.", AiToolKind::reads,
+    code<list_artboards>};
+
+static ToolOutcome list_layers(Editor& editor, const NoArgs&) {
     const auto document = open_document(editor);
     if (!document) return document.error();
     Array all;
@@ -149,7 +150,25 @@ ToolOutcome list_layers(Editor& editor, const NoArgs&) {
     return listed("layers", std::move(all));
 }
 
-ToolOutcome list_objects(Editor& editor, const ListObjectsArgs& args) {
+extern const AiTool list_layers_tool{
+    "list_layers", "List layers",
+    "Every layer of the current document, bottom first: number, name, visible, locked, object count.",
+    AiToolKind::reads, code<list_layers>};
+
+struct ListObjectsArgs {
+    std::optional<json::Size> layer;
+
+    static const json::Record& record();
+};
+
+const json::Record& ListObjectsArgs::record() {
+    static constexpr json::Member members[] = {argument<&ListObjectsArgs::layer>(
+        "layer", "Only objects on this layer, numbered from 0 at the bottom. Leave out for every layer.")};
+    static constexpr json::Record record{"struct ListObjectsArgs", members, true};
+    return record;
+}
+
+static ToolOutcome list_objects(Editor& editor, const ListObjectsArgs& args) {
     constexpr std::size_t most = 2000;
     const auto document = open_document(editor);
     if (!document) return document.error();
@@ -168,7 +187,13 @@ ToolOutcome list_objects(Editor& editor, const ListObjectsArgs& args) {
     return listed("objects", std::move(all));
 }
 
-ToolOutcome list_symbols(Editor& editor, const NoArgs&) {
+extern const AiTool list_objects_tool{
+    "list_objects", "List objects",
+    "The objects on the layers (top level), bottom first: id, kind, name, bounds in points, fill, stroke and "
+    "text.",
+    AiToolKind::reads, code<list_objects>};
+
+static ToolOutcome list_symbols(Editor& editor, const NoArgs&) {
     const auto document = open_document(editor);
     if (!document) return document.error();
     const Document& drawing = (*document)->history.state().drawing;
@@ -179,9 +204,31 @@ ToolOutcome list_symbols(Editor& editor, const NoArgs&) {
     return listed("symbols", std::move(all));
 }
 
-ToolOutcome select_objects(Editor& editor, const SelectArgs& args) {
+extern const AiTool list_symbols_tool{
+    "list_symbols", "List symbols", "The document's symbols: number, name and how many linked copies it has.",
+    AiToolKind::reads, code<list_symbols>};
+
+struct SelectArgs {
+    std::vector<Id> ids;
+
+    static const json::Record& record();
+};
+
+const json::Record& SelectArgs::record() {
+    static constexpr json::Member members[] = {
+        argument<&SelectArgs::ids>("ids", "Object ids from list_objects. An empty list clears the selection.")};
+    static constexpr json::Record record{"struct SelectArgs", members, true};
+    return record;
+}
+
+static ToolOutcome select_objects(Editor& editor, const SelectArgs& args) {
     if (!args.ids.empty())
         if (const auto found = targets(editor, args.ids); !found) return found.error();
     if (editor.document()) editor.select(args.ids);
     return ToolOutput{std::to_string(args.ids.size()) + " objects selected."};
 }
+
+extern const AiTool select_objects_tool{
+    "select_objects", "Select objects",
+    "Selects objects by id, as clicking them would. Changes nothing in the document.", AiToolKind::reads,
+    code<select_objects>};

@@ -23,7 +23,7 @@ void Answer::operator()(ToolResult result) const {
 
 const AiTool* find_ai_tool(std::string_view name) {
     const auto found = std::ranges::find(ai_tools(), name, &AiTool::name);
-    return found == ai_tools().end() ? nullptr : &*found;
+    return found == ai_tools().end() ? nullptr : *found;
 }
 
 ToolOutcome run_ai_tool(Editor& editor, const AiTool& tool, const json::Value& args) {

@@ -1,5 +1,5 @@
-// What assistants can do with the open drawing. A tool is a record of arguments, a function and a row of the table in
-// tools.cpp.
+// What assistants can do with the open drawing. A tool is a record of arguments, a function and its description, all in
+// one place, and a name in the list of tools.cpp.
 #pragma once
 
 #include <variant>
@@ -42,7 +42,7 @@ enum class AiToolKind : std::uint8_t {
     exports,  // the person chooses where to
 };
 
-// A function with its record of arguments, as the table holds it.
+// A function with its record of arguments, whatever their types.
 struct ToolCode {
     json::Value (*schema)();
     ToolOutcome (*run)(Editor& editor, const json::Value& args);
@@ -53,7 +53,7 @@ struct AiTool {
     AiToolKind kind;
     ToolCode code;
 };
-std::span<const AiTool> ai_tools();                 // in the order in which assistants see them
+std::span<const AiTool* const> ai_tools();          // in the order in which assistants see them
 const AiTool* find_ai_tool(std::string_view name);  // null: there is none
 
 inline constexpr std::size_t longest_arguments = 65'536;  // as JSON

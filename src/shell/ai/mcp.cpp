@@ -62,13 +62,13 @@ Object about_us() {
 
 Value list_of_tools() {
     Array all;
-    for (const AiTool& tool : ai_tools())
+    for (const AiTool* tool : ai_tools())
         all.emplace_back(Object{{
-            {"name", text(tool.name)},
-            {"title", text(tool.title)},
-            {"description", text(tool.description)},
-            {"inputSchema", tool.code.schema()},
-            {"annotations", Object{{{"title", text(tool.title)}, {"readOnlyHint", tool.kind == AiToolKind::reads}}}},
+            {"name", text(tool->name)},
+            {"title", text(tool->title)},
+            {"description", text(tool->description)},
+            {"inputSchema", tool->code.schema()},
+            {"annotations", Object{{{"title", text(tool->title)}, {"readOnlyHint", tool->kind == AiToolKind::reads}}}},
         }});
     return all;
 }
