@@ -12,8 +12,8 @@ struct Keys {
 constexpr Keys canvas(const char* keys, const char* shown = nullptr) { return {keys, "VectorCanvas", shown}; }
 constexpr Keys window(const char* keys, const char* shown = nullptr) { return {keys, "VectorEditor", shown}; }
 constexpr Keys everywhere(const char* keys) { return {keys}; }  // also in other windows
+// In the command search, whose list stands in window/palette.cpp.
 struct Find {
-    int place = 0;           // in the command search; 0: not there
     const char* words = "";  // other names people know, in English
     Tr title = {};           // when it differs from the label
 };

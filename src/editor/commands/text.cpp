@@ -162,7 +162,7 @@ std::span<const Action> text_actions() {
         {"vector::CreateOutlines",
          tr("Turn Text into Shapes"),
          canvas("ctrl-shift-o"),
-         {55, "Create Outlines"},
+         {"Create Outlines"},
          edits<turn_into_shapes>,
          selects<has_text>},
         {"vector::CaseUpper", tr("UPPERCASE"), {}, {}, runs<change_case, LetterCase::upper>, has_letters},

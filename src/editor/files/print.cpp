@@ -125,7 +125,7 @@ void print(Editor& editor) {
 
 std::span<const Action> print_actions() {
     static constexpr Action rows[] = {
-        {"vector::Print", tr("Print…"), window("ctrl-p"), {10, "Print"}, runs<print>, has_document},
+        {"vector::Print", tr("Print…"), window("ctrl-p"), {"Print"}, runs<print>, has_document},
     };
     return rows;
 }

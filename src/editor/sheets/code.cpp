@@ -142,7 +142,7 @@ std::span<const Action> code_actions() {
         {"vector::InsertCode",
          tr("Barcode or QR Code…"),
          {},
-         {59, "Barcode, QR Code, EAN, UPC, Code 128"},
+         {"Barcode, QR Code, EAN, UPC, Code 128"},
          runs<open_code_sheet>,
          has_document},
     };

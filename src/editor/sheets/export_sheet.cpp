@@ -188,7 +188,7 @@ void open_export_sheet(Editor& editor) {
 
 std::span<const Action> export_sheet_actions() {
     static constexpr Action rows[] = {
-        {"vector::Export", tr("Export"), window("ctrl-shift-e"), {14, "Export"}, runs<open_export_sheet>, has_document},
+        {"vector::Export", tr("Export"), window("ctrl-shift-e"), {"Export"}, runs<open_export_sheet>, has_document},
     };
     return rows;
 }

@@ -108,7 +108,7 @@ std::span<const Action> gallery_actions() {
         {"vector::NewFromTemplate",
          tr("New from Template…"),
          {},
-         {9, "Templates, Template Gallery, Starter Files"},
+         {"Templates, Template Gallery, Starter Files"},
          runs<open_template_gallery>},
     };
     return rows;

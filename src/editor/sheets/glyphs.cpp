@@ -132,7 +132,7 @@ std::span<const Action> glyph_sheet_actions() {
         {"vector::SpecialCharacters",
          tr("Special Characters…"),
          {},
-         {56, "Glyphs, Symbols, Insert Special Character"},
+         {"Glyphs, Symbols, Insert Special Character"},
          runs<open_glyph_sheet>,
          has_document},
     };

@@ -147,7 +147,7 @@ std::span<const Action> links_sheet_actions() {
         {"vector::ShowLinks",
          tr("Linked Pictures…"),
          {},
-         {21, "Links, relink, update, embed"},
+         {"Links, relink, update, embed"},
          runs<open_links_sheet>,
          has_document},
     };

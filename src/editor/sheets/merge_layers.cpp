@@ -63,7 +63,7 @@ std::span<const Action> merge_sheet_actions() {
         {"vector::MergeLayers",
          tr("Merge layers"),
          {},
-         {83, "Merge Layers"},
+         {"Merge Layers"},
          runs<open_merge_layers_sheet>,
          has_several_layers},
     };

@@ -231,7 +231,7 @@ std::span<const Action> move_sheet_actions() {
         {"vector::TransformDialog",
          tr("Move, Rotate and Scale…"),
          canvas("ctrl-shift-m"),
-         {47, "Move, Rotate, Scale dialog"},
+         {"Move, Rotate, Scale dialog"},
          runs<open_move_sheet>,
          has_selection},
     };

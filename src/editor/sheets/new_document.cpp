@@ -97,7 +97,7 @@ void open_new_document_sheet(Editor& editor) { open_sheet(editor, make<NewSheet>
 
 std::span<const Action> new_document_actions() {
     static constexpr Action rows[] = {
-        {"vector::NewDocument", tr("New Document…"), window("ctrl-n"), {1, "New"}, runs<open_new_document_sheet>},
+        {"vector::NewDocument", tr("New Document…"), window("ctrl-n"), {"New"}, runs<open_new_document_sheet>},
     };
     return rows;
 }

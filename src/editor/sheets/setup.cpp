@@ -63,7 +63,7 @@ std::span<const Action> setup_sheet_actions() {
         {"vector::DocumentSetup",
          tr("Document Setup…"),
          window("ctrl-alt-p"),
-         {22, "Document Setup"},
+         {"Document Setup"},
          runs<open_setup_sheet>,
          has_document},
     };

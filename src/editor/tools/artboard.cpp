@@ -112,7 +112,7 @@ extern const ToolKind artboard_tool{
     .id = "artboards",
     .command = "vector::ToolArtboard",
     .keys = canvas("shift-o"),
-    .find = {129, "Artboard Tool"},
+    .find = {"Artboard Tool"},
     .icon = "frame",
     .label = tr("Boards", "tool"),
     .name = tr("Artboards"),

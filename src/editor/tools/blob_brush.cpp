@@ -100,7 +100,7 @@ extern const ToolKind blob_brush_tool{
     .id = "blob",
     .command = "vector::ToolBlobBrush",
     .keys = canvas("shift-b"),
-    .find = {7, "Blob Brush"},
+    .find = {"Blob Brush"},
     .icon = "paintbrush-vertical",
     .label = tr("Blob", "tool"),
     .name = tr("Blob brush"),

@@ -163,7 +163,7 @@ extern const ToolKind brush_tool{
     .id = "brush",
     .command = "vector::ToolBrush",
     .keys = canvas("b"),
-    .find = {117, "Paintbrush Tool"},
+    .find = {"Paintbrush Tool"},
     .icon = "paintbrush",
     .label = tr("Brush", "tool"),
     .name = tr("Brush"),

@@ -74,7 +74,7 @@ extern const ToolKind bucket_tool{
     .id = "bucket",
     .command = "vector::ToolBucket",
     .keys = canvas("k"),
-    .find = {6, "Live Paint Bucket, Paint Bucket"},
+    .find = {"Live Paint Bucket, Paint Bucket"},
     .icon = "paint-bucket",
     .label = tr("Bucket", "tool"),
     .name = tr("Paint bucket"),

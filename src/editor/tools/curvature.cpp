@@ -104,7 +104,7 @@ extern const ToolKind curvature_tool{
     .id = "curvature",
     .command = "vector::ToolCurvature",
     .keys = canvas("shift-`", "Shift+~"),
-    .find = {115, "Curvature Tool"},
+    .find = {"Curvature Tool"},
     .icon = "spline",
     .label = tr("Curve", "tool"),
     .name = tr("Curve pen"),

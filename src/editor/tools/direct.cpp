@@ -155,7 +155,7 @@ extern const ToolKind direct_tool{
     .id = "direct",
     .command = "vector::ToolDirect",
     .keys = canvas("a"),
-    .find = {113, "Direct Selection Tool"},
+    .find = {"Direct Selection Tool"},
     .icon = "spline-pointer",
     .label = tr("Points", "tool"),
     .name = tr("Edit points"),

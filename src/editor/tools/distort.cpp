@@ -106,7 +106,7 @@ extern const ToolKind distort_tool{
     .id = "distort",
     .command = "vector::ToolDistort",
     .keys = canvas("e"),
-    .find = {8, "Free Transform, Free Distort, Perspective Distort"},
+    .find = {"Free Transform, Free Distort, Perspective Distort"},
     .icon = "vector-square",
     .label = tr("Distort", "tool"),
     .name = tr("Distort tool"),

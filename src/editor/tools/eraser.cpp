@@ -118,7 +118,7 @@ extern const ToolKind eraser_tool{
     .id = "eraser",
     .command = "vector::ToolEraser",
     .keys = canvas("shift-e"),
-    .find = {132, "Eraser Tool"},
+    .find = {"Eraser Tool"},
     .icon = "eraser",
     .label = tr("Erase", "tool"),
     .name = tr("Eraser"),

@@ -76,7 +76,7 @@ extern const ToolKind eyedropper_tool{
     .id = "picker",
     .command = "vector::ToolEyedropper",
     .keys = canvas("i"),
-    .find = {125, "Eyedropper Tool"},
+    .find = {"Eyedropper Tool"},
     .icon = "pipette",
     .label = tr("Picker", "tool"),
     .name = tr("Colour picker"),

@@ -72,7 +72,7 @@ extern const ToolKind gradient_tool{
     .id = "gradient",
     .command = "vector::ToolGradient",
     .keys = canvas("g"),
-    .find = {135, "Gradient Tool"},
+    .find = {"Gradient Tool"},
     .icon = "blend",
     .label = tr("Fade", "tool"),
     .name = tr("Gradient"),

@@ -12,7 +12,7 @@ extern const ToolKind hand_tool{
     .id = "hand",
     .command = "vector::ToolHand",
     .keys = canvas("h"),
-    .find = {127, "Hand Tool"},
+    .find = {"Hand Tool"},
     .icon = "hand",
     .label = tr("Hand", "tool"),
     .name = tr("Hand"),

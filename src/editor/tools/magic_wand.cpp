@@ -111,7 +111,7 @@ extern const ToolKind magic_wand_tool{
     .id = "wand",
     .command = "vector::ToolMagicWand",
     .keys = canvas("y"),
-    .find = {126, "Magic Wand Tool"},
+    .find = {"Magic Wand Tool"},
     .icon = "wand",
     .label = tr("Same", "tool"),
     .name = tr("Same colour select"),

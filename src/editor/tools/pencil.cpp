@@ -23,7 +23,7 @@ extern const ToolKind pencil_tool{
     .id = "pencil",
     .command = "vector::ToolPencil",
     .keys = canvas("n"),
-    .find = {116, "Pencil Tool"},
+    .find = {"Pencil Tool"},
     .icon = "pencil",
     .label = tr("Pencil", "tool"),
     .name = tr("Pencil"),

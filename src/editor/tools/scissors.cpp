@@ -179,7 +179,7 @@ extern const ToolKind scissors_tool{
     .id = "scissors",
     .command = "vector::ToolScissors",
     .keys = canvas("c"),
-    .find = {130, "Scissors Tool"},
+    .find = {"Scissors Tool"},
     .icon = "scissors",
     .label = tr("Cut", "tool"),
     .name = tr("Scissors"),

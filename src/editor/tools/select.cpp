@@ -220,7 +220,7 @@ extern const ToolKind select_tool{
     .id = "select",
     .command = "vector::ToolSelect",
     .keys = canvas("v"),
-    .find = {112, "Selection Tool"},
+    .find = {"Selection Tool"},
     .icon = "mouse-pointer-2",
     .label = tr("Select", "tool"),
     .name = tr("Select"),

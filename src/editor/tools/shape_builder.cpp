@@ -71,7 +71,7 @@ extern const ToolKind shape_builder_tool{
     .id = "builder",
     .command = "vector::ToolShapeBuilder",
     .keys = canvas("shift-m"),
-    .find = {131, "Shape Builder Tool"},
+    .find = {"Shape Builder Tool"},
     .icon = "combine",
     .label = tr("Combine", "tool"),
     .name = tr("Combine shapes"),

@@ -172,7 +172,7 @@ extern const ToolKind text_tool{
     .id = "text",
     .command = "vector::ToolText",
     .keys = canvas("t"),
-    .find = {124, "Type Tool, Area Type, Type on a Path"},
+    .find = {"Type Tool, Area Type, Type on a Path"},
     .icon = "type",
     .label = tr("Text", "tool"),
     .name = tr("Text"),

@@ -123,7 +123,7 @@ extern const ToolKind width_tool{
     .id = "width",
     .command = "vector::ToolWidth",
     .keys = canvas("shift-w"),
-    .find = {2, "Width Tool, Variable Width"},
+    .find = {"Width Tool, Variable Width"},
     .icon = "unfold-vertical",
     .label = tr("Thickness", "tool"),
     .name = tr("Line thickness tool"),

@@ -36,7 +36,7 @@ extern const ToolKind zoom_tool{
     .id = "zoom",
     .command = "vector::ToolZoom",
     .keys = canvas("z"),
-    .find = {128, "Zoom Tool"},
+    .find = {"Zoom Tool"},
     .icon = "zoom-in",
     .label = tr("Zoom", "tool"),
     .name = tr("Zoom"),
