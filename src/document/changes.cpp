@@ -86,7 +86,10 @@ void changes(const Nodes& before, const Nodes& after, const Report& report) {
         // Blocks were split or emptied: everything between the first and the last difference is looked at.
         std::size_t from = 0, old_end = old.size(), now_end = now.size();
         while (from < old_end && from < now_end && old[from].same(now[from])) ++from;
-        while (from < old_end && from < now_end && old[old_end - 1].same(now[now_end - 1])) --old_end, --now_end;
+        while (from < old_end && from < now_end && old[old_end - 1].same(now[now_end - 1])) {
+            --old_end;
+            --now_end;
+        }
         compare_stretch({before, {from, 0}, {old_end, 0}}, {after, {from, 0}, {now_end, 0}}, unmatched, report);
     }
     match_by_id(unmatched, report);

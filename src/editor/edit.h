@@ -36,9 +36,10 @@ public:
     template <class F>
     requires std::invocable<F&, Edit&> Change(F f)
         : run_([f = std::move(f)](Edit& e) mutable -> Result<void> {
-              if constexpr (std::is_void_v<std::invoke_result_t<F&, Edit&>>)
-                  return f(e), Result<void>();
-              else
+              if constexpr (std::is_void_v<std::invoke_result_t<F&, Edit&>>) {
+                  f(e);
+                  return Result<void>();
+              } else
                   return f(e);
           }) {}
 

@@ -63,8 +63,14 @@ Error Reader::error() const {
 // Reads over the next value and says what it was.
 std::string Reader::describe_next() {
     const char c = peek();
-    if (c == '[') return ++at_, "sequence";
-    if (c == '{') return ++at_, "map";
+    if (c == '[') {
+        ++at_;
+        return "sequence";
+    }
+    if (c == '{') {
+        ++at_;
+        return "map";
+    }
     if (c == 'n') return word("null") ? "null" : "";
     if (c == 't') return word("true") ? "boolean `true`" : "";
     if (c == 'f') return word("false") ? "boolean `false`" : "";
@@ -72,12 +78,18 @@ std::string Reader::describe_next() {
         std::string_view text;
         return string(text) ? "string " + print(std::string(text)) : "";
     }
-    if (c != '-' && !is_digit(c)) return missing_value(), "";
+    if (c != '-' && !is_digit(c)) {
+        missing_value();
+        return "";
+    }
     Number number;
     if (!parse(number)) return "";
     std::string text;
     Writer out(text, compact);
-    if (number.kind == Number::real) return out.number(number.value), "floating point `" + text + "`";
+    if (number.kind == Number::real) {
+        out.number(number.value);
+        return "floating point `" + text + "`";
+    }
     if (number.kind == Number::natural)
         out.integer(number.whole);
     else

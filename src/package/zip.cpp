@@ -34,7 +34,10 @@ std::string header(const ZipEntry& entry, bool in_directory) {
     std::string wide_fields;
     const bool wide_sizes = entry.size >= wide || entry.packed_size >= wide;
     const bool wide_place = in_directory && entry.header_at >= wide;
-    if (wide_sizes) put64(wide_fields, entry.size), put64(wide_fields, entry.packed_size);
+    if (wide_sizes) {
+        put64(wide_fields, entry.size);
+        put64(wide_fields, entry.packed_size);
+    }
     if (wide_place) put64(wide_fields, entry.header_at);
     std::string extra;
     if (!wide_fields.empty()) put16(extra, 1), put16(extra, wide_fields.size()), extra += wide_fields;

@@ -90,7 +90,10 @@ void decode_runs(const Bitmap& bitmap, DecodedImage& image) {
 DecodedImage decode_pixels(const Bitmap& bitmap) {
     DecodedImage image{bitmap.width, bitmap.height, {}};
     image.rgba.resize(std::size_t{4} * image.width * image.height);
-    if (bitmap.compression == rle8 || bitmap.compression == rle4) return decode_runs(bitmap, image), image;
+    if (bitmap.compression == rle8 || bitmap.compression == rle4) {
+        decode_runs(bitmap, image);
+        return image;
+    }
     const auto part = [](std::uint32_t value, std::uint32_t mask) {
         return static_cast<std::uint8_t>(std::uint64_t{value & mask} * 255 / mask);
     };

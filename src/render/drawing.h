@@ -32,7 +32,10 @@ struct RepeatBudget {
     std::uint64_t left = 100'000;
 
     bool take(std::size_t objects) {
-        if (objects > left) return left = 0, false;
+        if (objects > left) {
+            left = 0;
+            return false;
+        }
         left -= objects;
         return true;
     }

@@ -37,7 +37,10 @@ struct Budget {
     std::map<Tile, std::shared_ptr<const raster::Picture>> tiles;
 
     static bool take(std::uint64_t& from, std::uint64_t pixels) {
-        if (pixels > from) return from = 0, false;
+        if (pixels > from) {
+            from = 0;
+            return false;
+        }
         from -= pixels;
         return true;
     }

@@ -255,7 +255,10 @@ std::vector<double> Tiles::stand_ins() const {
 std::vector<Tiles::Placed> Tiles::frame(const CanvasView& view, Point origin) {
     if (!latest_.scene) return {};
     ++frame_;
-    if (std::exchange(rotation_, view.rotation()) != view.rotation()) tiles_.clear(), on_screen_.clear();
+    if (std::exchange(rotation_, view.rotation()) != view.rotation()) {
+        tiles_.clear();
+        on_screen_.clear();
+    }
     take_painted();
     choose_scale(view);
     const ViewPosition at{view.pan(), view.zoom(), view.rotation()};

@@ -91,7 +91,10 @@ Result<void> print_copy(const Document& drawing, const std::string& title) {
         const fs::path copy = *folder / file_name(title, written.size());
         const auto exported =
             export_document(job, nullptr, {.scope = ExportScope::all_artboards, .kind = ExportKind::pdf}, copy);
-        if (!exported) return fs::remove_all(*folder, ignored), fail(exported.error());
+        if (!exported) {
+            fs::remove_all(*folder, ignored);
+            return fail(exported.error());
+        }
         written.push_back(copy);
     }
     for (const fs::path& copy : written)

@@ -114,7 +114,10 @@ private:
         notify();
     }
     void typed(InputEvent event) {
-        if (event == InputEvent::changed && !problem.empty()) problem.clear(), notify();
+        if (event == InputEvent::changed && !problem.empty()) {
+            problem.clear();
+            notify();
+        }
     }
 
     std::optional<Id> changed;

@@ -37,7 +37,10 @@ private:
         });
     }
     void embed(Id picture) {
-        if (const auto alive = editor.lock()) embed_link(*alive, picture), check();
+        if (const auto alive = editor.lock()) {
+            embed_link(*alive, picture);
+            check();
+        }
     }
     void select(Id picture) {
         const auto alive = editor.lock();

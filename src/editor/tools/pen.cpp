@@ -90,13 +90,17 @@ struct Pen final : CanvasTool {
         next.reset();
         if (!has_begun()) {
             continues = open_end_near(editor, pointer);  // also where snapping would lead away from it
-            if (continues) return path = continues->path, nullptr;
+            if (continues) {
+                path = continues->path;
+                return nullptr;
+            }
             // Told now, nobody loses a whole path at its end.
             if (!has_editable_layer(editor)) return {};
             editor.select({});  // what is set for colors now is for the new path
         } else if (closes_at(p)) {
             path.closed = true;
-            return finish(editor), nullptr;
+            finish(editor);
+            return nullptr;
         } else if (is_near(path.anchors.back(), p)) {
             path.anchors.back().out.reset();  // the curve may end here in a corner
             return std::make_unique<PullHandles>(path, true);

@@ -178,7 +178,10 @@ struct CommandSearch final : Sheet {
     void mark(std::size_t from, int step) {
         const std::vector<const Action*> commands = found();
         for (std::size_t i = from; i < commands.size(); i += static_cast<std::size_t>(step))
-            if (is_allowed(EditorAction{commands[i]})) return marked = i, notify();
+            if (is_allowed(EditorAction{commands[i]})) {
+                marked = i;
+                return notify();
+            }
     }
 
     El body(Window& window) override {

@@ -33,7 +33,10 @@ public:
     std::size_t fitted = 300'000;  // points that curves may still be fitted to; later ones stay lines
 
     bool take(std::size_t points) {
-        if (points > left_) return left_ = 0, false;
+        if (points > left_) {
+            left_ = 0;
+            return false;
+        }
         left_ -= points;
         return true;
     }

@@ -92,7 +92,10 @@ bool SvgStyleSheet::read_attribute(std::string_view test, Compound& part) {
 bool SvgStyleSheet::read_pseudo_class(std::string_view& text, Compound& part) {
     text.remove_prefix(1);
     const std::string_view name = take_name(text);
-    if (name == "first-child") return part.counts.emplace_back(), true;
+    if (name == "first-child") {
+        part.counts.emplace_back();
+        return true;
+    }
     if (name == "last-child") return part.last_child = true;
     const std::size_t end = name == "nth-child" && text.starts_with('(') ? text.find(')') : text.npos;
     if (end == text.npos) return false;

@@ -132,7 +132,10 @@ LabelLine Label::line(const Break& at) const {
     std::vector<const ShapedRun*> runs;
     std::vector<std::uint8_t> levels;
     for (const ShapedRun& run : paragraph.runs)
-        if (run.start < at.end && run.end > at.start) runs.push_back(&run), levels.push_back(run.level);
+        if (run.start < at.end && run.end > at.start) {
+            runs.push_back(&run);
+            levels.push_back(run.level);
+        }
     LabelLine line;
     for (const std::size_t next : visual_order(levels)) {
         const ShapedRun& run = *runs[next];

@@ -71,7 +71,10 @@ constexpr Sample rows[] = {
 Result<fs::path> free_name(const fs::path& folder, const std::string& name) {
     for (int number = 1; number < 1000; ++number) {
         fs::path path = folder / (name + (number > 1 ? " " + std::to_string(number) : "") + ".qvec");
-        if (std::FILE* made = std::fopen(path.c_str(), "wx")) return std::fclose(made), path;
+        if (std::FILE* made = std::fopen(path.c_str(), "wx")) {
+            std::fclose(made);
+            return path;
+        }
         if (errno != EEXIST) return system_failure();
     }
     return fail("no free name for the sample");
