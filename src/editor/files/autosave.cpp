@@ -178,8 +178,7 @@ void offer_recovery(Editor& editor, std::vector<JournalEntry> found) {
             for (const JournalEntry& entry : found) entry.discard();
     };
     editor.window->prompt(
-        std::string(tr("Recover your unsaved work?").text()),
+        tr("Recover your unsaved work?"),
         fill(tr("{app} closed before {name} was saved. A copy was kept."), {{"app", app_name}, {"name", names}}),
-        {std::string(tr("Open the Copy").text()), std::string(tr("Discard").text()), std::string(tr("Later").text())},
-        on(editor, answered));
+        {tr("Open the Copy"), tr("Discard"), tr("Later")}, on(editor, answered));
 }

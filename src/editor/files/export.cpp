@@ -124,9 +124,9 @@ void ask_then_start(Editor& editor, const std::vector<fs::path>& targets, const 
         std::string names;
         for (const fs::path& file : existing) names += (names.empty() ? "" : ", ") + file.filename().string();
         editor.window->prompt(
-            std::string(tr("Replace the files that are already there?").text()),
-            fill(tr("These files have the same names: {names}"), {{"names", names}}),
-            {std::string(tr("Replace").text()), std::string(tr("Cancel").text())}, on(editor, answered));
+            tr("Replace the files that are already there?"),
+            fill(tr("These files have the same names: {names}"), {{"names", names}}), {tr("Replace"), tr("Cancel")},
+            on(editor, answered));
     });
 }
 

@@ -41,8 +41,7 @@ void choose_target(Editor& editor, const OpenDocument& tab, const std::string& n
                 if (existing.empty()) return f(path);
                 editor.window->prompt(
                     fill(tr("Replace “{name}”?"), {{"name", path.filename().string()}}),
-                    std::string(tr("There is a file of this name already.").text()),
-                    {std::string(tr("Replace").text()), std::string(tr("Cancel").text())},
+                    tr("There is a file of this name already."), {tr("Replace"), tr("Cancel")},
                     [f, path](std::size_t answer) {
                         if (answer == 0) f(path);
                     });
@@ -171,9 +170,8 @@ void ask_to_replace(Editor& editor, std::uint32_t number, const fs::path& path, 
     };
     editor.window->prompt(
         fill(tr("Replace “{name}”?"), {{"name", path.filename().string()}}),
-        std::string(tr("The file has changed since you opened it. Saving would undo those changes.").text()),
-        {std::string(tr("Replace").text()), std::string(tr("Save As…").text()), std::string(tr("Cancel").text())},
-        on(editor, answered));
+        tr("The file has changed since you opened it. Saving would undo those changes."),
+        {tr("Replace"), tr("Save As…"), tr("Cancel")}, on(editor, answered));
 }
 
 // f(editor, declined) once the changes are saved, or nobody wants them.
@@ -184,10 +182,8 @@ void ask_save_changes(Editor& editor, std::uint32_t number, const gui::Fn<void(E
         if (answer == 0) save_document(editor, number, false, [f](Editor& editor) { f(editor, false); });
         if (answer == 1) f(editor, true);
     };
-    editor.window->prompt(
-        fill(tr("Save the changes to “{name}” before closing?"), {{"name", tab->title}}), {},
-        {std::string(tr("Save").text()), std::string(tr("Don’t Save").text()), std::string(tr("Cancel").text())},
-        on(editor, answered));
+    editor.window->prompt(fill(tr("Save the changes to “{name}” before closing?"), {{"name", tab->title}}), {},
+                          {tr("Save"), tr("Don’t Save"), tr("Cancel")}, on(editor, answered));
 }
 
 // While people are asked about unsaved changes.
@@ -295,9 +291,9 @@ void revert_to_saved(Editor& editor) {
         gui::reading([path] { return open_document_file(path); }).then(gui::Weak<Editor>(editor), finish);
     };
     editor.window->prompt(
-        std::string(tr("Go back to the saved version?").text()),
-        std::string(tr("The changes since you last saved are lost, and so are their undo steps.").text()),
-        {std::string(tr("Go Back").text()), std::string(tr("Cancel").text())}, on(editor, answered));
+        tr("Go back to the saved version?"),
+        tr("The changes since you last saved are lost, and so are their undo steps."), {tr("Go Back"), tr("Cancel")},
+        on(editor, answered));
 }
 
 void close_after_asking(Editor& editor, std::uint32_t number) {

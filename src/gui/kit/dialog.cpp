@@ -114,8 +114,8 @@ El layer(Window& window) {
 }
 
 struct Prompt final : View {
-    std::string message, detail;
-    std::vector<std::string> answers;
+    Text message, detail;
+    std::vector<Text> answers;
     Fn<void(std::size_t)> f;
     bool drawn = false;
 
@@ -174,8 +174,7 @@ void Window::close_dialog(const View* view) {
 
 bool Window::dialog_open() const { return !const_cast<Window*>(this)->own<Dialogs>().open.empty(); }
 
-void Window::prompt(std::string message, std::string detail, std::vector<std::string> answers,
-                    Fn<void(std::size_t)> f) {
+void Window::prompt(Text message, Text detail, std::vector<Text> answers, Fn<void(std::size_t)> f) {
     const auto prompt = make<Prompt>();
     prompt->message = std::move(message);
     prompt->detail = std::move(detail);

@@ -94,7 +94,7 @@ public:
     void close_dialog(const View* view = nullptr);  // the one in front, or the one with this view
     bool dialog_open() const;
     // f gets the index of the chosen answer; the first is the one most people want. Escape gives the last one.
-    void prompt(std::string message, std::string detail, std::vector<std::string> answers, Fn<void(std::size_t)> f);
+    void prompt(Text message, Text detail, std::vector<Text> answers, Fn<void(std::size_t)> f);
 
     // For this layer alone: what stands behind a window.
     struct Parts;

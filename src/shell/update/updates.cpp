@@ -24,7 +24,7 @@ void offer(const NewVersion& version) {
 
 void answer(Editor& editor, const std::string& message, std::string_view detail) {
     editor.window->activate();
-    editor.window->prompt(message, std::string(detail), {std::string(tr("OK"))}, [] {});
+    editor.window->prompt(message, std::string(detail), {tr("OK")}, [] {});
 }
 
 }  // namespace
