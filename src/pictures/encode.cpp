@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -22,6 +23,13 @@ void add_chunk(std::string& file, std::string_view type, std::string_view data) 
     const std::size_t start = file.size();
     file.append(type).append(data);
     file += big_endian(libdeflate_crc32(0, file.data() + start, file.size() - start));
+}
+
+std::string png_start(std::uint32_t width, std::uint32_t height, std::size_t bits, char kind) {
+    std::string file = "\x89PNG\r\n\x1a\n";
+    const std::string rest{static_cast<char>(bits), kind, 0, 0, 0};
+    add_chunk(file, "IHDR", big_endian(width) + big_endian(height) + rest);
+    return file;
 }
 
 // What a filter leaves of a row: the difference from what the bytes to the left and above suggest.
@@ -55,15 +63,16 @@ void filter_rows(const std::uint8_t* row, std::size_t size, std::uint32_t count,
     for (; count; --count, row += size, to += size + 1) {
         unsigned least = UINT_MAX;
         const auto attempt = [&](Filter filter, auto guess) {
+            if (least == 0) return;  // the row repeats the one above
             const unsigned sum = filter_row(row, row == first ? row : row - size, size, tried.data(), guess);
             if (sum >= least) return;
             least = sum;
             *to = filter;
             std::swap(best, tried);
         };
+        if (row != first) attempt(up, [](Number, Number above, Number) { return above; });
         attempt(sub, [](Number left, Number, Number) { return left; });
         if (row != first) {
-            attempt(up, [](Number, Number above, Number) { return above; });
             attempt(
                 average, [](Number left, Number above, Number) { return static_cast<Number>((left + above) >> 1); });
             attempt(paeth, paeth_guess);
@@ -148,8 +157,7 @@ Result<std::string> encode_png(const PictureRows& picture, double pixels_per_inc
     std::size_t size = 0;
     for (const Strip& strip : strips) size += strip.chunk.size();
     make_room(file, size + 200);
-    file = "\x89PNG\r\n\x1a\n";
-    add_chunk(file, "IHDR", big_endian(picture.width) + big_endian(picture.height) + std::string("\x08\x06\0\0\0", 5));
+    file += png_start(picture.width, picture.height, 8, 6);
     if (pixels_per_inch > 0) {
         const std::string per_metre = big_endian(static_cast<std::uint32_t>(pixels_per_inch / 0.0254 + 0.5));
         add_chunk(file, "pHYs", per_metre + per_metre + '\1');
@@ -170,4 +178,29 @@ Result<std::string> encode_png(const DecodedImage& image, double pixels_per_inch
         std::copy(image.rgba.begin() + first * row, image.rgba.begin() + last * row, rgba);
     };
     return encode_png({image.width, image.height, draw}, pixels_per_inch);
+}
+
+Result<std::string> encode_png(const PaletteImage& image) {
+    const std::size_t row = (image.width * image.bits + 7) / 8;
+    std::string rows, packed, colors, alphas;
+    rows.reserve(image.height * (row + 1));
+    for (std::size_t y = 0; y != image.height; ++y)
+        (rows += '\0').append(image.rows.substr(y * row, row));  // no filter
+    for (const Rgba& color : image.colors) {
+        colors.append(color.begin(), color.end() - 1);
+        alphas += static_cast<char>(color[3]);
+    }
+    constexpr int level = 6;
+    const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> packer(
+        libdeflate_alloc_compressor(level), libdeflate_free_compressor);
+    if (!packer) return fail(export_error::encoding(tr("there is not enough memory")));
+    packed.resize(libdeflate_zlib_compress_bound(packer.get(), rows.size()));
+    packed.resize(libdeflate_zlib_compress(packer.get(), rows.data(), rows.size(), packed.data(), packed.size()));
+
+    std::string file = png_start(image.width, image.height, image.bits, 3);
+    add_chunk(file, "PLTE", colors);
+    add_chunk(file, "tRNS", alphas);
+    add_chunk(file, "IDAT", packed);
+    add_chunk(file, "IEND", {});
+    return file;
 }

@@ -1,7 +1,9 @@
 // Pixels to picture files.
 #pragma once
 
+#include <array>
 #include <functional>
+#include <span>
 #include <string>
 
 #include "pictures/decode.h"
@@ -15,6 +17,17 @@ struct PictureRows {
 
 Result<std::string> encode_png(const PictureRows& picture, double pixels_per_inch = 0);
 Result<std::string> encode_png(const DecodedImage& image, double pixels_per_inch = 0);
+
+using Rgba = std::array<std::uint8_t, 4>;
+
+// A picture of few colors, which stays small.
+struct PaletteImage {
+    std::uint32_t width = 0, height = 0;
+    std::size_t bits = 1;   // a pixel: 1, 2, 4 or 8
+    std::string_view rows;  // each begins with a byte of its own
+    std::span<const Rgba> colors;
+};
+Result<std::string> encode_png(const PaletteImage& image);
 // Leaves the alpha channel out. The quality goes from 1 to 100.
 Result<std::string> encode_jpeg(const DecodedImage& image, int quality);
 // Without losing anything.

@@ -128,6 +128,18 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
 
 }  // namespace
 
+Result<std::string> read_tiff_bits(std::string_view bytes) {
+    Source source{bytes};
+    const Tiff tiff = open(source);
+    if (!tiff) return fail("the file is damaged");
+    return within_memory([&]() -> Result<std::string> {
+        std::string rows(TIFFStripSize(tiff.get()), '\0');
+        if (TIFFReadEncodedStrip(tiff.get(), 0, rows.data(), static_cast<tmsize_t>(rows.size())) < 0)
+            return fail("the file is damaged");
+        return rows;
+    });
+}
+
 const PictureFormat tiff_format{
     1 << 18,
     [](std::string_view bytes) {

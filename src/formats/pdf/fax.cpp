@@ -4,7 +4,7 @@
 #include "pictures/formats.h"
 
 // Such pages are also found in TIFF files, of which we write as much as their reader needs.
-Result<DecodedImage> decode_fax(std::string_view data, std::uint32_t width, std::uint32_t height, const FaxForm& form) {
+Result<std::string> decode_fax(std::string_view data, std::uint32_t width, std::uint32_t height, const FaxForm& form) {
     const std::uint32_t compression = form.k < 0 ? 4 : form.has_whole_bytes && form.k == 0 ? 2 : 3;
     struct Entry {
         std::uint16_t tag;
@@ -32,7 +32,5 @@ Result<DecodedImage> decode_fax(std::string_view data, std::uint32_t width, std:
     }
     write(0, 4);
     file += data;
-    auto picture = tiff_format.decode(file, Samples::rgba8);
-    if (!picture) return fail(picture.error());
-    return rgba8_image(std::move(*picture));
+    return read_tiff_bits(file);
 }

@@ -479,6 +479,18 @@ TEST(PdfReader, PicturesShowWhatTheirSamplesMean) {
     }
 }
 
+TEST(PdfReader, EmptyScansStaySmall) {
+    const std::string rows(1000, '\xff');  // a bit for each that is like the one above
+    const auto document = read_pdf(
+        file_with("9 0 0 9 0 0 cm /X Do",
+                  "9 0 obj<</Subtype/Image/Width 8000/Height 8000/ColorSpace/DeviceGray/BitsPerComponent 1"
+                  "/Filter/CCITTFaxDecode/DecodeParms<</K -1/Columns 8000>>>>stream\n" +
+                      rows + "\nendstream endobj"),
+        {});
+    ASSERT_EQ(document->assets->size(), 1u);
+    EXPECT_LT(document->assets->begin()->second->data->size(), 50'000u);
+}
+
 TEST(PdfReader, PicturesMayStandAmongTheOperations) {
     const auto document = read_pdf(
         file_with("2 0 0 1 0 791 cm BI /W 2 /H 1 /CS /G /BPC 1 /IM false ID \x40 \nEI 1 0 0 rg 1 0 0 1 1 0 cm "
