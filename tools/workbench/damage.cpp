@@ -14,6 +14,8 @@
 #include "gui/platform/headless.h"
 #include "package/journal.h"
 #include "package/zip.h"
+#include "pictures/decode.h"
+#include "pictures/decode_raster.h"
 #include "player.h"
 #include "render/region.h"
 
@@ -65,6 +67,12 @@ void show(const Document& drawing) {
         const double side = std::max(std::abs(artboard.rect.width()), std::abs(artboard.rect.height()));
         if (side > 0) (void)render_region(plain, artboard.rect, std::min(1.0, 200 / side), {});
     }
+}
+
+void show_picture(const std::string& bytes) {
+    (void)decode_image(bytes);
+    (void)decode_image(bytes, 3);
+    (void)decode_raster(bytes, raster_kind(bytes).value_or(RasterKind::tga));
 }
 
 // Damaged as a whole, an archive would fail at its checksums.
@@ -125,9 +133,9 @@ void paste_damaged(Vandal& vandal, const DocumentState& state, Player& player) {
 Result<void> damage(const Arguments& arguments) {
     std::vector<fs::path> files;
     for (const auto& entry : fs::recursive_directory_iterator(arguments.words[0]))
-        if (entry.is_regular_file() && format_of(entry.path())) files.push_back(entry.path());
+        if (entry.is_regular_file()) files.push_back(entry.path());
     std::ranges::sort(files);
-    if (files.empty()) return fail("The folder holds no file that the program opens.");
+    if (files.empty()) return fail("The folder holds no file.");
 
     Player player(arguments);
     player.step("run vector::NewDocument");
@@ -146,6 +154,8 @@ Result<void> damage(const Arguments& arguments) {
         if (const auto drawing = open_document_file(to)) {
             ++opened;
             show(drawing->history.state().drawing);
+        } else if (const auto bytes = read_file(to, most_bytes)) {
+            show_picture(*bytes);
         }
         if (const auto whole = vandal.below(4) ? fail("") : open_document_file(from)) {
             recover_damaged(vandal, *whole, folder.path);
