@@ -27,7 +27,10 @@ struct Editor : View {
         menu.separator();
         menu.separator();
         menu.item(tr("Paste"), Paste{});
-        menu.submenu("More", [hear = hears("plum")](Menu& more) { more.item("Plum", hear); });
+        menu.submenu("More", [hear = hears("plum")](Menu& more) {
+            more.item("Plum", hear);
+            more.submenu("Rare", [](Menu& rare) { rare.item("Quince", [](Window&) {}); });
+        });
     }
 
     El render(Window&) override {
@@ -124,6 +127,10 @@ TEST(Menu, OpensAndClosesByThePointer) {
     EXPECT_FALSE(t.shows("More/Plum"));
     t.hover("menu/More");
     t.advance(300);
+    t.hover("More/Rare");
+    t.advance(300);
+    t.click("More/Rare");  // it is open already
+    EXPECT_TRUE(t.shows("Rare/Quince"));
     t.click("More/Plum");
     EXPECT_EQ(editor->heard, "plum ");
 

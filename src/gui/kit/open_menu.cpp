@@ -45,6 +45,9 @@ El label_of(const Menu::Item& item) {
     return label.font(style);
 }
 
+// A menu that loses the focus closes.
+void keep_focus(Mouse& press) { press.prevent_default(); }
+
 double height_of(const Menu::Item& item) {
     switch (item.kind) {
         case Kind::item: return item_height;
@@ -276,6 +279,7 @@ El OpenMenu::item(std::size_t level, int index) {
                      .anchor(Anchor::right, 3)
                      .occlude()
                      .role(Role::menu, item.label)
+                     .on_mouse_down(keep_focus)
                      .add(panel(level + 1))));
 }
 
@@ -302,7 +306,7 @@ El OpenMenu::render(Window& window) {
                 return panel(0)
                     .role(Role::menu)
                     .on_key(bind(&OpenMenu::key))
-                    .on_mouse_down([](Mouse& mouse) { mouse.prevent_default(); })
+                    .on_mouse_down(keep_focus)
                     .add(canvas([follow = bind(&OpenMenu::follow)](Rect, Window& window) {
                              window.listen(Phase::capture, follow);
                          }).cover());
