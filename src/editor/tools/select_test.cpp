@@ -56,6 +56,9 @@ TEST(Select, ClicksChooseObjects) {
     EXPECT_EQ(c->selection(), Ids{3});
     c.click({150, 350});
     EXPECT_EQ(c->selection(), Ids{4});
+    c.click({212, 288});  // where dragging turns it
+    EXPECT_EQ(c->selection(), Ids{});
+    c.click({150, 350});
     c.click({700, 500});
     EXPECT_EQ(c->selection(), Ids{});
     c.drag({50, 150}, {320, 180});  // across the edges of both squares
