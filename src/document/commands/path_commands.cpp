@@ -5,6 +5,7 @@
 #include "document/commands/arrange.h"
 #include "document/commands/pieces.h"
 #include "document/commands/transform.h"
+#include "document/effects/effects.h"
 #include "document/selection.h"
 #include "geometry/anchors.h"
 #include "geometry/stroke_outline.h"
@@ -186,6 +187,16 @@ Appearance look_of(const Node& node) {
     return own ? *own : plain_fill(Color());
 }
 
+// Shadows and the like, but none that commands made for certain objects. `to` leads to where the new object is.
+std::vector<Effect> effects_of(const Node& node, const Transform& to) {
+    std::vector<Effect> effects = node.effects;
+    std::erase_if(effects, [offered = offered_effects()](const Effect& effect) {
+        return std::ranges::find(offered, effect.index()) == offered.end();
+    });
+    for (Effect& effect : effects) scale_lengths(effect, std::sqrt(std::abs(to.determinant())));
+    return effects;
+}
+
 }  // namespace
 
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op) {
@@ -208,11 +219,15 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
     const auto outline = try_boolean_paths(op, areas);
     if (!outline || outline->empty()) return unchanged;
     const std::size_t source = op == CombineOp::minus_front ? 0 : areas.size() - 1;
-    std::string name = find_node(document, objects[source])->node->name;
+    const Found object = *find_node(document, objects[source]);
+    std::string name = object.node->name;
+    std::vector<Effect> effects = effects_of(*object.node, place->parent_inverse * object.world);
     const Id id = replace_with_node(
         document, *place, objects,
         PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero,
                    transformed(place->parent_inverse, std::move(looks[source]))});
-    find_node_mut(document, id)->name = std::move(name);
+    Node& made = *find_node_mut(document, id);
+    made.name = std::move(name);
+    made.effects = std::move(effects);
     return {id};
 }

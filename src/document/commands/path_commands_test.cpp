@@ -130,6 +130,16 @@ TEST(PathCommands, CombinedFadesStayInTheirPlace) {
     }
 }
 
+TEST(PathCommands, JoinedShapesKeepTheShadowOfTheTopOne) {
+    Node top = path(3, high_square);
+    top.transform = scaling(2, 2);
+    top.effects = {ShadowEffect{.x = 1, .y = 2, .blur = 3}};
+    Document document = drawing({layer(1, {path(2, low_square), top})});
+    const Id made = combine_selection(document, std::vector<Id>{2, 3}, CombineOp::unite).at(0);
+    const auto& effects = find_node(document, made)->node->effects;
+    EXPECT_THAT(effects, ElementsAre(Effect(ShadowEffect{.x = 2, .y = 4, .blur = 6})));
+}
+
 TEST(PathCommands, CombineGroupsAsTheirAreas) {
     // Joined, the outlines of the group would make a hole where they overlap.
     Document document = drawing({layer(1, {group(2, {path(3, low_square), path(4, "M5,5 L5,15 L15,15 L15,5 Z")}),
