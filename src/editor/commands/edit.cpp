@@ -7,6 +7,7 @@
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/canvas/text_edit.h"
+#include "editor/commands/view.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
@@ -16,18 +17,23 @@
 
 namespace {
 
-// What was begun belongs to the drawing as it was.
-void show_other_step(Editor& editor) {
+void show_other_step(Editor& editor, std::size_t artboard_before) {
+    // What was begun belongs to the drawing as it was.
     editor.canvas_tool().abandon(editor);
     editor.document()->selected_points.clear();
     editor.document()->preview.reset();
+    // Where its artboard is gone, people would look at nothing.
+    if (editor.document()->history.active_artboard != artboard_before)
+        bring_into_view(editor, editor.document()->active_artboard());
     editor.notify();
 }
 
 void move_in_history(Editor& editor, bool (History::*step)(Time)) {
     OpenDocument* document = editor.document();
-    if (!document || editor.drag || !(document->history.*step)(std::chrono::steady_clock::now())) return;
-    show_other_step(editor);
+    if (!document || editor.drag) return;
+    const std::size_t artboard = document->history.active_artboard;
+    if (!(document->history.*step)(std::chrono::steady_clock::now())) return;
+    show_other_step(editor, artboard);
     // A text without words can't be seen: only who writes in it stops there.
     if (!editor.text_edit && awaits_words(document->history))
         (document->history.*step)(std::chrono::steady_clock::now());
@@ -59,14 +65,14 @@ void redo(Editor& editor) {
 void go_to_step(Editor& editor, std::size_t step) {
     if (!editor.document() || editor.drag) return;
     History& history = editor.document()->history;
-    const std::size_t before = history.current;
+    const std::size_t before = history.current, artboard = history.active_artboard;
     history.steps[before].selection_after = history.selection;  // for whoever only looks, and returns
     const Time now = std::chrono::steady_clock::now();
     while (history.current > step && history.undo(now)) {
     }
     while (history.current < step && history.redo(now)) {
     }
-    if (history.current != before) show_other_step(editor);
+    if (history.current != before) show_other_step(editor, artboard);
 }
 
 void delete_selected(Editor& editor) {

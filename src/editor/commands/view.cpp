@@ -1,5 +1,7 @@
 #include "editor/commands/view.h"
 
+#include <limits>
+
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "ui/toast.h"
@@ -52,7 +54,8 @@ void zoom_out_to_selection(Editor& editor, std::uint32_t document) {
 }
 
 void bring_into_view(Editor& editor, const Rect& rect) {
-    const CanvasView& view = editor.view();
+    CanvasView view = editor.view();
+    view.animate(std::numeric_limits<double>::max());  // to where it moves already
     const Rect canvas{0, 0, view.size().x, view.size().y};
     if (united(canvas, transformed(view.to_screen(), rect)) == canvas) return;
     // As near as before, if there is room for it.

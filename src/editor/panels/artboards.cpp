@@ -98,5 +98,8 @@ El artboards_panel(Editor& editor) {
     rows.each(editor.document()->history.state().drawing.artboards, [&](const Artboard& artboard, std::size_t index) {
         return artboard_row(editor, artboard, index);
     });
-    return col().add(rows.border({.bottom = 1}, theme().border), size_section(editor), buttons(editor));
+    // What is below the list stays in its place when an artboard comes or goes.
+    return col().size(full).add(
+        rows.fill().min_h(0).scroll_y().border({.bottom = 1}, theme().border), size_section(editor).shrink(0),
+        buttons(editor).shrink(0));
 }

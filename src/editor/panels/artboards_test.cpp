@@ -37,7 +37,9 @@ TEST_F(ArtboardsTest, AreAddedBesideTheOthers) {
 
     edit(*editor, tr("Artboard"), [](Edit& e) { e.drawing().artboards[0].background = Color{1, 0, 0, 1}; });
     stage.click("board-row#0");
+    const Rect button = stage.bounds("board-duplicate");
     stage.click("board-duplicate");
+    EXPECT_EQ(stage.bounds("board-duplicate"), button) << "the next click finds it there";
     EXPECT_EQ(all()[2].name, "1 copy");
     EXPECT_EQ(all()[2].background, all()[0].background);
     ASSERT_EQ(editor->selection().size(), 1u);
@@ -50,6 +52,12 @@ TEST_F(ArtboardsTest, AreAddedBesideTheOthers) {
     stage.click("board-delete");
     stage.click("board-delete");
     EXPECT_EQ(all().size(), 1u) << "the last one stays";
+
+    stage.click("board-duplicate");
+    run(*editor, "vector::Undo");
+    stage.advance(1000);
+    EXPECT_GE(transformed(editor->view().to_screen(), editor->document()->active_artboard()).x0, 0)
+        << "comes into view";
 }
 
 TEST_F(ArtboardsTest, AreNamedAndResized) {

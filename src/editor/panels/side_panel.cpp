@@ -24,7 +24,7 @@ constexpr Panel panels[] = {
     // in the order of SideTab
     {tr("Design"), {}, inspector},
     {tr("Layers"), tr("Drag rows to change the order or move objects to another layer."), layers_panel, true},
-    {tr("Artboards", "tab"), {}, artboards_panel},
+    {tr("Artboards", "tab"), {}, artboards_panel, true},
     {tr("History"),
      tr("Every change since the file opened. Click a step to go back to it; later steps stay until you change "
         "something."),
