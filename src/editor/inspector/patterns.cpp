@@ -11,6 +11,7 @@
 #include "gui/kit/controls.h"
 #include "gui/kit/lazy_pictures.h"
 #include "gui/kit/theme.h"
+#include "ui/colors.h"
 #include "ui/fit_label.h"
 #include "ui/help_section.h"
 #include "ui/looks.h"
@@ -60,9 +61,18 @@ Image draw_sample(const Document& drawing, Id pattern, double tiles) {
     return sample_of(drawing, std::move(object), part, 2 * sample_size);
 }
 
-// Patterns are mostly meant for white pages.
+// Patterns are mostly meant for white pages, but bright ones can't be seen there.
+Hsla paper_for(const Image& image) {
+    const std::uint32_t mean = image ? image->halved(8).px[0] : 0;
+    const auto alpha = float(mean >> 24);
+    if (alpha == 0) return white;
+    const auto channel = [&](int shift) { return float(mean >> shift & 255) / alpha; };
+    constexpr Hsla grey{0, 0, 0.5f, 1};
+    return contrast_ratio(hsla({channel(16), channel(8), channel(0), 1}), white) < 1.2 ? grey : white;
+}
+
 El sample(const Image& image) {
-    El all = row().size(sample_size).shrink(0).radius(3).clip().bg(white);
+    El all = row().size(sample_size).shrink(0).radius(3).clip().bg(paper_for(image));
     if (image) all.add(picture(image).size(full));
     return all.add(row().cover().radius(3).border(1, color_edge()));
 }
