@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "document/text/text_layout.h"
 #include "geometry/path_data.h"
 
 Palette accent_palette(std::size_t scheme) {
@@ -100,6 +101,11 @@ void Sketch::text(const Text& words, Point at, double size, const Color& color, 
     }
     const Text name = text.paragraphs.front().runs.front().text;
     add(name, std::move(text));
+}
+
+double Sketch::size_within(double width, const Text& words, double size) const {
+    const double wide = line_width({{}, {{std::string(words), letters(size, bold)}}});
+    return wide > width ? size * width / wide : size;
 }
 
 void Sketch::lettering(const Text& words, TextFrame frame, double size, const Color& color, double tracking) {

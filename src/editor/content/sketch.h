@@ -50,6 +50,8 @@ struct Sketch {
     // Lines are divided by line feeds. The first one names the text.
     void text(const Text& words, Point at, double size, const Color& color, Weight weight = regular,
               ParagraphAlign align = ParagraphAlign::left);
+    // Smaller than `size` where bold words would be wider than that.
+    double size_within(double width, const Text& words, double size) const;
     // Bold letters in the middle of a path or around a point, further apart by thousandths of their size.
     void lettering(const Text& words, TextFrame frame, double size, const Color& color, double tracking = 0);
     // What `draw` adds becomes one object: a group, or one that is cut to an outline.

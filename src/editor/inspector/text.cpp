@@ -180,7 +180,7 @@ void add_details(El section, Editor& editor, const TextObject& text, const Shown
         labelled_row(
             tr("Direction"),
             Choices<bool>{.id = "text-direction",
-                          .choices = {{tr("Across"), false}, {tr("Down"), true}},
+                          .choices = {{tr("Across"), false}, {tr("Down", "of text"), true}},
                           .value = text.vertical,
                           .on_change = on(editor, set_vertical)}),
         wide_row(tr("Capitals"),

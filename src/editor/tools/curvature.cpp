@@ -103,7 +103,7 @@ struct CurvePen final : CanvasTool {
 extern const ToolKind curvature_tool{
     .id = "curvature",
     .command = "vector::ToolCurvature",
-    .keys = canvas("shift-`", "Shift+~"),
+    .keys = canvas("shift-`", "shift-~"),
     .find = {"Curvature Tool"},
     .icon = "spline",
     .label = tr("Curve", "tool"),

@@ -157,7 +157,7 @@ constexpr const char* searched[] = {
 Tr title_of(const Action& command) { return *command.find.title.english ? command.find.title : command.label; }
 
 std::string keys_shown(const Action& command) {
-    return command.keys.shown ? command.keys.shown : shortcut_label(keys_of(EditorAction{&command}));
+    return shortcut_label(command.keys.shown ? command.keys.shown : keys_of(EditorAction{&command}));
 }
 
 struct CommandSearch final : Sheet {

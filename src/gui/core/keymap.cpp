@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/texts.h"
 #include "text/characters.h"
 
 namespace gui {
@@ -54,22 +55,34 @@ const AnyAction* bound_action(std::span<const KeyBinding> bindings, const Key& k
 }
 
 std::string shortcut_label(std::string_view keys) {
-    using Named = std::pair<std::string_view, std::string_view>;
+    using Named = std::pair<std::string_view, Tr>;
     static constexpr Named modifiers[] = {
-        {"ctrl-", "Ctrl+"}, {"secondary-", "Ctrl+"}, {"alt-", "Alt+"}, {"shift-", "Shift+"}, {"cmd-", "Win+"}};
+        {"ctrl-", tr("Ctrl", "key")},
+        {"secondary-", tr("Ctrl", "key")},
+        {"alt-", {"Alt"}},
+        {"shift-", tr("Shift", "key")},
+        {"cmd-", {"Win"}}};
     static constexpr Named named[] = {
-        {"up", "↑"},        {"down", "↓"},      {"left", "←"},
-        {"right", "→"},     {"tab", "Tab"},     {"backspace", "Backspace"},
-        {"enter", "Enter"}, {"space", "Space"}, {"escape", "Esc"},
-        {"delete", "Del"}};
+        {"up", {"↑"}},
+        {"down", {"↓"}},
+        {"left", {"←"}},
+        {"right", {"→"}},
+        {"tab", {"Tab"}},
+        {"backspace", tr("Backspace", "key")},
+        {"enter", tr("Enter", "key")},
+        {"space", tr("Space", "key")},
+        {"escape", tr("Esc", "key")},
+        {"delete", tr("Del", "key")}};
     // The last dash parts the key, unless the key is the dash: "ctrl--".
     const std::size_t start = keys == "-" ? 0 : keys.ends_with("--") ? keys.size() - 1 : keys.rfind('-') + 1;
     const std::string held = '-' + std::string(keys.substr(0, start));
     const std::string_view key = keys.substr(start);
 
     std::string label;
-    for (const auto& [name, shown] : modifiers)
-        if (held.find('-' + std::string(name)) != held.npos && !label.ends_with(shown)) label += shown;
+    for (const auto& [name, shown] : modifiers) {
+        const std::string part = std::string(shown) + '+';
+        if (held.find('-' + std::string(name)) != held.npos && !label.ends_with(part)) label += part;
+    }
     const auto known = std::ranges::find(named, key, &Named::first);
     return label + (known == std::end(named) ? upper_case(key) : std::string(known->second));
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/texts.h"
+
 using namespace gui;
 
 namespace {
@@ -73,4 +75,7 @@ TEST(Keymap, KeysAreNamedForPeople) {
         {"ctrl-ö", "Ctrl+Ö"},
         {"", ""}};
     for (const auto& c : cases) EXPECT_EQ(shortcut_label(c.keys), c.label) << c.keys;
+    set_language(Language::de);
+    EXPECT_EQ(shortcut_label("ctrl-shift-delete"), "Strg+Umschalt+Entf");
+    set_language(Language::en);
 }

@@ -30,7 +30,7 @@ void draw_card_sample(Sketch& s) {
     s.text("Ada Brook", s.at(7, 14), 16, ink, bold);
     s.text(tr("Architect"), s.at(7, 19.5), 9, coral, bold);
 
-    s.next_page(tr("Back"), {(width + gap) * mm, 0, (2 * width + gap) * mm, height * mm});
+    s.next_page(tr("Back", "of a card"), {(width + gap) * mm, 0, (2 * width + gap) * mm, height * mm});
     const Transform back{mm, 0, 0, mm, s.page.x0, 0};
     s.place = back;
     s.rect(tr("Background"), {-3, -3, width + 3, height + 3}, ink);

@@ -55,5 +55,5 @@ void draw_poster_sample(Sketch& s) {
     s.text(tr("Open-air stage at the lake"), s.at(20, 41), 25, amber);
     s.text(tr("Free entry"), s.at(277, 30), 25, cream, bold, ParagraphAlign::right);
     s.text("LAKESIDE", s.at(17, 352), 152, cream, bold);
-    s.text("SESSIONS", s.at(17, 399), 152, amber, bold);
+    s.text("SESSIONS", s.at(17, 399), 147, amber, bold);
 }

@@ -47,7 +47,8 @@ void leaf(Sketch& s) {
 }
 
 void wordmark(Sketch& s) {
-    s.text(tr("Brand name"), s.at(50, 50), 120, s.colors.ink, bold, center);
+    const Tr name = tr("Brand name");
+    s.text(name, s.at(50, 50), s.size_within(700, name, 120), s.colors.ink, bold, center);
     s.path(tr("Line"), "M20 58C40 66 60 52 80 60", line(s.colors.accent, 18));
     s.circle(tr("Dot"), s.at(83, 59.5), 16, s.colors.accent);
 }
