@@ -86,7 +86,7 @@ void PdfPageReader::interpret(std::string_view content, std::shared_ptr<const Pd
 Nodes PdfPageReader::drawn_apart(std::string_view content, std::shared_ptr<const PdfDictionary> resources, State state,
                                  int depth) {
     std::vector<Node> page_nodes = std::exchange(nodes_, {});
-    std::optional<LastText> page_text = std::exchange(last_text_, {});
+    std::optional<PdfTextLine> page_text = std::exchange(last_text_, {});
     interpret(content, std::move(resources), std::move(state), depth);
     fit_last_text();
     Nodes drawn;

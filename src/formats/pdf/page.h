@@ -5,8 +5,7 @@
 
 #include "document/node.h"
 #include "formats/pdf/colors.h"
-#include "formats/pdf/fit.h"
-#include "formats/pdf/font.h"
+#include "formats/pdf/text_line.h"
 
 class PdfPageReader {
 public:
@@ -48,23 +47,6 @@ private:
     };
     struct Run;  // one stream of operations
 
-    // The text written last, which the next one may continue.
-    struct LastText {
-        FontName font;
-        long size = 0;  // in hundredths of a point
-        std::uint32_t color = 0, line_color = 0;
-        std::shared_ptr<const Paint> pattern{};
-        int mode = 0;
-        Transform place{};
-        std::size_t node = 0;
-        std::vector<PdfLetter> letters{};
-        double end = 0;
-        bool space_pending = false;
-
-        bool looks_like(const LastText& other) const;
-        // Whether another piece stands on the same line and right behind it.
-        bool is_followed_by(Point start) const;
-    };
     struct Form {
         Transform matrix;
         std::shared_ptr<const PdfDictionary> resources;
@@ -120,22 +102,14 @@ private:
     void draw_inline_picture(Run& run);
     bool is_hidden(const PdfObject& layer);
 
-    struct Words {
-        std::string text;
-        std::vector<PdfLetter> letters;
-        double length = 0;
-        bool has_codes = false;
-
-        void add(std::string_view more, double width, double room_behind = 0);
-    };
-    void add_words(std::string_view codes, const PdfFont& font, const State& state, Words& words);
+    void add_words(std::string_view codes, const PdfFont& font, const State& state, PdfWords& words);
     void miss_text(const State& state);
-    void show(const Words& words, const PdfFont& font, Run& run);
+    void show(const PdfWords& words, const PdfFont& font, Run& run);
     void show_spaced(const PdfArray& parts, Run& run);
     TextObject* last_text();
     void fit_last_text();
     void clip_by_last_text(Run& run);
-    bool continue_text(const Words& words, const LastText& now);
+    bool continue_text(const PdfWords& words, const PdfTextLine& now);
     const PdfFont* font(std::string_view name, const PdfDictionary& resources);
 
     PdfObject resource(const PdfDictionary& resources, std::string_view kind, std::string_view name);
@@ -150,7 +124,7 @@ private:
     Rect artboard_;
     Transform to_page_;
     std::vector<Node> nodes_;
-    std::optional<LastText> last_text_;
+    std::optional<PdfTextLine> last_text_;  // which the next one may continue
     bool misses_text_ = false, misses_pictures_ = false;
 
     std::size_t tokens_ = 0;

@@ -1,0 +1,40 @@
+#include "formats/pdf/text_line.h"
+
+#include <cmath>
+
+bool PdfTextLine::looks_like(const PdfTextLine& other) const {
+    // Some programs make single letters a little wider to fill a line.
+    constexpr double unseen_stretch = 0.05, unseen = 1e-3;
+    const double own = em(), theirs = other.em();
+    const Point along = Point{place.a, place.b} * own - Point{other.place.a, other.place.b} * theirs;
+    const Point up = Point{place.c, place.d} * own - Point{other.place.c, other.place.d} * theirs;
+    return font == other.font && color == other.color && line_color == other.line_color && pattern == other.pattern &&
+           mode == other.mode && length(along) < unseen_stretch * own && length(up) < unseen * own;
+}
+
+bool PdfTextLine::is_followed_by(Point start) const {
+    const Point at = inverse(place).value_or(Transform()) * start;
+    const double gap = at.x - end;
+    return std::abs(at.y) < 0.2 * em() && gap >= -most_overlap * em() && gap < widest_space * em();
+}
+
+void PdfWords::add(std::string_view more, double width, double room_behind) {
+    text += more;
+    letters.push_back({text.size(), length, length + width});
+    length += width + room_behind;
+}
+
+void PdfTextLine::append(const PdfTextLine& piece, std::string_view words, std::string& written) {
+    const double from = (inverse(place).value_or(Transform()) * (piece.place * Point())).x;
+    const bool space = from - end > widest_kerning * em() || space_pending;
+    if (space && !written.ends_with(' ') && !words.starts_with(' ')) {
+        written += ' ';
+        letters.push_back({written.size(), end, from});
+    }
+    const double stretch = std::hypot(piece.place.a, piece.place.b) / std::hypot(place.a, place.b);
+    for (const PdfLetter& letter : piece.letters)
+        letters.push_back({written.size() + letter.end, from + letter.from * stretch, from + letter.to * stretch});
+    written += words;
+    end = from + piece.end * stretch;
+    space_pending = false;
+}

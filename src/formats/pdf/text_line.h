@@ -1,0 +1,43 @@
+// Lines of text as pages write them: often in many pieces.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "formats/pdf/fit.h"
+#include "formats/pdf/font.h"
+
+// What one operation writes.
+struct PdfWords {
+    std::string text;
+    std::vector<PdfLetter> letters;
+    double length = 0;
+    bool has_codes = false;
+
+    void add(std::string_view more, double width, double room_behind = 0);
+};
+
+struct PdfTextLine {
+    // Between its pieces, in sizes of its letters.
+    static constexpr double most_overlap = 0.3, widest_kerning = 0.15, widest_space = 0.7;
+
+    FontName font;
+    long size = 0;  // in hundredths of a point
+    std::uint32_t color = 0, line_color = 0;
+    std::shared_ptr<const Paint> pattern{};
+    int mode = 0;
+    Transform place{};
+    std::size_t node = 0;  // its object's place on the page
+    std::vector<PdfLetter> letters{};
+    double end = 0;
+    bool space_pending = false;
+
+    double em() const { return double(size) / 100; }
+    bool looks_like(const PdfTextLine& other) const;
+    // Whether another piece stands on the same line and right behind it.
+    bool is_followed_by(Point start) const;
+    // Adds a piece that follows, and its words to those written so far.
+    void append(const PdfTextLine& piece, std::string_view words, std::string& written);
+};
