@@ -25,7 +25,7 @@ struct ExpandContext {
 
     double scale = 1;  // pixels to the point, in the coordinates of the object that is at work
 
-    // How far the results are as good as any others. Beyond it, more pixels would show.
+    // Up to this scale and size, working the effects out again would look no better.
     struct Limits {
         double scale = std::numeric_limits<double>::infinity();
         double most_pixels = std::numeric_limits<double>::infinity();

@@ -15,7 +15,8 @@ inline constexpr double most_effect_pixels = 64e6;  // of all pictures that one 
 struct ExpandOptions {
     double scale = 1;           // pixels to the point, of effects made of pixels
     double most_pixels = 24e6;  // in one of them
-    // After this, no more effects are worked out. There is always one, so that the next passes come to an end.
+    // When it is time to stop: objects whose turn has not come stay as they are, for the next pass. Each pass works out
+    // one at least, so that the passes come to an end.
     std::optional<std::chrono::steady_clock::time_point> until = {};
     std::stop_token stop = {};  // nobody wants the result any more
 };

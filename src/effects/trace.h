@@ -22,10 +22,11 @@ struct TraceOptions {
     bool operator==(const TraceOptions&) const = default;
 };
 
-// More than a scan's tint and noise.
+// Whether a picture is colored: more than a grey one is by a scan's tint and noise.
 bool has_colors(const DecodedImage& image);
 
-// Sized in cells, which are pixels, or larger where the picture has more of them than the detail asks for.
+// The result is measured in cells: pixels, or larger squares where the picture has more pixels than the detail asks
+// for.
 TracedImage trace_image(const DecodedImage& image, const TraceOptions& options);
 
 struct TracePreview {

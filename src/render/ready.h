@@ -98,5 +98,6 @@ struct ReadyBlock : Kept {
 // Whether the object or anything in it has live effects.
 bool has_effects(const Node& node);
 
-// Also of what shows symbols, as far as that is found soon.
+// The room of any object, also one that shows symbols. Symbols within symbols are followed a few steps deep; beyond
+// that the room has no limits.
 Room room_of(const Document& document, const Shared<Node>& node, int depth = 0);

@@ -8,7 +8,7 @@
 
 // ---- The table
 
-// A program that reads a larger one leaves the effect out.
+// The largest number in an effect. Programs leave out an effect with a larger one when they read a file.
 inline constexpr double largest_effect_number = 10'000;
 
 enum class EffectUnit : std::uint8_t {
@@ -31,19 +31,20 @@ struct EffectParameter {
     Tr label;
     bool comes_last = false;  // in the inspector; files keep the order of the table
 
-    // Among those of its control: what several selected objects have at one position is changed together.
+    // Counts the parameters of one control. When several objects are selected, those with the same position are changed
+    // together.
     int position = 0;
-    // Of numbers, as they are stored.
+    // For numbers: their range as they are stored, and how they are shown.
     double least = -largest_effect_number, most = largest_effect_number;
     EffectUnit unit = EffectUnit::none;
     int decimals = 0;
     double shown_times = 1;  // 100 for fractions that are shown in percent
     bool whole = false;
-    // Of choices and menus: one for each value. Those behind `always_offered` show only while chosen.
+    // For choices and menus: a name for each value. Those behind `always_offered` show only while they are chosen.
     std::span<const Tr> options = {};
     std::size_t always_offered = 100;
 
-    // Numbers, choices and flags, all as numbers; of the effect's own record.
+    // The value in the effect's own record, as a number whatever its type.
     double (*get)(const void* record) = nullptr;
     void (*set)(void* record, double value) = nullptr;
     bool (*is_shown)(const void* record) = nullptr;  // null: always
@@ -87,6 +88,6 @@ void scale_lengths(Effect& effect, double factor);
 
 // Ready for use: what no program can apply is left out, the rest is brought into range.
 std::vector<Effect> read_effects(const json::Value& stored, bool of_group);
-// What a file had `before` stays for as long as it means these effects. After a change only the effects of newer
-// programs stay of it. None when there is nothing to write.
+// `before` is what the file held. It is written back as it was while it still means these effects; after a change, only
+// its effects of newer programs are kept. None when there is nothing to write.
 std::optional<json::Value> write_effects(const std::vector<Effect>& effects, const json::Value* before, bool of_group);

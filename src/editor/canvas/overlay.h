@@ -95,7 +95,7 @@ CanvasOverlay build_overlay(Editor& editor);
 std::shared_ptr<void> uncover_selection(const Editor& editor);
 void paint(const CanvasOverlay& overlay, const CanvasView& view, const Rect& canvas, gui::Painter& painter);
 
-// Of the selected objects.
+// The outlines of the selected objects, and what they were made for.
 struct SelectionOutlines {
     Document drawing;
     std::vector<Id> selection;

@@ -5,7 +5,7 @@
 
 struct Edit;
 
-// As chosen in the inspector.
+// What lies between objects that are spread, as chosen in the inspector.
 struct Gaps {
     std::optional<double> fixed;  // none: equal ones
 };

@@ -10,8 +10,8 @@ struct Edit;
 struct Editor;
 
 void turn_into_path(Edit& e);  // live shapes
-// For commands that would lose what others hold: those of the objects that are nothing but their outline and look.
-// People are told that the others stay.
+// Those of the objects that are nothing but an outline and its look. For commands that would lose what groups, texts
+// and pictures hold: these stay as they are, and people are told so.
 Result<std::vector<Id>> lines_and_shapes(const Document& drawing, std::vector<Id> ids);
 // Lines and shapes become shapes made from their boxes, and keep their looks.
 Result<void> turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& shape);

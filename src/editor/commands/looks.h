@@ -4,9 +4,9 @@
 #include "document/node.h"
 #include "editor/edit.h"
 
-// The list of each object that is selected itself, as the step "Effects".
+// Changes the effects of each selected object, but not of what selected groups hold, as the step "Effects".
 void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&)>& change);
-// A new effect in each list.
+// Adds the effect to each selected object.
 void add_effect(Editor& editor, const Effect& effect);
 void add_last_effect(Editor& editor);  // once more
 // Fills and strokes, also of all that selected groups hold. The scale is how long one point of the strokes is on the

@@ -11,7 +11,7 @@ struct Edit;
 struct Editor;
 
 // What a change of text is for: the characters selected while a text is typed, else the whole of all these texts.
-// Paragraphs are meant by a caret too.
+// For changes of paragraphs, a caret alone stands for the paragraph that it is in.
 struct TextTarget {
     std::vector<Id> texts;             // the one being typed and the selected ones
     std::optional<EditedRange> typed;  // empty at a caret

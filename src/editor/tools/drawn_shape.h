@@ -14,7 +14,7 @@ struct ShapeDrag {
 Rect drawn_box(ShapeKind kind, const ShapeDrag& drag);
 
 constexpr bool is_grid(ShapeKind kind) { return kind == ShapeKind::grid || kind == ShapeKind::polar_grid; }
-// Of the other kinds.
+// The shape of any other kind.
 LiveShape drawn_shape(ShapeKind kind, const ShapeDrag& drag, const ShapeOptions& options);
 // One path for each line, outlines first.
 std::vector<Path> drawn_grid(ShapeKind kind, const ShapeDrag& drag, const ShapeOptions& options);
