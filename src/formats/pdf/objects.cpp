@@ -12,8 +12,12 @@ namespace {
 std::string packed(std::string_view data) {
     const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> packer(
         libdeflate_alloc_compressor(6), libdeflate_free_compressor);
-    std::string bytes(libdeflate_zlib_compress_bound(packer.get(), data.size()), '\0');
-    bytes.resize(libdeflate_zlib_compress(packer.get(), data.data(), data.size(), bytes.data(), bytes.size()));
+    std::string bytes;
+    // Most of the room is never touched, which counts for large pictures.
+    bytes.resize_and_overwrite(
+        libdeflate_zlib_compress_bound(packer.get(), data.size()), [&](char* to, std::size_t room) {
+            return libdeflate_zlib_compress(packer.get(), data.data(), data.size(), to, room);
+        });
     return bytes;
 }
 

@@ -335,12 +335,11 @@ int PdfDrawing::picture_object(const std::string& key) {
 }
 
 int PdfDrawing::put_pixels(int width, int height, std::span<const std::uint8_t> rgba) {
-    std::string colors, alphas;
-    colors.reserve(rgba.size() / 4 * 3);
-    alphas.reserve(rgba.size() / 4);
-    for (std::size_t i = 0; i != rgba.size(); i += 4) {
-        colors.append(reinterpret_cast<const char*>(&rgba[i]), 3);
-        alphas += static_cast<char>(rgba[i + 3]);
+    const std::size_t pixels = rgba.size() / 4;
+    std::string colors(3 * pixels, '\0'), alphas(pixels, '\0');
+    for (std::size_t i = 0; i != pixels; ++i) {
+        std::copy_n(&rgba[4 * i], 3, &colors[3 * i]);
+        alphas[i] = static_cast<char>(rgba[4 * i + 3]);
     }
     const int number = objects_.take();
     const std::string entries = fmt::format(
