@@ -21,12 +21,19 @@ void switch_document(Editor& editor, std::size_t index) {
     show_active_document(editor);
 }
 
-bool switch_to_file(Editor& editor, const std::filesystem::path& path) {
-    const auto is_open = [&](const auto& tab) { return tab->path == path || tab->real_path == path; };
-    const auto open = std::ranges::find_if(editor.tabs, is_open);
-    if (open == editor.tabs.end()) return false;
-    switch_document(editor, static_cast<std::size_t>(open - editor.tabs.begin()));
+static bool show_first(Editor& editor, const auto& is_wanted) {
+    const auto wanted = std::ranges::find_if(editor.tabs, is_wanted);
+    if (wanted == editor.tabs.end()) return false;
+    switch_document(editor, static_cast<std::size_t>(wanted - editor.tabs.begin()));
     return true;
+}
+
+bool show_document(Editor& editor, std::uint32_t number) {
+    return show_first(editor, [&](const auto& tab) { return tab->number == number; });
+}
+
+bool switch_to_file(Editor& editor, const std::filesystem::path& path) {
+    return show_first(editor, [&](const auto& tab) { return tab->path == path || tab->real_path == path; });
 }
 
 void show_start(Editor& editor) {

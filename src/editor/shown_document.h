@@ -2,11 +2,13 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <filesystem>
 
 struct Editor;
 
 void switch_document(Editor& editor, std::size_t index);
+bool show_document(Editor& editor, std::uint32_t number);                // false when it is not open
 bool switch_to_file(Editor& editor, const std::filesystem::path& path);  // false when it is not open
 void show_start(Editor& editor);                                         // none is shown, all stay open
 

@@ -1,6 +1,7 @@
 #include "editor/controls/sheet.h"
 
 #include "editor/edit.h"
+#include "editor/shown_document.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/dialog.h"
 
@@ -34,14 +35,29 @@ El Sheet::buttons() {
 
 El button_row() { return row().shrink(0).gap(8).justify(End).margin({.top = 8}); }
 
+// A file that took long to open may come to the front while people fill in a sheet. What they choose is meant for the
+// drawing they chose it for, so that one is shown again.
+static void stay_with_document(Editor& editor, Sheet& sheet, std::uint32_t number) {
+    if (editor.document() && editor.document()->number == number) return;
+    if (show_document(editor, number)) return sheet.changed(editor);  // its preview had ended
+    editor.window->close_dialog(&sheet);
+}
+
 void open_sheet(Editor& editor, Entity<Sheet> sheet, double width) {
     sheet->editor = editor;
+    if (const OpenDocument* document = editor.document()) {
+        const auto stay = [sheet = Weak(*sheet), number = document->number](Editor& editor) {
+            const Entity<Sheet> open = editor.window->dialog_open() ? sheet.lock() : nullptr;
+            if (open) stay_with_document(editor, *open, number);
+        };
+        sheet->editor_changes = observe(Weak(editor).lock(), on(editor, stay));
+    }
     // A field may hand over its value when the sheet has just closed.
     const auto changed = [sheet = Weak(*sheet)](Editor& editor) {
         const Entity<Sheet> open = editor.window->dialog_open() ? sheet.lock() : nullptr;
         if (open) open->changed(editor);
     };
-    sheet->changes = observe(sheet, on(editor, changed));
+    sheet->own_changes = observe(sheet, on(editor, changed));
     using enum Window::DialogPlace;
     const auto place = sheet->shows_in_drawing ? beside : middle;
     editor.window->open_dialog(std::move(sheet), width, on(editor, end_preview), place);

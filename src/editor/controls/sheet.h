@@ -36,7 +36,7 @@ struct Sheet : gui::View {
     std::string id = "sheet";       // the buttons are "sheet-ok" and "sheet-cancel"
     bool shows_in_drawing = false;  // what it does, as people choose: then it stands beside the drawing
     gui::Weak<Editor> editor;
-    gui::Subscription changes;
+    gui::Subscription own_changes, editor_changes;
 };
 
 gui::El button_row();

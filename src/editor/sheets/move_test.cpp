@@ -3,6 +3,7 @@
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "editor/editor_testing.h"
+#include "editor/files/documents.h"
 #include "editor/tool.h"
 #include "ui/testing.h"
 
@@ -119,6 +120,24 @@ TEST_F(MoveSheetTest, ClosingTheSheetEndsThePreview) {
         EXPECT_FALSE(editor->document()->preview) << by_key;
         EXPECT_EQ(editor->document()->history.steps.size(), 1u);
     }
+}
+
+TEST_F(MoveSheetTest, StaysWithItsDrawingWhenAnotherOneOpens) {
+    open(move);
+    editor.stage.click("move-preview");
+    type("move-x", "10");
+    add_document(*editor, DocumentTab(DocumentState(editor.drawing())));  // it took long to read
+    editor.stage.advance(500);
+    EXPECT_EQ(editor->active_tab, 0u);
+    EXPECT_TRUE(editor->document()->preview);
+    editor.stage.click("sheet-ok");
+    EXPECT_EQ(box(2), (Rect{10, 0, 110, 100}));
+    EXPECT_EQ(editor->tabs[1]->history.steps.size(), 1u);
+
+    open(move);
+    close_document(*editor, editor->document()->number);  // once it was saved
+    editor.stage.advance(500);
+    EXPECT_FALSE(editor.stage.shows("sheet-ok"));
 }
 
 TEST_F(MoveSheetTest, WithTheDirectToolOnlySelectedPointsMove) {
