@@ -20,11 +20,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Pages that are printed get as much room for cutting as the document asks for.
-void set_bleed(ExportOptions& options, const OpenDocument& tab) {
-    if (options.kind == ExportKind::pdf) options.bleed = tab.history.state().settings->bleed;
-}
-
 // The ending of new files, with its dot; empty for folders.
 std::string ending_of(ExportKind kind) {
     const std::string_view endings = format_of(kind).endings;
@@ -33,18 +28,33 @@ std::string ending_of(ExportKind kind) {
 
 // What is exported stays as it was when people asked for it.
 struct Snapshot {
-    explicit Snapshot(const Editor& editor)
-        : document(editor.document()->number), drawing(with_settings(editor.document()->history.state())) {
+    explicit Snapshot(const OpenDocument& tab)
+        : document(tab.number),
+          name(name_of(tab)),
+          path(tab.path),
+          real_path(tab.real_path),
+          bleed(tab.history.state().settings->bleed),
+          drawing(with_settings(tab.history.state())) {
         // With the strokes: a straight line has no height of its own.
-        if (const auto bounds = selection_bounds(drawing, editor.selection(), Extent::visual))
-            selection = ExportSelection{editor.selection(), *bounds};
+        const std::vector<Id>& selected = tab.history.selection;
+        if (const auto bounds = selection_bounds(drawing, selected, Extent::visual))
+            selection = ExportSelection{selected, *bounds};
     }
     const ExportSelection* chosen() const { return selection ? &*selection : nullptr; }
 
     std::uint32_t document;
+    std::string name;
+    std::optional<fs::path> path;
+    fs::path real_path;
+    double bleed;
     Document drawing;
     std::optional<ExportSelection> selection;
 };
+
+// Pages that are printed get as much room for cutting as the document asks for.
+void set_bleed(ExportOptions& options, const Snapshot& snapshot) {
+    if (options.kind == ExportKind::pdf) options.bleed = snapshot.bleed;
+}
 
 struct PlannedFile {
     ExportOptions options;
@@ -132,20 +142,19 @@ void ask_then_start(Editor& editor, const std::vector<fs::path>& targets, const 
 
 // A file for each kind and region. None has the name of another, nor that of the document itself.
 std::vector<PlannedFile> plan_folder_export(
-    const Editor& editor, const fs::path& folder, const fs::path& real_folder, const ExportOptions& options,
+    const Snapshot& snapshot, const fs::path& folder, const fs::path& real_folder, const ExportOptions& options,
     const std::vector<ExportKind>& kinds, const std::string& name_template) {
-    const OpenDocument& tab = *editor.document();
-    const std::string document_name = name_of(tab);
-    const std::vector<Artboard>& artboards = tab.history.state().drawing.artboards;
+    const std::vector<Artboard>& artboards = snapshot.drawing.artboards;
+    const std::optional<fs::path>& own = snapshot.path;
     std::set<std::string> used;
-    if (tab.path && (tab.path->parent_path() == folder || tab.real_path.parent_path() == real_folder))
-        used.insert(lower_case(tab.path->filename().string()));
+    if (own && (own->parent_path() == folder || snapshot.real_path.parent_path() == real_folder))
+        used.insert(lower_case(own->filename().string()));
 
     std::vector<PlannedFile> files;
     const auto add = [&](ExportOptions file, const std::string& board, std::size_t number) {
         if (!(format_of(file.kind).flags & has_editable)) file.editable = Editable::no;
-        set_bleed(file, tab);
-        const std::string name = expand_export_file_name(name_template, {document_name, board, number, options.scale});
+        set_bleed(file, snapshot);
+        const std::string name = expand_export_file_name(name_template, {snapshot.name, board, number, options.scale});
         const std::string ending = ending_of(file.kind);
         std::string free = name + ending;
         for (int k = 2; !used.insert(lower_case(free)).second; ++k) free = name + " " + std::to_string(k) + ending;
@@ -174,41 +183,41 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
     keep_begun(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
-    set_bleed(options, *tab);
+    const auto snapshot = std::make_shared<const Snapshot>(*tab);
+    set_bleed(options, *snapshot);
     const std::string ending = ending_of(options.kind);
     const std::string name =
-        ending.empty() ? fill(tr("{name} website icons"), {{"name", name_of(*tab)}}) : name_of(*tab) + ending;
+        ending.empty() ? fill(tr("{name} website icons"), {{"name", snapshot->name}}) : snapshot->name + ending;
 
-    const auto chosen =
-        [=, snapshot = std::make_shared<const Snapshot>(editor)](Editor& editor, std::optional<fs::path> path) {
-            if (!path) return;
-            const fs::path asked = *path;
-            if (!ending.empty() && lower_case(path->extension().string()) != ending) path->replace_extension(ending);
-            std::vector<fs::path> targets = export_file_paths(snapshot->drawing, snapshot->chosen(), options, *path);
-            std::erase(targets, asked);  // the chooser has asked about it
-            ask_then_start(editor, targets, {snapshot, {{options, *path}}}, {}, done);
-        };
+    const auto chosen = [=](Editor& editor, std::optional<fs::path> path) {
+        if (!path) return;
+        const fs::path asked = *path;
+        if (!ending.empty() && lower_case(path->extension().string()) != ending) path->replace_extension(ending);
+        std::vector<fs::path> targets = export_file_paths(snapshot->drawing, snapshot->chosen(), options, *path);
+        std::erase(targets, asked);  // the chooser has asked about it
+        ask_then_start(editor, targets, {snapshot, {{options, *path}}}, {}, done);
+    };
     gui::choose_save_path(
         {.title = std::string(tr("Export").text()), .folder = folder_of(*tab), .name = name}, on(editor, chosen));
 }
 
 void prompt_folder_export(Editor& editor, const ExportOptions& options, const std::vector<ExportKind>& kinds,
                           const std::string& name_template) {
+    keep_begun(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
-    keep_begun(editor);
-    const auto chosen = [=](Editor& editor, const std::vector<fs::path>& folders) {
-        if (folders.empty()) return;
-        const auto plan = [=, folder = folders[0]](Editor& editor, const fs::path& real_folder) {
-            if (!editor.document()) return;
-            std::vector<PlannedFile> files =
-                plan_folder_export(editor, folder, real_folder, options, kinds, name_template);
-            std::vector<fs::path> targets;
-            for (const PlannedFile& file : files) targets.push_back(file.path);
-            ask_then_start(editor, targets, {std::make_shared<const Snapshot>(editor), std::move(files)}, folder, {});
+    const auto chosen =
+        [=, snapshot = std::make_shared<const Snapshot>(*tab)](Editor& editor, const std::vector<fs::path>& folders) {
+            if (folders.empty()) return;
+            const auto plan = [=, folder = folders[0]](Editor& editor, const fs::path& real_folder) {
+                std::vector<PlannedFile> files =
+                    plan_folder_export(*snapshot, folder, real_folder, options, kinds, name_template);
+                std::vector<fs::path> targets;
+                for (const PlannedFile& file : files) targets.push_back(file.path);
+                ask_then_start(editor, targets, {snapshot, std::move(files)}, folder, {});
+            };
+            gui::reading([folder = folders[0]] { return without_links(folder); }).then(gui::Weak<Editor>(editor), plan);
         };
-        gui::reading([folder = folders[0]] { return without_links(folder); }).then(gui::Weak<Editor>(editor), plan);
-    };
     gui::choose_files(
         {.title = std::string(tr("Folder for the exported files").text()), .folders = true, .folder = folder_of(*tab)},
         on(editor, chosen));

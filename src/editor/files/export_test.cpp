@@ -11,6 +11,7 @@
 #include "editor/commands/looks.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/files/documents.h"
 #include "pictures/decode.h"
 #include "ui/toast.h"
 
@@ -107,6 +108,14 @@ TEST_F(ExportFiles, FilesInAFolderNeverShareAName) {
     prompt_folder_export(*editor, {.scope = ExportScope::all_artboards}, {ExportKind::png, ExportKind::svg}, "{file}");
     choose(folder.path);
     EXPECT_EQ(files(), (std::vector<std::string>{"Logo.v2 2.png", "Logo.v2 2.svg", "Logo.v2 3.svg", "Logo.v2.png"}));
+}
+
+TEST_F(ExportFiles, TheDrawingIsTheOneThatWasShownWhenPeopleAsked) {
+    prompt_folder_export(*editor, {.scope = ExportScope::all_artboards}, {ExportKind::png}, "{file} {board}");
+    add_document(*editor, DocumentTab(DocumentState(new_default_document())));  // it took long to read
+    choose(folder.path);
+    EXPECT_EQ(files(), (std::vector<std::string>{"Logo.v2.qvec Same 2.png", "Logo.v2.qvec Same.png"}));
+    EXPECT_TRUE(editor->tabs[0]->exported);
 }
 
 }  // namespace
