@@ -6,6 +6,7 @@
 #include "document/commands/path_commands.h"
 #include "document/selection.h"
 #include "editor/actions.h"
+#include "editor/canvas/picked.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/commands/view.h"
 #include "editor/edit.h"
@@ -22,6 +23,7 @@ void show_other_step(Editor& editor, std::size_t artboard_before) {
     editor.canvas_tool().abandon(editor);
     editor.document()->selected_points.clear();
     editor.document()->preview.reset();
+    leave_group_unless_inside(*editor.document());
     // Where its artboard is gone, people would look at nothing.
     if (editor.document()->history.active_artboard != artboard_before)
         bring_into_view(editor, editor.document()->active_artboard());
@@ -87,9 +89,7 @@ void delete_selected(Editor& editor) {
     if (!deleted) return;
     const std::uint32_t number = editor.document()->number;
     const auto undo_deletion = [number](Editor& editor) {
-        const auto tab = std::ranges::find(editor.tabs, number, [](const auto& tab) { return tab->number; });
-        switch_document(editor, static_cast<std::size_t>(tab - editor.tabs.begin()));
-        undo(editor);
+        if (show_document(editor, number)) undo(editor);
     };
     const auto is_last_step =
         [editor = gui::Weak(editor), number, revision = editor.document()->history.content_revision] {

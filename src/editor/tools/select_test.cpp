@@ -2,6 +2,7 @@
 
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
+#include "document/commands/arrange.h"
 #include "editor/canvas/overlay.h"
 #include "editor/editor_testing.h"
 #include "editor/preferences.h"
@@ -93,6 +94,11 @@ TEST(Select, DoubleClicksEnterGroups) {
     c->select({2});
     c.stage.key("down");
     EXPECT_FALSE(c->document()->isolated_group) << "what people work on never looks pale";
+
+    const Id group = c->document()->isolated_group.emplace(4);
+    edit(*c, "Delete", [&](Edit& e) { delete_selection(e.drawing(), std::array{group}); });
+    EXPECT_FALSE(c->document()->isolated_group) << "it is gone";
+    run(*c, "vector::Undo");
 
     run(*c, "vector::ToolGroupSelect");
     for (const Id expected : {5, 4, 4}) {
