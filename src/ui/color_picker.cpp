@@ -46,6 +46,10 @@ ColorPicker::ColorPicker() : hex_input_(make<TextInput>("RRGGBB")) {
     typing_ = subscribe<InputEvent>(hex_input_, bind(&ColorPicker::typed));
 }
 
+ColorPicker::~ColorPicker() {
+    if (open_ && on_follow) on_follow({});
+}
+
 void ColorPicker::pick(Hsb color) {
     color_ = {std::clamp(color.hue, 0.f, 1.f), std::clamp(color.saturation, 0.f, 1.f),
               std::clamp(color.brightness, 0.f, 1.f)};

@@ -15,6 +15,7 @@ struct RecentColors {
 class ColorPicker final : public gui::View {
 public:
     ColorPicker();
+    ~ColorPicker() override;  // what it colored may go while it is open
 
     bool is_open() const { return open_; }
     void open_with(Rgb color);

@@ -91,12 +91,16 @@ TEST(CustomColor, HandsOverWhatIsAppliedAndRemembersIt) {
     set_global(RecentColors{[&] { return recent; }, [&](const RecentColors::Slots& now) { recent = now; }});
     Color color = rgb_color(0x808080);
     std::optional<Color> followed;
-    t.open<Described>([&] {
-        return row().items(Start).pad(20).add(CustomColor{
-            .id = "fill",
-            .color = color,
-            .on_change = [&](Color applied) { color = applied; },
-            .on_follow = [&](std::optional<Color> at_hand) { followed = at_hand; }});
+    bool is_there = true;
+    const auto view = t.open<Described>([&] {
+        El all = row().items(Start).pad(20);
+        if (is_there)
+            all.add(CustomColor{
+                .id = "fill",
+                .color = color,
+                .on_change = [&](Color applied) { color = applied; },
+                .on_follow = [&](std::optional<Color> at_hand) { followed = at_hand; }});
+        return all;
     });
     t.click("fill");
     EXPECT_FALSE(followed) << "nothing was chosen yet";
@@ -118,6 +122,14 @@ TEST(CustomColor, HandsOverWhatIsAppliedAndRemembersIt) {
     t.drag(field.center(), {field.x1 + 50, field.y0 - 50});
     t.key("enter");
     EXPECT_EQ(hex_digits(rgb_bytes(color)), "FF0006");  // still the hue of the red
+
+    t.click("fill");
+    t.click("color-field");
+    ASSERT_TRUE(followed);
+    is_there = false;
+    view->notify();
+    t.advance(100);
+    EXPECT_FALSE(followed) << "nothing shows a color that can't be applied any more";
 }
 
 TEST(CustomColor, ALaterChoiceReplacesATypedHue) {

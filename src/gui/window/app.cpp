@@ -17,8 +17,9 @@ void App::end() {
     ending.request_stop();
     drawing.drop_waiting();
     drawing.end();
-    // Views may still defer, notify and unsubscribe while they go. Nobody looks at them while a save ends.
-    windows.clear();
+    // Views may still defer, notify and unsubscribe while they go, and refresh all windows: none that is half gone may
+    // be among them. Nobody looks at them while a save ends.
+    std::exchange(windows, {});
     end_jobs();
     deferred_.clear();
     quitting.clear();
@@ -49,8 +50,12 @@ Window& App::open_window(WindowOptions options, Entity<View> view) {
 void App::close_window(Window& window) {
     if (closing_.empty())
         post([this] {
-            for (Window* closing : std::exchange(closing_, {}))
-                std::erase_if(windows, [&](const auto& window) { return window.get() == closing; });
+            for (Window* closing : std::exchange(closing_, {})) {
+                const auto open = std::ranges::find(windows, closing, [](const auto& window) { return window.get(); });
+                if (open == windows.end()) continue;
+                const std::unique_ptr<Window> gone = std::move(*open);
+                windows.erase(open);
+            }
         });
     closing_.push_back(&window);
 }

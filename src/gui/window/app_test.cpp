@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "gui/platform/headless.h"
+#include "gui/test/stage.h"
 
 using namespace gui;
 
@@ -28,4 +29,25 @@ TEST(App, EndsAfterWhatItWritesWithoutWhatItReads) {
         });
     };
     EXPECT_EXIT(std::exit(run(std::make_unique<Impatient>(), launch)), testing::ExitedWithCode(7), "written");
+}
+
+TEST(App, ViewsMayRefreshTheWindowsThatAreLeftWhenTheyGo) {
+    struct Leaving final : View {
+        std::vector<std::size_t>& windows_left;
+        explicit Leaving(std::vector<std::size_t>& windows_left) : windows_left(windows_left) {}
+        ~Leaving() override {
+            refresh_windows();
+            windows_left.push_back(windows().size());
+        }
+        El render(Window&) override { return {}; }
+    };
+    std::vector<std::size_t> left;
+    {
+        Stage t({100, 100});
+        t.open<Leaving>(left);
+        open_window({}, make<Leaving>(left)).close();
+        t.advance(100);
+        EXPECT_EQ(left, std::vector<std::size_t>{1});
+    }
+    EXPECT_EQ(left, (std::vector<std::size_t>{1, 0}));
 }
