@@ -1,5 +1,7 @@
 #include "ui/toast.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "gui/core/job.h"
@@ -96,6 +98,14 @@ El job_notice(std::size_t index, const std::shared_ptr<RunningJob>& job) {
     }));
 }
 
+Toast joined(const Toast& open, Toast added) {
+    const std::string_view before = open.message, words = added.message;
+    added.message = before.contains(words) ? std::string(before) : fmt::format("{} {}", before, words);
+    added.sticky |= open.sticky;
+    if (!added.action) added.action = open.action;
+    return added;
+}
+
 // What is over sooner needs no notice.
 bool takes_long(const RunningJob& job) { return now() - job.since >= 1000 && !job.progress.stopped(); }
 
@@ -105,6 +115,7 @@ void show_toast(Toast toast) {
     constexpr double shown_for = 8000;
     ToastState& toasts = state();
     const int number = ++toasts.count;
+    if (toast.joins && toasts.current && toasts.current->joins) toast = joined(*toasts.current, std::move(toast));
     const bool sticky = toast.sticky;
     toasts.current = std::move(toast);
     refresh_windows();

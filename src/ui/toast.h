@@ -14,6 +14,7 @@ struct Toast {
     Text message;
     std::optional<Action> action{};
     bool sticky = false;         // stays until it is closed; else for 8 seconds
+    bool joins = false;          // stands beside another one that joins: several files may fail at once
     gui::Icon symbol = {};       // of good news, in place of a warning's
     gui::Fn<bool()> holds = {};  // it goes as soon as this is false
 };

@@ -122,8 +122,9 @@ void copy_for_others(Editor& editor, const char* mime, Write write) {
         };
     const auto finish = [mime, number = ++editor.own<Copies>().begun](Editor& editor, Result<std::string> bytes) {
         if (editor.own<Copies>().begun != number) return;  // something else was copied meanwhile
-        if (bytes && !bytes->empty() && gui::clipboard().write({{mime, std::move(*bytes)}}))
-            show_toast({.message = tr("Copied. Paste it into another app."), .symbol = {"circle-check"}});
+        if (!bytes || bytes->empty() || !gui::clipboard().write({{mime, std::move(*bytes)}}))
+            return show_toast({.message = tr("The selection could not be copied.")});
+        show_toast({.message = tr("Copied. Paste it into another app."), .symbol = {"circle-check"}});
     };
     gui::long_job(tr("Copying…"), work).then(gui::Weak<Editor>(editor), finish);
 }
@@ -162,9 +163,13 @@ bool is_svg(std::string_view text) {
     return text.starts_with("<svg") || text.starts_with("<?xml");
 }
 
+void say_nothing_to_paste() { show_toast({.message = tr("There is nothing to paste. Copy something first.")}); }
+void say_unreadable() { show_toast({.message = tr("What you copied can’t be pasted here.")}); }
+
 void paste_svg(Editor& editor, std::string_view text) {
     auto svg = import_svg(text);
-    if (!svg || !has_editable_layer(editor)) return;
+    if (!svg) return say_unreadable();
+    if (!has_editable_layer(editor)) return;
     normalize(*svg);
     Nodes nodes;
     for (const Shared<Node>& layer : svg->layers)
@@ -229,14 +234,20 @@ TextObject text_object(const Editor& editor, std::string_view text) {
     return object;
 }
 
-void say_nothing_to_paste() { show_toast({.message = tr("There is nothing to paste. Copy something first.")}); }
+void paste_text(Editor& editor, std::string_view text) {
+    if (!has_editable_layer(editor)) return;
+    const std::string words = typed_text(text), kept = first_chars(words, longest_typed_text);
+    add_new_object(editor, tr("Paste"), text_object(editor, kept));
+    if (kept.size() < words.size())
+        show_toast({.message = tr("This text is very long. Only its beginning was pasted.")});
+}
 
 // On another thread, because it may be large.
 void paste_picture(Editor& editor) {
     const auto finish =
         [document = editor.document()->number, middle = editor.view().to_document(editor.view().size() / 2)](
             Editor& editor, const Result<PlaceableContent>& picture) {
-            if (!picture) return;
+            if (!picture) return say_unreadable();
             const bool is_there = edit(editor, document, tr("Paste"), [&](Edit& e) -> Result<void> {
                 const auto added = add_object(e, place_content_at(e.state, *picture, {}, middle));
                 if (!added) return fail(added.error());
@@ -292,14 +303,14 @@ void paste(Editor& editor, PasteMode mode) {
     if ((mode == PasteMode::paste && edit_characters(editor, "v")) || !editor.document()) return;
     if (const auto clip = own_clip()) return paste_clip(editor, *clip, mode);
     const std::string text = clipboard_text();
-    if (text.size() > longest_text) return;
+    if (text.size() > longest_text) return say_unreadable();
     if (text.empty()) return paste_picture(editor);
     if (text.contains(marker)) {
-        if (const auto clip = clip_from(text)) paste_clip(editor, *clip, mode);
-        return;
+        const auto clip = clip_from(text);
+        return clip ? paste_clip(editor, *clip, mode) : say_unreadable();
     }
     if (is_svg(text)) return paste_svg(editor, text);
-    add_new_object(editor, tr("Paste"), text_object(editor, first_chars(typed_text(text), longest_typed_text)));
+    paste_text(editor, text);
 }
 
 void paste_all_boards(Editor& editor) {

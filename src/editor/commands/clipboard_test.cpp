@@ -8,6 +8,8 @@
 #include "editor/editor_testing.h"
 #include "editor/files/documents.h"
 #include "pictures/encode.h"
+#include "ui/testing.h"
+#include "ui/toast.h"
 
 namespace {
 
@@ -68,10 +70,21 @@ TEST(Clipboard, TextsOfOthersBecomeText) {
     EXPECT_EQ(text.paragraphs.size(), 2u);
     EXPECT_EQ(text.paragraphs[1].runs[0].text, "lines");
 
-    gui::clipboard().set_text(R"({"vector-suite-clipboard":1,"nodes":[{"id":)");
-    const std::size_t before = objects(editor).size();
-    paste(*editor, PasteMode::paste);
-    EXPECT_EQ(objects(editor).size(), before);
+    // Each says why nothing or not all was pasted.
+    editor.stage.open<Described>(toast_view);
+    const struct {
+        std::string copied, notice;
+        std::size_t added;
+    } cases[] = {{R"({"vector-suite-clipboard":1,"nodes":[{"id":)", "What you copied can’t be pasted here.", 0},
+                 {"<svg", "What you copied can’t be pasted here.", 0},
+                 {std::string(20'000, 'a'), "This text is very long. Only its beginning was pasted.", 1}};
+    for (const auto& c : cases) {
+        const std::size_t before = objects(editor).size();
+        gui::clipboard().set_text(c.copied);
+        paste(*editor, PasteMode::paste);
+        EXPECT_EQ(objects(editor).size(), before + c.added);
+        EXPECT_EQ(editor.stage.text("toast"), c.notice);
+    }
 }
 
 TEST(Clipboard, PicturesOfOthersBecomePictures) {
@@ -129,11 +142,6 @@ patternUnits="userSpaceOnUse"><path d="M0 0h2v2z"/></pattern><rect width="30" he
     ASSERT_EQ(editor->selection().size(), 1u);
     EXPECT_EQ(editor->selection_bounds()->width(), 30);
     EXPECT_EQ(editor.drawing().patterns.size(), 1u);
-
-    const std::size_t before = objects(editor).size();
-    gui::clipboard().set_text("<svg");
-    paste(*editor, PasteMode::paste);
-    EXPECT_EQ(objects(editor).size(), before);
 }
 
 TEST(Clipboard, PatternsComeAlong) {

@@ -280,6 +280,7 @@ TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {
     stage.key("ctrl-o");
     stage.choose({folder.path / "a.txt"});
     EXPECT_THAT(stage.text("toast"), HasSubstr("This kind of file can’t be opened here."));
+    EXPECT_THAT(stage.text("toast"), HasSubstr("bad.QVEC: ")) << "nobody has closed that notice";
     EXPECT_FALSE(stage.shows("toast-action"));
 
     stage.key("ctrl-w");

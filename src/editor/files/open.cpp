@@ -72,7 +72,8 @@ std::string joined(const std::vector<Text>& notices) {
 
 void tell_unreadable(const std::string& name, const Error& error) {
     show_toast({.message = fill(tr("{name}: {reason}"), {{"name", mended_utf8(name)}, {"reason", error.message}}),
-                .sticky = true});
+                .sticky = true,
+                .joins = true});
 }
 
 void open_file(Editor& editor, const fs::path& path) {
@@ -106,7 +107,7 @@ void open_file(Editor& editor, const fs::path& path) {
 
 // Pictures are no drawings, but can become part of one.
 static void refuse(Editor& editor, std::vector<fs::path> files) {
-    Toast toast{.message = document_error::unsupported, .sticky = true};
+    Toast toast{.message = document_error::unsupported, .sticky = true, .joins = true};
     std::erase_if(files, [](const fs::path& file) {
         const Format* format = format_of(file);
         return !format || !(format->flags & can_place);
