@@ -6,6 +6,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "ui/easing.h"
+
 namespace {
 
 constexpr double zoom_stops[] = {
@@ -26,19 +28,6 @@ Point document_point(const ViewPosition& at, Point screen) {
 // The pan that shows a place of the drawing at a point of the screen.
 Point pan_for(double zoom, double rotation, Point document, Point screen) {
     return screen - transform_of({{}, zoom, rotation}) * document;
-}
-
-// The timing curve of all motions: quick at first, with a long soft end.
-double eased(double progress) {
-    const auto curve = [](double u, double a, double b) {
-        return 3 * a * u * (1 - u) * (1 - u) + 3 * b * u * u * (1 - u) + u * u * u;
-    };
-    double low = 0, high = 1;
-    for (int i = 0; i != 40; ++i) {
-        const double middle = (low + high) / 2;
-        (curve(middle, 0.2, 0.0) < progress ? low : high) = middle;
-    }
-    return curve(low, 0.0, 1.0);
 }
 
 double half_turn(double angle) { return std::remainder(angle, 2 * std::numbers::pi); }
@@ -69,7 +58,7 @@ bool CanvasView::animate(double now) {
         motion_.reset();
         return false;
     }
-    const double e = eased(progress);
+    const double e = ease_decelerate(progress);
     at_.zoom = std::exp(std::lerp(std::log(from.zoom), std::log(to.zoom), e));
     at_.rotation = half_turn(from.rotation + e * half_turn(to.rotation - from.rotation));
     const Point screen = anchor.value_or(size_ / 2);

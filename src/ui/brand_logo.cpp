@@ -16,8 +16,8 @@ namespace {
 void sharpen(std::vector<std::uint32_t>& px, int size, float amount) {
     const std::vector<std::uint32_t> soft = px;
     const auto channel = [&](int x, int y, int shift) {
-        x = std::clamp(x, 0, size - 1), y = std::clamp(y, 0, size - 1);
-        return float(soft[std::size_t(y * size + x)] >> shift & 255);
+        const int column = std::clamp(x, 0, size - 1), row = std::clamp(y, 0, size - 1);
+        return float(soft[std::size_t(row * size + column)] >> shift & 255);
     };
     constexpr float weights[] = {0.25f, 0.5f, 0.25f};
     for (int y = 0; y < size; ++y)

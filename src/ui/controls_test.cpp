@@ -38,7 +38,8 @@ TEST(Buttons, ActOnClicksAndPlainKeysAndLeaveTheFocus) {
     EXPECT_EQ(pressed, 1);
     EXPECT_TRUE(panel && t.window().focused() == panel);
 
-    t.key("tab"), t.key("tab");
+    t.key("tab");
+    t.key("tab");
     for (const char* key : {"enter", "space", "shift-enter", "ctrl-space"}) t.key(key);
     EXPECT_EQ(pressed, 3);
     EXPECT_EQ(reached_panel, 4);  // both tabs, and the keys with modifiers
@@ -132,7 +133,8 @@ TEST(FitLabel, ExplainsWhatItCutsOff) {
         {300, "Name", whole, false}, {50, "Name", "Name", true}, {25, "Name", "", false},
     };
     for (const auto& c : cases) {
-        width = c.width, shorter = c.shorter;
+        width = c.width;
+        shorter = c.shorter;
         view->notify();
         t.move({390, 90});
         t.hover("label");

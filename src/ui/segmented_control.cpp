@@ -13,7 +13,8 @@ using namespace gui;
 
 namespace {
 
-constexpr double inset = 2, between = 2;
+constexpr double inset = 2, between = 2;        // of the segments
+constexpr double gap = 6, shortest_label = 24;  // within one
 constexpr std::uint16_t label_weight = 500;
 
 // Where a key leads to; the same place where it leads nowhere.
@@ -26,14 +27,20 @@ std::size_t moved(std::size_t selected, std::size_t count, std::string_view key)
     return selected;
 }
 
+// Left and right of what a segment shows.
+double padding(const SegmentedControl& control) {
+    if (control.full_width) return 4;
+    return control.compact ? 9 : 12;
+}
+
 }  // namespace
 
 double SegmentedControl::least_width(const Segment& segment) const {
-    const bool both = segment.icon && !segment.label.empty();
-    return 2 * (full_width ? 4
-                : compact  ? 9
-                           : 12) +
-           (segment.icon ? 16 : 0) + (segment.label.empty() ? 0 : 24) + (both ? 6 : 0);
+    double width = 2 * padding(*this);
+    if (segment.icon) width += 16;
+    if (!segment.label.empty()) width += shortest_label;
+    if (segment.icon && !segment.label.empty()) width += gap;
+    return width;
 }
 
 double SegmentedControl::least_width() const {
@@ -49,8 +56,8 @@ double SegmentedControl::least_width() const {
 double SegmentedControl::whole_width(const Segment& segment) const {
     TypeStyle style = compact ? type::small : type::body_medium;
     style.weight = label_weight;
-    const double estimated = segment.label.empty() ? 0 : 24;
-    return least_width(segment) - estimated + measure_text_width(segment.label, style);
+    const double least_label = segment.label.empty() ? 0 : shortest_label;
+    return least_width(segment) - least_label + measure_text_width(segment.label, style);
 }
 
 // As the last frame has measured the track.
@@ -71,12 +78,10 @@ El SegmentedControl::segment(std::size_t index, Focus focus, bool whole_label) c
             .weight(label_weight)
             .id(index)
             .h(compact ? 24 : 28)
-            .pad_x(full_width ? 4
-                   : compact  ? 9
-                              : 12)
+            .pad_x(padding(*this))
             .min_w(whole_label ? whole_width(s) : least_width(s))
             .center()
-            .gap(6)
+            .gap(gap)
             .radius(6)
             .nowrap()
             .color(chosen ? c.text : c.text_muted)

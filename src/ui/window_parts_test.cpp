@@ -53,7 +53,9 @@ TEST(OverflowRow, HidesWhatHasNoRoomAndBringsItBack) {
         {"and they come back", 400, false, false, "01234"},
     };
     for (const auto& c : cases) {
-        width = c.width, start_aligned = c.start_aligned, panel = c.panel;
+        width = c.width;
+        start_aligned = c.start_aligned;
+        panel = c.panel;
         view->notify();
         EXPECT_EQ(shown(), c.shown) << c.name;
     }

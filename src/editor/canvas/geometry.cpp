@@ -66,24 +66,16 @@ Rect resized(const Rect& box, Handle handle, Point to, bool proportional, bool c
     if (!proportional || std::abs(width) <= 1e-9 || std::abs(height) <= 1e-9) return made;
 
     const double across = made.width() / width, down = made.height() / height;
-    const bool follows_height = handle == Handle::top || handle == Handle::bottom,
-               follows_width = handle == Handle::left || handle == Handle::right;
-    const double factor =
-        follows_height  ? down
-        : follows_width ? across
-        : std::abs(across) > std::abs(down)
-            ? across
-            : down;
-    // The side or corner across from the handle stays.
-    const Point fixed =
-        centered
-            ? middle
-            : Point{is_left(handle)    ? box.x1
-                    : is_right(handle) ? box.x0
-                                       : middle.x,
-                    is_top(handle)      ? box.y1
-                    : is_bottom(handle) ? box.y0
-                                        : middle.y};
+    double factor = std::abs(across) > std::abs(down) ? across : down;
+    if (handle == Handle::left || handle == Handle::right) factor = across;
+    if (handle == Handle::top || handle == Handle::bottom) factor = down;
+    Point fixed = middle;
+    if (!centered) {  // the side or corner across from the handle stays
+        if (is_left(handle)) fixed.x = box.x1;
+        if (is_right(handle)) fixed.x = box.x0;
+        if (is_top(handle)) fixed.y = box.y1;
+        if (is_bottom(handle)) fixed.y = box.y0;
+    }
     const double size = centered ? std::abs(factor) : factor;
     return {fixed.x + (box.x0 - fixed.x) * size, fixed.y + (box.y0 - fixed.y) * size,
             fixed.x + (box.x1 - fixed.x) * size, fixed.y + (box.y1 - fixed.y) * size};

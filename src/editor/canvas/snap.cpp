@@ -24,7 +24,9 @@ public:
 
     void add(Point candidate) {
         const double away = distance(to_, candidate);
-        if (found_ ? away < distance_ : away <= distance_) found_ = candidate, distance_ = away;
+        if (found_ ? away >= distance_ : away > distance_) return;
+        found_ = candidate;
+        distance_ = away;
     }
     void add(const Rect& rect) {
         for (const Point corner : corners_of(rect)) add(corner);

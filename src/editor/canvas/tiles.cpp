@@ -187,7 +187,9 @@ void Tiles::take_aim(const std::vector<Key>& shown) {
     on_screen_.clear();
     for (const Key& key : shown)
         if (const auto known = tiles_.find(key); known != tiles_.end()) on_screen_[key] = known->second.picture;
-    if (is_there && aim_.number != latest_.number) aim_ = latest_, aimed_at_ = now;
+    if (!is_there || aim_.number == latest_.number) return;
+    aim_ = latest_;
+    aimed_at_ = now;
 }
 
 // For a picture that is new as a whole, while it is painted.

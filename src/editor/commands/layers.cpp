@@ -160,6 +160,7 @@ void toggle(Editor& editor, Id object, bool Node::*flag) {
     const auto found = editor.document() ? find_node(editor.document()->history.state().drawing, object) : std::nullopt;
     if (!found) return;
     const bool was_on = found->node->*flag;
-    const Tr step = flag == &Node::locked ? (was_on ? tr("Unlock") : tr("Lock")) : (was_on ? tr("Hide") : tr("Show"));
+    const Tr hiding = was_on ? tr("Hide") : tr("Show"), locking = was_on ? tr("Unlock") : tr("Lock");
+    const Tr step = flag == &Node::locked ? locking : hiding;
     edit(editor, step, [&](Edit& e) { find_node_mut(e.drawing(), object)->*flag = !was_on; });
 }

@@ -27,7 +27,10 @@ struct TaskTest : testing::Test {
     Point at(Point drawing) { return editor->canvas_at + editor->view().to_screen(drawing); }
     void click(Point drawing, int times = 1) {
         stage.advance(1000);
-        while (times-- > 0) stage.press(at(drawing)), stage.release();
+        for (; times != 0; --times) {
+            stage.press(at(drawing));
+            stage.release();
+        }
         stage.settle();
     }
     std::string card() { return stage.shows("vector-checklist") ? stage.text("vector-checklist") : ""; }

@@ -65,7 +65,7 @@ El buttons(std::span<const Command> commands) {
 
 AlignTo align_to(const Editor& editor) {
     const AlignTarget& target = editor.document()->own<AlignTarget>();
-    if (target.key_object) return AlignTo::first;
+    if (std::ranges::find(editor.selection(), target.key_object) != editor.selection().end()) return AlignTo::first;
     return target.artboard ? AlignTo::artboard : AlignTo::each_other;
 }
 

@@ -29,7 +29,8 @@ struct LayersTest : testing::Test {
         use_actions(editor.entity);
         edit(*editor, tr("New layer"), [](Edit& e) {
             Node six = square(40), seven = square(60);
-            six.id = 6, seven.id = 7;
+            six.id = 6;
+            seven.id = 7;
             Node group{.id = 5, .kind = Group{{six, seven}}};
             e.drawing().layers.push_back(
                 Node{.id = 4, .name = "Sky", .transform = translation({100, 0}), .kind = Layer{{group}, {}}});

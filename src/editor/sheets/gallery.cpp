@@ -28,7 +28,10 @@ struct Gallery final : Sheet {
 private:
     El scheme_chip(std::size_t scheme);
     El card(const Template& shown, double scale);
-    void choose_scheme(std::size_t chosen) { color_scheme = chosen, notify(); }
+    void choose_scheme(std::size_t chosen) {
+        color_scheme = chosen;
+        notify();
+    }
     void use(const Template* chosen) {
         const Entity<Editor> alive = editor.lock();
         if (!alive) return;

@@ -66,6 +66,7 @@ struct GlyphSheet final : Sheet {
             return row().each(
                 shown.substr(index * columns, columns), [this](char32_t character) { return glyph_cell(character); });
         };
+        constexpr double height = 7 * cell_size;  // whichever set is shown, so that the sheet stays as it is
         return col().gap(12).add(
             text_in(type::body, tr("Click a character to put it at the text cursor.")).color(colors().text_muted),
             Choices<GlyphSet>{
@@ -76,8 +77,7 @@ struct GlyphSheet final : Sheet {
                             {tr("All in this font"), GlyphSet::font}},
                 .value = set,
                 .on_change = bind(&GlyphSheet::choose)},
-            list(rows, cell_size, glyph_row, offset).id("glyph-grid").h(7 * cell_size));  // steady while sets are
-                                                                                          // chosen
+            list(rows, cell_size, glyph_row, offset).id("glyph-grid").h(height));
     }
     El buttons() override {
         return button_row().add(Button{

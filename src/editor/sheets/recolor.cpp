@@ -100,7 +100,10 @@ private:
 // Those that a change reaches: none of patterns, and none of what is locked.
 std::vector<Color> colors_to_change(Document drawing, std::span<const Id> selection) {
     ColorList used;
-    recolor_selection(drawing, selection, [&](const Color& color) { return used.add(color), color; });
+    recolor_selection(drawing, selection, [&](const Color& color) {
+        used.add(color);
+        return color;
+    });
     return used.colors();
 }
 

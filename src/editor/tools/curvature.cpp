@@ -53,7 +53,10 @@ struct CurvePen final : CanvasTool {
     }
 
     bool has_begun() const override { return !points.empty(); }
-    void abandon(Editor&) override { points.clear(), line = {}; }
+    void abandon(Editor&) override {
+        points.clear();
+        line = {};
+    }
     bool step_back(Editor& editor) override {
         if (points.empty()) return false;
         points.pop_back();

@@ -68,7 +68,9 @@ TEST(DistortTool, ReachesAllThatAGroupHolds) {
     Node word{.kind = TextObject{.frame = AreaFrame{{210, 210, 290, 290}}, .paragraphs = {{{}, {{"Vorm", {}}}}}}};
     mask.transform = translation({300, 200}) * rotation(std::numbers::pi / 2);
     inner.transform = translation({0, 50});
-    mask.id = 10, inner.id = 11, word.id = 12;
+    mask.id = 10;
+    inner.id = 11;
+    word.id = 12;
     Canvas editor({{.transform = translation({0, 50}), .kind = ClipGroup{mask, {inner, word}}}});
     editor.drag({300, 350}, {340, 400});
     EXPECT_TRUE(are_close(editor.corners(10), {{300, 250}, {340, 400}, {200, 350}, {200, 250}}));

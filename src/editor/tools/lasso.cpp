@@ -34,7 +34,10 @@ void find_in_loop(const Editor& editor, std::span<const Point> points, std::vect
 void select_in_loop(Editor& editor, const Scribble& drawn) {
     std::vector<Id> ids;
     std::set<PointRef> inside;
-    if (drawn.press.shift) ids = editor.selection(), inside = editor.document()->selected_points;
+    if (drawn.press.shift) {
+        ids = editor.selection();
+        inside = editor.document()->selected_points;
+    }
     if (drawn.points.size() >= 3) find_in_loop(editor, drawn.points, ids, inside);
     editor.select(std::move(ids));
     editor.document()->selected_points = std::move(inside);

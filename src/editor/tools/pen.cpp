@@ -121,7 +121,11 @@ struct Pen final : CanvasTool {
     bool closes_at(const Pointer& p) const { return path.anchors.size() > 1 && is_near(path.anchors.front(), p); }
 
     bool has_begun() const override { return !path.anchors.empty(); }
-    void abandon(Editor&) override { path = {}, continues = {}, own = {}; }
+    void abandon(Editor&) override {
+        path = {};
+        continues = {};
+        own = {};
+    }
     bool step_back(Editor& editor) override {
         if (!has_begun()) return false;
         if (continues && path.anchors.size() == continues->path.anchors.size())

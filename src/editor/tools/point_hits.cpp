@@ -85,7 +85,10 @@ std::optional<PointRef> hit_anchor(const Editor& editor, const Pointer& p, std::
 bool add_points_in(const Document& drawing, Id id, const std::function<bool(Point)>& area, std::set<PointRef>& points) {
     bool any = false;
     any_point(drawing, id, [&](const PointRef& point, const Anchor& anchor) {
-        if (area(anchor.point)) points.insert(point), any = true;
+        if (area(anchor.point)) {
+            points.insert(point);
+            any = true;
+        }
         return false;
     });
     return any;

@@ -123,8 +123,9 @@ struct ObjectMarquee final : Marquee {
         std::unordered_set<Id> known(ids.begin(), ids.end());
         for (const Hit& hit : editor.objects().query_rect(rect)) {
             const Id id = picked(editor, hit);
-            if (!known.contains(id) && meets_outline(editor.shown()->drawing, hit.node, rect))
-                ids.push_back(id), known.insert(id);
+            if (known.contains(id) || !meets_outline(editor.shown()->drawing, hit.node, rect)) continue;
+            ids.push_back(id);
+            known.insert(id);
         }
         editor.select(std::move(ids));
     }

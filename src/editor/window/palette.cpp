@@ -175,11 +175,11 @@ struct CommandSearch final : Sheet {
         return commands;
     }
     // The next row from there on that can run.
-    void mark(std::size_t from, int step) {
+    void mark(std::ptrdiff_t from, int step) {
         const std::vector<const Action*> commands = found();
-        for (std::size_t i = from; i < commands.size(); i += static_cast<std::size_t>(step))
-            if (is_allowed(EditorAction{commands[i]})) {
-                marked = i;
+        for (std::ptrdiff_t i = from; i >= 0 && i < std::ssize(commands); i += step)
+            if (is_allowed(EditorAction{commands[std::size_t(i)]})) {
+                marked = std::size_t(i);
                 return notify();
             }
     }
@@ -233,8 +233,8 @@ struct CommandSearch final : Sheet {
     }
 
     void press(Key& key) {
-        if (key.key == "down") mark(marked + 1, 1);
-        if (key.key == "up") mark(marked - 1, -1);
+        if (key.key == "down") mark(std::ptrdiff_t(marked) + 1, 1);
+        if (key.key == "up") mark(std::ptrdiff_t(marked) - 1, -1);
     }
 
     void heard(InputEvent event) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <iterator>
 
 namespace gui {
 
@@ -102,9 +103,10 @@ void EventLoop::run_due() {
     for (auto& f : posted) turn([&] { f(); });
 
     std::erase_if(timers_, [](const Timer& timer) { return timer.callback.expired(); });
+    const auto is_due = [time = now()](const Timer& timer) { return timer.due <= time; };
     std::vector<Timer> due;
-    const double time = now();
-    std::erase_if(timers_, [&](const Timer& timer) { return timer.due <= time && (due.push_back(timer), true); });
+    std::ranges::copy_if(timers_, std::back_inserter(due), is_due);
+    std::erase_if(timers_, is_due);
     std::ranges::stable_sort(due, {}, &Timer::due);
     for (const Timer& timer : due)
         if (const auto callback = timer.callback.lock()) {

@@ -42,7 +42,9 @@ static const AnyAction* find_bound(std::span<const KeyBinding> bindings, const K
             if (found == contexts.rend()) continue;
             depth = static_cast<std::size_t>(contexts.rend() - found);
         }
-        if (!best || depth >= best_depth) best = &binding.action, best_depth = depth;
+        if (best && depth < best_depth) continue;
+        best = &binding.action;
+        best_depth = depth;
     }
     return best;
 }
@@ -74,7 +76,8 @@ std::string shortcut_label(std::string_view keys) {
         {"escape", tr("Esc", "key")},
         {"delete", tr("Del", "key")}};
     // The last dash parts the key, unless the key is the dash: "ctrl--".
-    const std::size_t start = keys == "-" ? 0 : keys.ends_with("--") ? keys.size() - 1 : keys.rfind('-') + 1;
+    const bool is_dash = keys == "-" || keys.ends_with("--");
+    const std::size_t start = is_dash ? keys.size() - 1 : keys.rfind('-') + 1;
     const std::string held = '-' + std::string(keys.substr(0, start));
     const std::string_view key = keys.substr(start);
 

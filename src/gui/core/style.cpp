@@ -24,16 +24,17 @@ Color rgb(Hsla color) {
     const float chroma = (1 - std::abs(2 * l - 1)) * s;
     const float sixths = (color.h - std::floor(color.h)) * 6;
     const float second = chroma * (1 - std::abs(std::fmod(sixths, 2.f) - 1)), least = l - chroma / 2;
-    float r = 0, g = 0, b = 0;
+    const auto with = [&](float r, float g, float b) {
+        return Color{r + least, g + least, b + least, std::clamp(color.a, 0.f, 1.f)};
+    };
     switch (static_cast<int>(sixths)) {
-        case 0: r = chroma, g = second; break;
-        case 1: r = second, g = chroma; break;
-        case 2: g = chroma, b = second; break;
-        case 3: g = second, b = chroma; break;
-        case 4: r = second, b = chroma; break;
-        default: r = chroma, b = second;
+        case 0: return with(chroma, second, 0);
+        case 1: return with(second, chroma, 0);
+        case 2: return with(0, chroma, second);
+        case 3: return with(0, second, chroma);
+        case 4: return with(second, 0, chroma);
+        default: return with(chroma, 0, second);
     }
-    return {r + least, g + least, b + least, std::clamp(color.a, 0.f, 1.f)};
 }
 
 Hsla hex(std::string_view text) {

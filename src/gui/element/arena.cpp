@@ -8,7 +8,10 @@ namespace gui {
 
 void* Arena::allocate(std::size_t size, std::size_t alignment) {
     used_ = (used_ + alignment - 1) & ~(alignment - 1);
-    while (chunk_ < chunks_.size() && used_ + size > chunks_[chunk_].size) ++chunk_, used_ = 0;
+    while (chunk_ < chunks_.size() && used_ + size > chunks_[chunk_].size) {
+        ++chunk_;
+        used_ = 0;
+    }
     if (chunk_ == chunks_.size()) {
         const std::size_t room = std::max<std::size_t>(size, 1 << 18);
         chunks_.push_back({std::make_unique_for_overwrite<std::byte[]>(room), room});

@@ -118,7 +118,10 @@ std::vector<Label::Break> Label::breaks(float room) const {
 Label::Lines Label::wrapped(float room) const {
     if (wrapped_room_ != room) {
         wrapped_ = {};
-        for (const Break& line : breaks(room)) ++wrapped_.count, wrapped_.width = std::max(wrapped_.width, line.width);
+        for (const Break& line : breaks(room)) {
+            ++wrapped_.count;
+            wrapped_.width = std::max(wrapped_.width, line.width);
+        }
         wrapped_room_ = room;
     }
     return wrapped_;

@@ -435,7 +435,8 @@ void Layout::place_absolute(const Element& parent, Element& child) {
     const Space space(parent, child);
     const Extent size = absolute_size(parent, child);
     const auto place = [](float near, float far, float room, float length, float before, float after) {
-        return known(near) || !known(far) ? (known(near) ? near : 0) + before : room - far - length - after;
+        if (known(near)) return near + before;
+        return known(far) ? room - far - length - after : before;
     };
     const Edges& in = child.insets;
     const float x = place(

@@ -40,7 +40,8 @@ TextInput::TextInput(Text placeholder) : placeholder(std::move(placeholder)) {}
 void TextInput::set_text_quietly(std::string_view text) {
     text_ = on_one_line(text);
     anchor_ = caret_ = text_.size();
-    undo_.clear(), redo_.clear();
+    undo_.clear();
+    redo_.clear();
     last_edit_ = Edit::none;
     marked_ = {};
 }
@@ -93,7 +94,8 @@ void TextInput::step(std::vector<Step>& from, std::vector<Step>& to) {
     const Step step = std::move(from.back());
     from.pop_back();
     text_ = step.text;
-    anchor_ = step.anchor, caret_ = step.caret;
+    anchor_ = step.anchor;
+    caret_ = step.caret;
     last_edit_ = Edit::none;
     marked_ = {};
     changed();

@@ -58,7 +58,9 @@ std::span<const PixelRect> Surface::draw(const Scene& scene, Size window, double
     const int width = static_cast<int>(std::ceil(window.width * scale - 0.01));
     const int height = static_cast<int>(std::ceil(window.height * scale - 0.01));
     if (width != width_ || height != height_ || scale != scale_) {
-        width_ = width, height_ = height, scale_ = scale;
+        width_ = width;
+        height_ = height;
+        scale_ = scale;
         pixels_.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), 0xffffffff);
         cells_.clear();
         masks_.clear();
@@ -129,7 +131,10 @@ void Surface::find_changes(const Scene& scene) {
 template <class Make>
 Surface::SharedMask Surface::cached(std::uint64_t key, Make make, Font font) {
     Cached& found = masks_[key];
-    if (!found.mask) found.mask = std::make_shared<const raster::Mask>(make()), found.font = std::move(font);
+    if (!found.mask) {
+        found.mask = std::make_shared<const raster::Mask>(make());
+        found.font = std::move(font);
+    }
     found.used = generation_;
     return found.mask;
 }

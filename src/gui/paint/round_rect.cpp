@@ -135,8 +135,10 @@ raster::Mask glow_mask(const Scene::Glow& glow, double scale) {
     const Box box{0, 0, glow.box.w * s, glow.box.h * s};
     Scene::Corners corners = glow.corners, grown = glow.corners;
     const float spread = glow.shadow.spread * s;
-    for (std::size_t i = 0; i < 4; ++i)
-        corners[i] *= s, grown[i] = corners[i] > 0 ? std::max(0.f, corners[i] + spread) : 0;
+    for (std::size_t i = 0; i < 4; ++i) {
+        corners[i] *= s;
+        grown[i] = corners[i] > 0 ? std::max(0.f, corners[i] + spread) : 0;
+    }
     const Point offset = glow.shadow.offset * scale;
     const Box shape{float(offset.x) - spread, float(offset.y) - spread, box.w + 2 * spread, box.h + 2 * spread};
     if (shape.empty()) return {};

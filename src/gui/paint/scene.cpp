@@ -26,7 +26,9 @@ struct Hasher {
     std::uint64_t hash = 0;
 
     Hasher& add(std::uint64_t value) {
-        return hash = (hash ^ value) * 0x9e3779b97f4a7c15ull, hash ^= hash >> 29, *this;
+        hash = (hash ^ value) * 0x9e3779b97f4a7c15ull;
+        hash ^= hash >> 29;
+        return *this;
     }
     Hasher& add(float a, float b) {
         return add(std::uint64_t(std::bit_cast<std::uint32_t>(a)) << 32 | std::bit_cast<std::uint32_t>(b));

@@ -66,7 +66,10 @@ void HeadlessPlatform::settle() {
         app().run_due();
         bool drew = false;
         for (std::size_t i = 0; i < windows.size(); ++i)
-            if (std::exchange(windows[i]->asked, false)) windows[i]->events.draw(), drew = true;
+            if (std::exchange(windows[i]->asked, false)) {
+                windows[i]->events.draw();
+                drew = true;
+            }
         if (app().busy())
             std::this_thread::sleep_for(std::exchange(pause, std::min(2 * pause, microseconds(1000))));
         else if (drew)

@@ -134,7 +134,8 @@ public:
     void activate(const std::string& token) override {
         if (!token.empty()) qputenv("XDG_ACTIVATION_TOKEN", QByteArray::fromStdString(token));  // Qt looks there
         setWindowStates(windowStates().setFlag(Qt::WindowMinimized, false));
-        raise(), requestActivate();
+        raise();
+        requestActivate();
     }
     void set_full_screen(bool on) override { setWindowStates(windowStates().setFlag(Qt::WindowFullScreen, on)); }
     void start_move() override { startSystemMove(); }

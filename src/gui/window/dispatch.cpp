@@ -281,7 +281,8 @@ bool Input::grab_scroll_bar(const Mouse& mouse, const std::vector<Element*>& ele
     for (const Element* element : elements) {
         Box bar = scroll_bar(*element);
         if (bar.empty()) continue;
-        bar.x -= 3, bar.w += 6;  // easier to hit than it looks
+        bar.x -= 3;  // easier to hit than it looks
+        bar.w += 6;
         if (!bar.holds(mouse.at)) continue;
         scrolled_ = element->key;
         scroll_grip_ = mouse.at.y - bar.y;
@@ -381,14 +382,16 @@ bool Input::scroll_by_key(const Key& key, const std::vector<Element*>& path) {
         return element.clips == Clips::scrolls && element.content_height > element.at.h + 0.5f;
     };
     const auto find = [&](const auto& self, const Element& element) -> const Element* {
-        if (element.invisible || scrolls(element)) return element.invisible ? nullptr : &element;
+        if (element.invisible) return nullptr;
+        if (scrolls(element)) return &element;
         for (const Element* child = element.first; child; child = child->next)
             if (const Element* found = self(self, *child)) return found;
         return nullptr;
     };
+    if (path.empty() || !key.plain()) return false;
     const auto around = std::ranges::find_if(path, [&](const Element* element) { return scrolls(*element); });
-    const Element* area = around != path.end() ? *around : path.empty() ? nullptr : find(find, *path[0]);
-    if (!area || !key.plain()) return false;
+    const Element* area = around != path.end() ? *around : find(find, *path[0]);
+    if (!area) return false;
     const double most = area->content_height - area->at.h, page = 0.9 * area->at.h, line = 40;
     const struct {
         std::string_view key;
@@ -495,7 +498,10 @@ void Input::move_focus(int by) {
         if (element.invisible) return;
         if (element.rare && element.rare->focusable) {
             if (element.rare->tab_stop) stops.push_back(element.rare->focus);
-            if (element.rare->focus == focused) now = int(stops.size()) - 1, on_stop = element.rare->tab_stop;
+            if (element.rare->focus == focused) {
+                now = int(stops.size()) - 1;
+                on_stop = element.rare->tab_stop;
+            }
         }
         for (const Element* child = element.first; child; child = child->next) self(self, *child);
     };

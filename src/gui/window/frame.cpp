@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <utility>
 
 #include "gui/window/input.h"
 
@@ -38,7 +39,10 @@ void Frame::build(View& view, const Input& input) {
     Frame* const outer = std::exchange(being_built, this);
     note_places(input);
     root = nullptr;
-    hits.clear(), late.clear(), listeners.clear(), text_client.reset();
+    hits.clear();
+    late.clear();
+    listeners.clear();
+    text_client.reset();
     arena.clear();
     labels.next_frame();
     ++number_;
@@ -95,12 +99,22 @@ Element* Frame::render(const detail::Lazy& lazy, std::uint64_t& scope) {
 void Frame::inherit(const Element& parent, Element& child) {
     const bool fresh = child.late;  // popovers don't look like the button that opens them
     const FontStyle& font = fresh ? root->font : parent.font;
-    if (!child.text_set.size) child.font.size = font.size, child.font.line = font.line;
+    if (!child.text_set.size) {
+        child.font.size = font.size;
+        child.font.line = font.line;
+    }
     if (!child.text_set.weight) child.font.weight = font.weight;
-    if (!child.text_set.family) child.font.family = font.family, child.font.monospaced = font.monospaced;
+    if (!child.text_set.family) {
+        child.font.family = font.family;
+        child.font.monospaced = font.monospaced;
+    }
     child.font.even_digits |= font.even_digits;
-    if (!child.text_set.wrapping && !fresh) child.one_line = parent.one_line, child.cut = parent.cut;
-    if (!child.text_set.align && !fresh) child.text_align = parent.text_align;
+    if (fresh) return;
+    if (!child.text_set.wrapping) {
+        child.one_line = parent.one_line;
+        child.cut = parent.cut;
+    }
+    if (!child.text_set.align) child.text_align = parent.text_align;
 }
 
 void Frame::expand(Element& element, std::uint64_t scope, std::uint64_t key) {
@@ -125,7 +139,8 @@ void Frame::expand(Element& element, std::uint64_t scope, std::uint64_t key) {
         std::uint64_t child_scope = element.scope;
         if (child->lazy) {
             Element* const described = render(*child->lazy, child_scope);
-            (before ? before->next : element.first) = described ? described : next;
+            Element*& place = before ? before->next : element.first;
+            place = described ? described : next;
             if (element.last == child) element.last = described ? described : before;
             if (!described) {
                 child = next;
@@ -262,17 +277,22 @@ Box Frame::anchored(const Element& element, Extent s) const {
 
     const float above = to.y - gap - s.h, below = to.bottom() + gap;
     const float before = to.x - gap - s.w, behind = to.right() + gap;
-    Box at{to.x, below, s.w, s.h};
-    switch (anchor) {
-        case Anchor::top_left: at.y = above; break;
-        case Anchor::top: at.x = to.x + (to.w - s.w) / 2, at.y = above; break;
-        case Anchor::top_right: at.x = to.right() - s.w, at.y = above; break;
-        case Anchor::right: at.x = behind, at.y = to.y; break;
-        case Anchor::bottom_right: at.x = to.right() - s.w; break;
-        case Anchor::bottom: at.x = to.x + (to.w - s.w) / 2; break;
-        case Anchor::bottom_left: break;
-        case Anchor::left: at.x = before, at.y = to.y; break;
-    }
+    const float middle = to.x + (to.w - s.w) / 2, last = to.right() - s.w;
+    const auto place = [&]() -> std::pair<float, float> {
+        switch (anchor) {
+            case Anchor::top_left: return {to.x, above};
+            case Anchor::top: return {middle, above};
+            case Anchor::top_right: return {last, above};
+            case Anchor::right: return {behind, to.y};
+            case Anchor::bottom_right: return {last, below};
+            case Anchor::bottom: return {middle, below};
+            case Anchor::bottom_left: return {to.x, below};
+            case Anchor::left: return {before, to.y};
+        }
+        std::unreachable();
+    };
+    const auto [x, y] = place();
+    Box at{x, y, s.w, s.h};
     if (at.y == below && at.bottom() > h - edge && above >= edge)
         at.y = above;
     else if (at.y == above && at.y < edge && below + s.h <= h - edge)

@@ -36,7 +36,10 @@ void Painter::boxes(std::span<const Rect> boxes, Hsla color) {
     Scene::Many many{{}, color};
     many.boxes.reserve(boxes.size());
     Rect all = boxes[0];
-    for (const Rect& at : boxes) many.boxes.push_back(gui::box(at)), all = united(all, at);
+    for (const Rect& at : boxes) {
+        many.boxes.push_back(gui::box(at));
+        all = united(all, at);
+    }
     scene_.add(gui::box(all), std::move(many));
 }
 

@@ -2,6 +2,7 @@
 
 #include "gui/test/stage.h"
 #include "gui/window/list.h"
+#include "gui/window/window_parts.h"
 
 using namespace gui;
 
@@ -99,9 +100,14 @@ TEST(Window, ComponentsHandlersAndActionsWorkTogether) {
 TEST(Window, TooltipsWaitAndStayAwayAfterAPress) {
     Stage t({200, 120});
     t.open<Toolbar>();
+    const auto shows_tooltip = [&] { return t.window().parts().input.tooltip() != nullptr; };
     t.hover("pen");
-    EXPECT_EQ(t.text("pen"), "");
+    EXPECT_FALSE(shows_tooltip());
     t.advance(600);
+    EXPECT_TRUE(shows_tooltip());
+    t.click("pen");
+    t.advance(600);
+    EXPECT_FALSE(shows_tooltip());
 }
 
 namespace {
@@ -235,7 +241,7 @@ TEST(Window, DraggingAtAnEdgeBringsUpWhatLiesBeyond) {
     t.advance(1000);
     const double after_a_second = *offset;
     EXPECT_GT(after_a_second, 200);
-    for (int i = 0; i != 10; ++i) t.move({50, 184.0 + i % 2}), t.move({50, 184});
+    for (int i = 0; i != 10; ++i) t.move({50, 184.0 + i % 2});
     EXPECT_EQ(*offset, after_a_second) << "it takes time, however often the pointer moves";
     t.release();
     EXPECT_EQ(dropped, "2 on " + std::to_string(std::size_t((after_a_second + 184) / 20)));

@@ -56,7 +56,10 @@ StartScreen::StartScreen(const Entity<Editor>& editor) : editor_(editor), lesson
 
 bool StartScreen::is_searching() const { return !trim_white_space(search_->text()).empty(); }
 
-int StartScreen::columns(int most) const { return room_ >= 760 ? most : room_ >= 520 ? std::max(most - 1, 2) : 2; }
+int StartScreen::columns(int most) const {
+    if (room_ >= 760) return most;
+    return room_ >= 520 ? std::max(most - 1, 2) : 2;
+}
 
 void StartScreen::show_page(std::size_t page) {
     search_->set_text("");
