@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "document/selection.h"
-#include "editor/canvas/picked.h"
 #include "editor/editor.h"
 #include "editor/preview_selection.h"
+#include "editor/shown_document.h"
 #include "ui/toast.h"
 
 std::vector<Node*> Edit::nodes() { return edit_nodes(state.drawing, top_level_selection(state.drawing, selection)); }

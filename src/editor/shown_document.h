@@ -6,6 +6,7 @@
 #include <filesystem>
 
 struct Editor;
+struct OpenDocument;
 
 void switch_document(Editor& editor, std::size_t index);
 bool show_document(Editor& editor, std::uint32_t number);                // false when it is not open
@@ -16,3 +17,6 @@ void show_start(Editor& editor);                                         // none
 void finish_work(Editor& editor);
 // After the shown document has become another one.
 void show_active_document(Editor& editor);
+// After a change or an undo: ends the work in a group that is gone, or that holds nothing of what is selected. All
+// outside of it looks pale, and what people work on never does.
+void leave_group_unless_inside(OpenDocument& tab);

@@ -21,16 +21,3 @@ Id picked(const Editor& editor, const Hit& hit) {
     const auto group = std::ranges::find(ids, *editor.document()->isolated_group);
     return group == ids.end() || group == ids.begin() ? hit.owner : *std::prev(group);
 }
-
-void leave_group_unless_inside(OpenDocument& tab) {
-    if (!tab.isolated_group) return;
-    const Document& drawing = tab.history.state().drawing;
-    const auto is_inside = [&](Id id) {
-        return std::ranges::any_of(drawing.finder.way_to(drawing.layers, id), [&](const Finder::Step& step) {
-            return step.node->id == tab.isolated_group;
-        });
-    };
-    const std::vector<Id>& selection = tab.history.selection;
-    const bool is_there = is_inside(*tab.isolated_group);
-    if (!is_there || (!selection.empty() && std::ranges::none_of(selection, is_inside))) tab.isolated_group.reset();
-}

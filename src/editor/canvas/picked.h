@@ -8,14 +8,9 @@
 struct Document;
 struct Editor;
 struct Hit;
-struct OpenDocument;
 
 // What a click on an object selects: in a group that was entered, what lies directly in it; else the outermost group.
 Id picked(const Editor& editor, const Hit& hit);
 
 // The object with all that holds it, from the inside outwards, up to what a click selects.
 std::vector<Id> objects_around(const Document& drawing, const Hit& hit);
-
-// After a change or an undo: ends the work in a group that is gone, or that holds nothing of what is selected. All
-// outside of it looks pale, and what people work on never does.
-void leave_group_unless_inside(OpenDocument& tab);

@@ -6,7 +6,6 @@
 #include "document/commands/path_commands.h"
 #include "document/selection.h"
 #include "editor/actions.h"
-#include "editor/canvas/picked.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/commands/view.h"
 #include "editor/edit.h"
