@@ -27,8 +27,7 @@ Node outlined(const Node& node, Id& next) {
                 .kind = PathObject{.path = outline_path(run), .appearance = appearance_of(text, i, run.run)}});
     Node group = node;
     group.id = next++;
-    group.name = first_chars(plain_text(text), 40);
-    group.note.clear();
+    if (group.name.empty()) group.name = first_chars(plain_text(text), 40);
     group.kind = std::move(paths);
     return group;
 }

@@ -145,6 +145,7 @@ TEST(OutlineText, makes_a_path_for_every_run) {
     Node& text = *find_node_mut(document, id);
     text.effects = {ShadowEffect()};
     text.blend = BlendMode::multiply;
+    text.note = "ask the client";
     std::vector<Id> selected = outline_text(document, std::vector<Id>{above, id, 999});
     ASSERT_EQ(selected.size(), 2u);
     EXPECT_EQ(selected[1], above);
@@ -155,6 +156,7 @@ TEST(OutlineText, makes_a_path_for_every_run) {
     const Node& group = *children[1];
     EXPECT_EQ(group.id, selected[0]);
     EXPECT_EQ(group.name, "Plain marked\nMore");
+    EXPECT_EQ(group.note, "ask the client");
     EXPECT_EQ(group.transform, translation({5, 5}));
     EXPECT_EQ(group.opacity, 0.5f);
     EXPECT_EQ(group.blend, BlendMode::multiply);

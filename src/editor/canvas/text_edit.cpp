@@ -62,12 +62,12 @@ bool has_template_words(const Node& node) {
 
 }  // namespace
 
-// Commands may make something else of a text while it is typed.
+// Commands may make something else of a text while it is typed, or turn to other objects.
 static void end_without_text(Editor& editor) {
-    if (!editor.text_edit || editor.text_edit->object()) return;
-    editor.text_edit.reset();
+    if (!editor.text_edit || (editor.text_edit->object() && editor.selection() == std::vector{editor.text_edit->text}))
+        return;
+    end_text_edit(editor);
     if (!editor.selection().empty()) set_tool(editor, &select_tool);  // people go on with what it became
-    editor.notify();
 }
 
 TextEdit::TextEdit(Editor& editor, Id text)
@@ -118,6 +118,7 @@ void TextEdit::resume() {
     unmark_text();
     const TextObject* edited = object();
     if (!edited) return editor_.text_edit.reset();
+    editor_.select({text});
     // Typing and deleting leave alone what stands behind the caret.
     const std::size_t size = plain_text(*edited).size();
     const std::size_t at = size - std::min(size, behind_caret_);

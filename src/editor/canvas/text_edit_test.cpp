@@ -242,10 +242,12 @@ TEST(TextEdit, EndsWithItsTool) {
     EXPECT_EQ(editor.step(), "Delete");
 }
 
-TEST(TextEdit, EndsWhenACommandMakesSomethingElseOfTheText) {
-    Typing editor("ab");
-    editor.open_canvas();
-    run(*editor, "vector::CreateOutlines");
-    editor.stage.settle();
-    EXPECT_FALSE(editor->text_edit);
+TEST(TextEdit, EndsWhenACommandTurnsToSomethingElse) {
+    for (const char* command : {"vector::CreateOutlines", "vector::Duplicate", "vector::Hide", "vector::Group"}) {
+        Typing editor("ab");
+        editor.open_canvas();
+        run(*editor, command);
+        editor.stage.settle();
+        EXPECT_FALSE(editor->text_edit) << command;
+    }
 }

@@ -33,12 +33,14 @@ void choose_last_artboard(Editor& editor) {
     bring_into_view(editor, editor.document()->active_artboard());
 }
 
-void step_artboard(Editor& editor, int by) {
-    const History& history = editor.document()->history;
-    const auto last = static_cast<int>(history.state().drawing.artboards.size()) - 1;
-    if (last < 0) return;
-    show_artboard(
-        editor, static_cast<std::size_t>(std::clamp(static_cast<int>(history.active_artboard) + by, 0, last)));
+template <int by>
+void step_artboard(Editor& editor) {
+    show_artboard(editor, editor.document()->history.active_artboard + by);
+}
+template <int by>
+bool has_artboard(const Editor& editor) {  // before the first there is none
+    const History* history = editor.document() ? &editor.document()->history : nullptr;
+    return history && history->active_artboard + by < history->state().drawing.artboards.size();
 }
 
 Result<void> add(std::vector<Artboard>& all, Artboard artboard) {
@@ -57,6 +59,7 @@ Result<void> turn_into_artboards(Edit& e) {
         if (!added) return added;
         turned.push_back(id);
     }
+    if (turned.empty()) return fail(tr("Select a shape that is as large as the artboard should be."));
     remove_nodes(e.drawing(), turned);
     e.selection.clear();
     return {};
@@ -157,14 +160,14 @@ std::span<const Action> artboard_actions() {
          tr("Previous Artboard"),
          window("ctrl-alt-[", ""),
          {"Previous Artboard"},
-         runs<step_artboard, -1>,
-         has_document},
+         runs<step_artboard<-1>>,
+         has_artboard<-1>},
         {"vector::NextArtboard",
          tr("Next Artboard"),
          window("ctrl-alt-]", ""),
          {"Next Artboard"},
-         runs<step_artboard, 1>,
-         has_document},
+         runs<step_artboard<1>>,
+         has_artboard<1>},
         {"vector::ToArtboards", tr("Turn Shapes into Artboards"), {}, {}, edits<turn_into_artboards>, has_selection},
     };
     return rows;

@@ -25,6 +25,7 @@ TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
         {"vector::AddAnchors", {shape}, {text, clip}},
         {"vector::TurnIntoRect", {lines}, {text, clip}},
         {"vector::BringForward", {shape}, {clip}},
+        {"vector::SplitIntoGrid", {shape, text}, {text, clip}},
         {"vector::SendToBack", {lines}, {shape}},
         {"vector::Greyscale", {shape, empty}, {empty}},
         {"vector::ExpandAppearance", {clip}, {shape}},

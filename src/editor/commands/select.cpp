@@ -90,8 +90,8 @@ void select_same(Editor& editor, SameAttribute attribute) {
         for (const auto& layer : drawing->layers) add_from(*layer, layer->transform);
     const std::unordered_set<Id> selected(editor.selection().begin(), editor.selection().end());
     if (std::ranges::all_of(alike, [&](Id id) { return selected.contains(id); }))
-        show_toast({.message = tr("No other object is like this one.")});
-    if (!alike.empty()) editor.select(std::move(alike));
+        return show_toast({.message = tr("No other object is like this one.")});
+    editor.select(std::move(alike));
 }
 
 static bool has_objects(const Editor& editor) {

@@ -86,10 +86,10 @@ TEST_F(ArtboardsTest, StepsEndAtTheLast) {
     stage.click("board-add");
     run(*editor, "vector::PrevArtboard");
     EXPECT_EQ(active(), 0u);
-    run(*editor, "vector::PrevArtboard");
-    run(*editor, "vector::NextArtboard");
+    EXPECT_FALSE(can_run(*editor, action_named("vector::PrevArtboard")));
     run(*editor, "vector::NextArtboard");
     EXPECT_EQ(active(), 1u);
+    EXPECT_FALSE(can_run(*editor, action_named("vector::NextArtboard")));
 }
 
 TEST_F(ArtboardsTest, ShapesBecomeArtboards) {

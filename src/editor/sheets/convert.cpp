@@ -1,7 +1,9 @@
 // The sheets that turn objects into others in their places: into live shapes, and into pictures.
 #include "editor/commands/convert.h"
 
+#include "document/bounds.h"
 #include "editor/actions.h"
+#include "editor/commands/needs.h"
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
@@ -97,7 +99,7 @@ std::span<const Action> convert_sheet_actions() {
          {},
          {"Convert to Shape"},
          runs<open<ConvertSheet, 420>>,
-         has_selection},
+         selects<has_points>},
         {"vector::RasterizeOptions",
          tr("Turn into Picture…"),
          {},

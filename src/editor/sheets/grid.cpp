@@ -5,6 +5,7 @@
 #include "editor/actions.h"
 #include "editor/canvas/guides.h"
 #include "editor/commands/convert.h"
+#include "editor/commands/needs.h"
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
@@ -87,7 +88,7 @@ std::span<const Action> grid_sheet_actions() {
          {},
          {"Split Into Grid"},
          runs<open_grid_sheet>,
-         has_selection},
+         selects<has_points>},
     };
     return rows;
 }

@@ -44,14 +44,12 @@ El artboard_steps(const Editor& editor) {
         IconButton{.id = "prev-board",
                    .icon = {"arrow-up"},
                    .tip = {tr("Previous Artboard")},
-                   .action = action("vector::PrevArtboard"),
-                   .disabled = active == 0},
+                   .action = action("vector::PrevArtboard")},
         row().w(std::ceil(width) + 1).min_w(0).justify(Center).add(FitLabel{"artboard-of", shown}),
         IconButton{.id = "next-board",
                    .icon = {"arrow-down"},
                    .tip = {tr("Next Artboard")},
-                   .action = action("vector::NextArtboard"),
-                   .disabled = active + 1 >= boards.size()});
+                   .action = action("vector::NextArtboard")});
 }
 
 std::string pointer_label(const Editor& editor) {
