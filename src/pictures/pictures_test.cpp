@@ -195,6 +195,9 @@ TEST(Pictures, AreReadSmall) {
 }
 
 TEST(Pictures, MayNeedMoreMemoryThanThereIs) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "The address sanitizer ends programs that run out of memory.";
+#endif
     constexpr std::uint32_t side = 4096;  // 64 MB
     const auto draw = [](std::uint32_t first, std::uint32_t last, std::uint8_t* rgba) {
         std::fill_n(rgba, std::size_t{4} * side * (last - first), 255);
