@@ -56,7 +56,10 @@ void PdfFile::find_objects() {
         if (!number_before(bytes_, digits)) continue;
         const auto number = number_before(bytes_, digits);
         if (!number || *number >= std::numeric_limits<std::uint32_t>::max()) continue;
-        if (places_.size() == most_objects) break;
+        if (places_.size() == most_objects) {
+            is_cut_short = true;
+            break;
+        }
         places_.insert_or_assign(static_cast<std::uint32_t>(*number), Place{behind, {}, behind});
     }
 }
@@ -251,7 +254,12 @@ void PdfFile::collect_pages(const PdfObject& node, PdfPage page, int depth, Page
     } else {
         box = media;
     }
-    if (box) page.x0 = (*box)[0], page.y0 = (*box)[1], page.x1 = (*box)[2], page.y1 = (*box)[3];
+    if (box) {
+        page.x0 = (*box)[0];
+        page.y0 = (*box)[1];
+        page.x1 = (*box)[2];
+        page.y1 = (*box)[3];
+    }
 
     if (const auto degrees = get(*page.dictionary, "Rotate").number())
         page.turns = (static_cast<int>(std::lround(std::fmod(*degrees, 360) / 90)) + 4) % 4;

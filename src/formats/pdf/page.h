@@ -83,7 +83,7 @@ private:
     void paint(Run& run, bool fill, bool stroke, FillRule rule);
     void add_clip(State& state, Path path, FillRule rule);
     Path combined(CombineOp op, const std::vector<FilledPath>& paths);
-    // What the object reaches, where that is known, may lie within the clip path: then it needs none.
+    // `reach` is the room that the object takes, where that is known. What lies within the clip path needs no clipping.
     void add(Node node, const State& state, const std::optional<Rect>& reach = {});
     void use_state(std::string_view name, Run& run);
     static void set_dashes(const PdfArray& given, State& state);
@@ -110,7 +110,7 @@ private:
     void fit_last_text();
     void clip_by_last_text(Run& run);
     bool continue_text(const PdfWords& words, const PdfTextLine& now);
-    const PdfFont* font(std::string_view name, const PdfDictionary& resources);
+    const PdfFont* font(const Run& run);  // that the state names
 
     PdfObject resource(const PdfDictionary& resources, std::string_view kind, std::string_view name);
     const External& external(std::uint32_t number);
@@ -129,7 +129,7 @@ private:
 
     std::size_t tokens_ = 0;
     int hidden_ = 0;  // layers that are switched off and open
-    std::map<std::string, std::shared_ptr<const PdfFont>> fonts_;
+    std::map<Named, std::shared_ptr<const PdfFont>> fonts_;
     std::map<std::uint32_t, External> externals_;
     std::map<Named, std::optional<Picture>> stencils_;
     std::map<Named, std::optional<Paint>> patterns_, gradients_;

@@ -312,6 +312,8 @@ void PdfPageReader::draw_inline_picture(Run& run) {
         return end != start && is_pdf_white(data[end - 1]) && (end + 2 == data.size() || is_pdf_white(data[end + 2]));
     };
     while (end != data.npos && !is_alone()) end = data.find("EI", end + 2);
+    // A page may begin countless pictures that none ends: what was searched counts as work.
+    file_.spend(std::min(end, data.size()) - start);
     if (end == data.npos) return;
     run.lexer.go_to(end + 2);
 

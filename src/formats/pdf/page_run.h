@@ -12,6 +12,7 @@ struct PdfPageReader::Run {
 
     std::vector<PdfObject> operands{};
     std::vector<State> saved{};
+    std::size_t not_saved = 0;  // as there were too many
     std::vector<bool> marks{};  // of marked content: whether it is hidden
     Path path{};
     bool path_open = false;

@@ -36,7 +36,7 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
         if (run.operands.empty()) return;
         const auto* codes = std::get_if<std::string>(&run.operands.back());
         if (!codes || codes->empty()) return;
-        const PdfFont* used = font(state.font, *run.resources);
+        const PdfFont* used = font(run);
         if (!used) return miss_text(state);
         PdfWords words;
         add_words(*codes, *used, state, words);
@@ -85,7 +85,7 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
 
 // Gaps between the parts are spaces. Behind wide ones, as between columns, another text begins.
 void PdfPageReader::show_spaced(const PdfArray& parts, Run& run) {
-    const PdfFont* used = font(run.state.font, *run.resources);
+    const PdfFont* used = font(run);
     if (!used) return miss_text(run.state);
     if (run.state.text_mode == unseen) return;
     PdfWords words;
@@ -161,7 +161,10 @@ void PdfPageReader::show(const PdfWords& words, const PdfFont& font, Run& run) {
         {placed.a / k, placed.b / k, -placed.c / k, -placed.d / k, start.x, start.y}};
     now.end = words.length * along;
     now.letters = words.letters;
-    for (PdfLetter& letter : now.letters) letter.from *= along, letter.to *= along;
+    for (PdfLetter& letter : now.letters) {
+        letter.from *= along;
+        letter.to *= along;
+    }
     if (trim_white_space(words.text).empty() || !(size >= 0.5) || size >= 5000) {
         if (last_text_ && last_text_->is_followed_by(start)) {
             last_text_->end += now.end;
@@ -236,12 +239,11 @@ bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now)
     return true;
 }
 
-const PdfFont* PdfPageReader::font(std::string_view name, const PdfDictionary& resources) {
-    const PdfObject found = resource(resources, "Font", name);
+const PdfFont* PdfPageReader::font(const Run& run) {
+    const std::string& name = run.state.font;
+    const PdfObject found = resource(*run.resources, "Font", name);
     if (std::holds_alternative<std::monostate>(found)) return nullptr;
-    const auto* reference = std::get_if<PdfReference>(&found);
-    const std::string key = reference ? std::to_string(reference->object) : "/" + std::string(name);
-    const auto known = fonts_.find(key);
-    if (known != fonts_.end()) return known->second.get();
-    return (fonts_[key] = load_pdf_font(file_, file_.resolved(found))).get();
+    const auto [known, is_new] = fonts_.try_emplace(named(found, name, run));
+    if (is_new) known->second = load_pdf_font(file_, file_.resolved(found));
+    return known->second.get();
 }
