@@ -46,7 +46,7 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             <g fill="red"><rect width="2" height="1"/><rect class="x a" x="2" width="2" height="1" fill="#00f"/>
             <rect id="b" x="4" width="2" height="1" style="fill:red"/></g><path class="a" d="M6 0h2v1h-2"/>)svg",
          "ggrrbbrr.."},
-        {"colours that are none count for nothing",
+        {"colors that are none count for nothing",
          R"svg(<g fill="red"><rect width="2" height="1" style="fill:#bad"/><rect x="2" width="2" height="1" fill="#value"/></g>)svg",
          "??rr......"},
         {"units and transforms",
@@ -89,7 +89,7 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<marker id="m" markerWidth="1" markerHeight="1" refX=".5" refY=".5"><rect width="1" height="1" fill="red"/></marker>
             <path d="M1.5 .5H4.5H7.5" marker-start="url(#m)" marker-end="url(#m)" fill="none"/>)svg",
          ".r.....r.."},
-        {"markers in the colour of their line",
+        {"markers in the color of their line",
          R"svg(<marker id="m" markerWidth="1" markerHeight="1" refX=".5" refY=".5"><rect width="1" height="1" fill="context-stroke"/></marker>
             <g color="red"><path d="M1.5 .5H4.5" stroke="currentColor" marker-end="url(#m)" fill="none"/></g>
             <path d="M6 .5H8.5" stroke="hsl(240deg 100% 50%)" marker-end="url(#m)" fill="none"/>)svg",
@@ -135,10 +135,11 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          "..kk.rrrr."},
         {"selectors of all kinds",
          R"svg(<style>rect { fill: none } rect + path { fill: red } circle ~ rect { fill: lime } [class~=b] { fill: blue }
-            rect:nth-child(2n+1) { fill: red }</style>
+            rect:nth-child(2n+1), polygon:nth-child(n-2147483647) { fill: red }</style>
             <g><circle/><rect width="1" height="1"/><rect x="1" width="1" height="1"/><path d="M2 0h1v1h-1"/></g>
-            <g><path class="a b" d="M4 0h1v1h-1"/><rect x="5" width="1" height="1" style="/* fill:red; */ fill:/* no */lime /* yes */"/></g>)svg",
-         "grr.bg...."},
+            <g><path class="a b" d="M4 0h1v1h-1"/><rect x="5" width="1" height="1" style="/* fill:red; */ fill:/* no */lime /* yes */"/></g>
+            <g><polygon points="7,0 8,0 8,1 7,1"/></g>)svg",
+         "grr.bg.r.."},
         {"paints that are not there, transforms around the top",
          R"svg(<pattern id="p"/><rect width="2" height="1" fill="url(#p) lime"/>
             <rect x="5" width="2" height="1" style="transform: scale(-1, 1); transform-origin: top"/>)svg",

@@ -180,14 +180,29 @@ void SvgStyleSheet::add(std::string_view css) {
 
 void SvgStyleSheet::add_rule(Rule rule) {
     const Compound& last = rule.selector.back();
-    RuleNumbers& place =
-        !last.id.empty()        ? by_id_[last.id]
-        : !last.classes.empty() ? by_class_[last.classes[0]]
-        : !last.type.empty()
-            ? by_type_[last.type]
-            : others_;
-    place.push_back(static_cast<std::uint32_t>(rules_.size()));
+    const auto number = static_cast<std::uint32_t>(rules_.size());
+    if (!last.id.empty())
+        by_id_[last.id].push_back(number);
+    else if (!last.classes.empty())
+        by_class_[last.classes[0]].push_back(number);
+    else if (!last.type.empty())
+        by_type_[last.type].push_back(number);
+    else
+        others_.push_back(number);
     rules_.push_back(std::move(rule));
+}
+
+// What stands before the "=" of an attribute's selector.
+static bool passes(char test, std::string_view value, std::string_view wanted) {
+    switch (test) {
+        case 0: return true;  // the attribute only has to be there
+        case '~': return has_word(value, wanted);
+        case '^': return value.starts_with(wanted);
+        case '$': return value.ends_with(wanted);
+        case '*': return value.contains(wanted);
+        case '|': return value == wanted || value.starts_with(std::string(wanted) + '-');
+        default: return value == wanted;
+    }
 }
 
 bool SvgStyleSheet::matches(const Compound& compound, const XmlElement& element, SvgBudget& budget) {
@@ -197,16 +212,7 @@ bool SvgStyleSheet::matches(const Compound& compound, const XmlElement& element,
         if (!has_word(element["class"], wanted)) return false;
     for (const auto& [name, wanted, test] : compound.attributes) {
         const std::string_view* value = element.find(name);
-        const bool fits =
-            value &&
-            (test == 0     ? true
-             : test == '~' ? has_word(*value, wanted)
-             : test == '^' ? value->starts_with(wanted)
-             : test == '$' ? value->ends_with(wanted)
-             : test == '*' ? value->contains(wanted)
-             : test == '|' ? *value == wanted || value->starts_with(std::string(wanted) + '-')
-                           : *value == wanted);
-        if (!fits) return false;
+        if (!value || !passes(test, *value, wanted)) return false;
     }
     if (compound.last_child)
         for (const XmlElement* next = element.next; next; next = next->next)
@@ -217,7 +223,7 @@ bool SvgStyleSheet::matches(const Compound& compound, const XmlElement& element,
          each = each->next)
         place += !each->name.empty();
     return budget.take_steps(place) && std::ranges::all_of(compound.counts, [&](const Compound::Count& count) {
-               const int more = place - count.first;
+               const std::int64_t more = std::int64_t{place} - count.first;
                return count.step == 0 ? more == 0 : more % count.step == 0 && more / count.step >= 0;
            });
 }

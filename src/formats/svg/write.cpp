@@ -426,7 +426,9 @@ private:
         if (face.contains("italic") || face.contains("oblique")) text += R"( font-style="italic")";
         if (style.tracking != 0) text += number("letter-spacing", style.tracking / 1000 * style.size);
         if (style.underline || style.strikethrough)
-            text += style.underline ? R"( text-decoration="underline")" : R"( text-decoration="line-through")";
+            text += fmt::format(
+                R"( text-decoration="{}{}{}")", style.underline ? "underline" : "",
+                style.underline && style.strikethrough ? " " : "", style.strikethrough ? "line-through" : "");
         return style.fill ? text + paint_attributes(*style.fill, 1, "fill") : text;
     }
 
