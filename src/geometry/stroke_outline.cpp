@@ -104,10 +104,12 @@ Path stroke_with_profile(std::span<const PathElement> path, const StrokeShape& s
             };
             passed += length;
             const double end = passed / whole;
-            for (const auto& knot : factors.knots())
-                if (knot.position > start && knot.position < end)
+            const std::vector<WidthCurve::Knot>& knots = factors.knots();
+            for (auto knot = std::ranges::upper_bound(knots, start, {}, &WidthCurve::Knot::position);
+                 knot != knots.end() && knot->position < end; ++knot)
+                if (knot->position > start)
                     draw_until(
-                        parameter_at_length(segment, (knot.position - start) * whole, accuracy, from), knot.position);
+                        parameter_at_length(segment, (knot->position - start) * whole, accuracy, from), knot->position);
             draw_until(1, end);
         });
         if (!line.empty()) append_band(outline, line, closed, pen);

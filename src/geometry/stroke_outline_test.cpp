@@ -77,6 +77,12 @@ TEST(Strokes, KeepTheirWidthsInPieces) {
         }
 }
 
+TEST(Strokes, MayHaveManyWidths) {
+    WidthProfile profile;
+    for (int i = 0; i != 200'001; ++i) profile.points.push_back({i / 200'000.0, i % 2 ? -1.0 : 1.0});
+    EXPECT_EQ(WidthCurve(profile, false).knots().size(), 400'001u) << "and one where each turns below zero";
+}
+
 TEST(Strokes, EndWhereLengthsOverflow) {
     const Path huge{move_to({0, 0}), cubic_to({0, 1e200}, {1e200, 1e200}, {1e200, 0})};
     for (const StrokeJoin join : {StrokeJoin::miter, StrokeJoin::round}) stroke_path(huge, {.join = join}, 0.1);

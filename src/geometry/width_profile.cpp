@@ -16,16 +16,19 @@ static Knot knot_at(const Knot& a, const Knot& b, double position) {
 }
 
 WidthCurve::WidthCurve(const WidthProfile& profile, bool closed) {
+    std::vector<Knot> given;
     for (const auto& [position, factor] : profile.points)
-        if (std::isfinite(position) && std::isfinite(factor)) knots_.push_back({position, factor});
-    if (knots_.empty()) knots_.push_back({});
-    std::ranges::stable_sort(knots_, {}, &Knot::position);
-    for (std::size_t i = 1; i < knots_.size(); ++i) {
-        const Knot a = knots_[i - 1], b = knots_[i];
+        if (std::isfinite(position) && std::isfinite(factor)) given.push_back({position, factor});
+    if (given.empty()) given.push_back({});
+    std::ranges::stable_sort(given, {}, &Knot::position);
+    // Below zero there is no width: a knot marks where that begins or ends.
+    Knot a = given.front();
+    for (const Knot& b : given) {
         if (a.factor * b.factor < 0)
-            knots_.insert(knots_.begin() + i, {std::lerp(a.position, b.position, a.factor / (a.factor - b.factor)), 0});
+            knots_.push_back({std::lerp(a.position, b.position, a.factor / (a.factor - b.factor)), 0});
+        knots_.push_back({b.position, std::max(b.factor, 0.0)});
+        a = b;
     }
-    for (Knot& knot : knots_) knot.factor = std::max(knot.factor, 0.0);
     if (knots_.front().position > 0) knots_.insert(knots_.begin(), {0, knots_.front().factor});
     if (knots_.back().position < 1) knots_.push_back({1, knots_.back().factor});
     find_slopes(closed);

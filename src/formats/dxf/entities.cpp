@@ -97,12 +97,14 @@ Path smooth_subpaths(const Path& path) {
         for (std::size_t i = 0; i != count; ++i) {
             const bool first = !subpath.closed && i == 0, last = !subpath.closed && i + 1 == count;
             const Point along = (at(i + 1) - at(i + count - 1)) / 6;
-            if (first)
+            if (first) {
                 anchors[i].out = lerp(at(0), at(1), 1.0 / 3);
-            else if (last)
+            } else if (last) {
                 anchors[i].in = lerp(at(i), at(i - 1), 1.0 / 3);
-            else
-                anchors[i].in = at(i) - along, anchors[i].out = at(i) + along;
+            } else {
+                anchors[i].in = at(i) - along;
+                anchors[i].out = at(i) + along;
+            }
         }
     }
     return path_from_anchors(subpaths);
@@ -113,8 +115,8 @@ struct Nurbs {
     std::vector<Point> control;
     std::vector<double> knots, weights;
 
-    std::optional<Point> at(double t) const {
-        std::size_t span = degree;
+    // The span begins at the degree, and goes on with places that never fall.
+    std::optional<Point> at(double t, std::size_t& span) const {
         while (span + 1 < control.size() && !(t < knots[span + 1])) ++span;
         struct Weighted {
             Point p;
@@ -158,9 +160,10 @@ Result<Path> spline(const DxfRecord& record, DxfBudget& budget) {
     const std::size_t samples = std::min<std::size_t>(12 * count, 4000);
     if (!budget.take(samples)) return fail(too_many_points);
     std::vector<Vertex> points;
+    std::size_t span = curve.degree;
     for (std::size_t i = 0; i <= samples; ++i) {
         const double t = std::min(from + (to - from) * double(i) / double(samples), to - (to - from) * 1e-12);
-        if (const auto point = curve.at(t)) points.push_back({*point});
+        if (const auto point = curve.at(t, span)) points.push_back({*point});
     }
     const Path path = polyline_path(points, closed);
     if (samples > budget.fitted) return path;
