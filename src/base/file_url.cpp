@@ -29,5 +29,10 @@ std::string file_url(const std::filesystem::path& file) {
 }
 
 std::optional<std::filesystem::path> file_of_url(std::string_view url) {
-    return url.starts_with(start) ? std::optional(percent_decoded(url.substr(start.size()))) : std::nullopt;
+    if (!url.starts_with(start)) return {};
+    url.remove_prefix(start.size());
+    constexpr std::string_view this_machine = "localhost";
+    if (url.starts_with(this_machine) && url.substr(this_machine.size()).starts_with('/'))
+        url.remove_prefix(this_machine.size());
+    return percent_decoded(url);
 }

@@ -13,6 +13,7 @@ TEST(FileUrl, StrayPercentSignsStay) {
         const char *url, *file;
     } cases[] = {
         {"file:///C:/My%20Drawings/a.qvec", "/C:/My Drawings/a.qvec"},
+        {"file://localhost/a.qvec", "/a.qvec"},
         {"file://%4", "%4"},
         {"file://%zz", "%zz"},
         {"file://%-1", "%-1"}};
