@@ -63,9 +63,10 @@ BENCHMARK(frame)->Unit(benchmark::kMillisecond);
 
 static void hover(benchmark::State& state) {
     Fixture f;
-    for (double x = 0; auto _ : state) {
+    for (double x = 200; auto _ : state) {
+        x = x == 200 ? 300 : 200;
         Mouse mouse;
-        mouse.at = {x = x == 200 ? 300 : 200, 500};
+        mouse.at = {x, 500};
         f.parts.mouse(mouse);
         f.parts.draw();
     }

@@ -31,13 +31,13 @@ private:
     std::mt19937 numbers_{7};
 };
 
-// A closed curve around the centre, with four to eight bumps.
-Path blob(Random& random, Point centre, double radius) {
+// A closed curve around the center, with four to eight bumps.
+Path blob(Random& random, Point center, double radius) {
     int corners = static_cast<int>(random(4, 8));
     std::vector<Point> points;
     for (int i = 0; i < 3 * corners; ++i) {
         double angle = i * 2 * std::numbers::pi / (3 * corners), far = radius * random(0.6, 1.1);
-        points.push_back(centre + Point{std::cos(angle), std::sin(angle)} * far);
+        points.push_back(center + Point{std::cos(angle), std::sin(angle)} * far);
     }
     Path path{move_to(points[0])};
     for (int i = 0; i < corners; ++i)
@@ -50,8 +50,8 @@ std::vector<Object> small_fills() {
     Random random;
     std::vector<Object> objects;
     for (int i = 0; i < 5000; ++i) {
-        Point centre{random(0, side), random(0, side)};
-        objects.push_back({blob(random, centre, random(4, 16)), random.color(i % 4 ? 1 : 0.5f)});
+        Point center{random(0, side), random(0, side)};
+        objects.push_back({blob(random, center, random(4, 16)), random.color(i % 4 ? 1 : 0.5f)});
     }
     return objects;
 }
@@ -66,7 +66,8 @@ std::vector<Object> thin_strokes() {
         for (int curve = 0; curve < 3; ++curve) {
             Point turned = ahead + Point{random(-12, 12), random(-12, 12)}, end = at + ahead + turned;
             path.push_back(cubic_to(at + ahead * 0.7, end - turned * 0.7, end));
-            at = end, ahead = turned;
+            at = end;
+            ahead = turned;
         }
         objects.push_back({path, random.color()});
     }
@@ -79,9 +80,9 @@ std::vector<Object> long_path() {
     Path path;
     for (int i = 0; i < 200'000; ++i) {
         int island = i / 500, step = i % 500;
-        Point centre{13.0 + island % 20 * 25.6, 13.0 + island / 20 * 25.6};
+        Point center{13.0 + island % 20 * 25.6, 13.0 + island / 20 * 25.6};
         double angle = step * 2 * std::numbers::pi / 500, far = 9 + 2 * std::sin(5 * angle + island) + random(-1, 1);
-        Point p = centre + Point{std::cos(angle), std::sin(angle)} * far;
+        Point p = center + Point{std::cos(angle), std::sin(angle)} * far;
         path.push_back(step ? line_to(p) : move_to(p));
     }
     return {{path, {0, 0, 0, 1}}};

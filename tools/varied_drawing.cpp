@@ -175,9 +175,9 @@ private:
 
     Node clip_group() {
         const Node clip = node("Clip", PathObject{blob(at_, 40), FillRule::non_zero, {}});
-        nesting_ += 1;  // nothing but single objects within
+        ++nesting_;  // nothing but single objects within
         Nodes objects = some_objects(false);
-        nesting_ -= 1;
+        --nesting_;
         return node("Clip group", ClipGroup{clip, std::move(objects)});
     }
 
@@ -254,7 +254,7 @@ private:
         };
         TextObject made{.frame = frame(), .paragraphs = {}, .vertical = turn("vertical", 12) == 11, .appearance = {}};
         made.appearance.items.push_back(Fill{.paint = Solid{color()}});
-        for (std::uint32_t paragraph = 0; paragraph <= turn("paragraphs", 2); ++paragraph) {
+        for (std::uint32_t left = 1 + turn("paragraphs", 2); left != 0; --left) {
             ParagraphStyle style;
             style.align = each<ParagraphAlign>(4);
             made.paragraphs.push_back(

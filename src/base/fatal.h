@@ -1,4 +1,4 @@
-// What a broken promise of ours leaves behind before it ends the program.
+// What the program writes down before a failed assert or a stray exception ends it.
 #pragma once
 
 #include <cstdint>

@@ -11,7 +11,10 @@ public:
     explicit Turns(std::size_t count) : count_(count) {}
 
     // The number of the next piece; false when none is left.
-    bool take(std::size_t& piece) { return (piece = next_++) < count_; }
+    bool take(std::size_t& piece) {
+        piece = next_++;
+        return piece < count_;
+    }
 
 private:
     std::atomic<std::size_t> next_ = 0;

@@ -53,8 +53,12 @@ std::atomic<Language> current{Language::en};
 std::size_t plural_form(Language language, std::uint32_t n) {
     switch (language) {
         case Language::fr: return n > 1;
-        case Language::sk: return n == 1 ? 0 : n >= 2 && n <= 4 ? 1 : 2;
-        case Language::ro: return n == 1 ? 0 : n == 0 || (n % 100 >= 1 && n % 100 <= 19) ? 1 : 2;
+        case Language::sk:
+            if (n == 1) return 0;
+            return n >= 2 && n <= 4 ? 1 : 2;
+        case Language::ro:
+            if (n == 1) return 0;
+            return n == 0 || (n % 100 >= 1 && n % 100 <= 19) ? 1 : 2;
         case Language::en:
         case Language::de:
         case Language::es:

@@ -13,7 +13,9 @@ std::size_t valid_character(std::string_view text) {
     const auto byte = [&](std::size_t i) { return static_cast<unsigned char>(text[i]); };
     const unsigned char first = byte(0);
     if (first < 0x80) return 1;
-    const std::size_t length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
+    std::size_t length = 2;
+    if (first >= 0xE0) length = 3;
+    if (first >= 0xF0) length = 4;
     if (first < 0xC2 || first > 0xF4 || text.size() < length) return 0;
     for (std::size_t i = 1; i != length; ++i)
         if (!continues(text[i])) return 0;
@@ -67,7 +69,9 @@ void append_utf8(std::string& text, char32_t character) {
         text += static_cast<char>(character);
         return;
     }
-    int more = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
+    int more = 3;
+    if (character < 0x10000) more = 2;
+    if (character < 0x800) more = 1;
     const unsigned marks[] = {0, 0xC0, 0xE0, 0xF0};
     text += static_cast<char>(marks[more] | (character >> (6 * more)));
     while (more--) text += static_cast<char>(0x80 | ((character >> (6 * more)) & 0x3F));
@@ -86,6 +90,9 @@ std::string first_chars(std::string_view text, std::size_t count) {
 
 std::size_t utf16_length(std::string_view text) {
     std::size_t units = 0;
-    for (const char byte : text) units += continues(byte) ? 0 : static_cast<unsigned char>(byte) < 0xf0 ? 1 : 2;
+    for (const char byte : text) {
+        if (continues(byte)) continue;
+        units += static_cast<unsigned char>(byte) < 0xF0 ? 1 : 2;
+    }
     return units;
 }

@@ -40,10 +40,14 @@ void compare_stretch(Stretch before, Stretch after, Unmatched& unmatched, const 
         report({&old, &now, place});
         return true;
     };
-    while (!before.empty() && !after.empty() && match(before.front(), after.front(), after.first))
-        before.drop_front(), after.drop_front();
-    while (!before.empty() && !after.empty() && match(before.back(), after.back(), after.last()))
-        before.drop_back(), after.drop_back();
+    while (!before.empty() && !after.empty() && match(before.front(), after.front(), after.first)) {
+        before.drop_front();
+        after.drop_front();
+    }
+    while (!before.empty() && !after.empty() && match(before.back(), after.back(), after.last())) {
+        before.drop_back();
+        after.drop_back();
+    }
     for (; !before.empty(); before.drop_front()) unmatched.before.push_back({&before.front(), before.first});
     for (; !after.empty(); after.drop_front()) unmatched.after.push_back({&after.front(), after.first});
 }

@@ -76,7 +76,10 @@ struct Finder::Index {
     void add(const Node& node, const Entry* parent, Nodes::Place place) {
         const auto [known, fresh] = entries.try_emplace(node.id, Entry{&node, parent, place});
         Entry& entry = known->second;
-        if (!fresh) entry.repeated = true, ++entry.objects;
+        if (!fresh) {
+            entry.repeated = true;
+            ++entry.objects;
+        }
         count(node, 1);
         if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) add(*group->clip, &entry, {});
         if (const Nodes* inside = children(node))

@@ -96,7 +96,9 @@ bool is_hit(const Target& target, Point point, double radius) {
         return point.x >= box.x0 && point.x < box.x1 && point.y >= box.y0 && point.y < box.y1;
     }
     const std::span<const PathElement> outline = path ? *path : made->path;
-    const FillRule rule = made ? made->rule : object ? object->fill_rule : FillRule::non_zero;
+    FillRule rule = FillRule::non_zero;
+    if (object) rule = object->fill_rule;
+    if (made) rule = made->rule;
     const auto to_object = is_filled(*target.node) ? inverse(world) : std::nullopt;
     return (to_object && contains(outline, rule, *to_object * point)) ||
            is_near(outline, world, point, target.reach + radius);

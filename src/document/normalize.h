@@ -5,6 +5,6 @@
 
 inline constexpr std::size_t most_artboards = 1000;  // of a drawing: files hold no more
 
-// Afterwards pictures lie under their own keys, every artboard can be shown and there is one, plain groups put nothing
+// Afterwards pictures lie under their own keys, there is an artboard and each can be shown, plain groups hold nothing
 // too deep to be drawn, and new ids are free.
 void normalize(Document& document);

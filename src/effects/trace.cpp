@@ -115,7 +115,12 @@ std::vector<Rgb> main_colors(const Colors& colors, std::size_t count) {
     struct Sum {
         double r = 0, g = 0, b = 0, count = 0;
 
-        void add(const Rgb& color) { r += color.r, g += color.g, b += color.b, ++count; }
+        void add(const Rgb& color) {
+            r += color.r;
+            g += color.g;
+            b += color.b;
+            ++count;
+        }
         Rgb mean() const {
             return {static_cast<float>(r / count), static_cast<float>(g / count), static_cast<float>(b / count)};
         }
@@ -285,9 +290,10 @@ std::vector<Outline> outlines(const Grid& grid, const InArea& in_area) {
                 outline.push_back(grid.corner(at));
                 at += steps[way];
                 // Right before left: cells that touch at a corner alone stay apart.
-                const int turn = leads(1) ? 1 : leads(0) ? 0 : leads(3) ? 3 : -1;
-                if (turn < 0) break;
-                way = (way + turn) & 3;
+                constexpr std::array turns{1, 0, 3};
+                const auto* turn = std::ranges::find_if(turns, leads);
+                if (turn == turns.end()) break;
+                way = (way + *turn) & 3;
             }
             found.push_back(std::move(outline));
         }

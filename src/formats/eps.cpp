@@ -58,7 +58,10 @@ public:
             body += fmt::format("{} {} {} rg\n", part(c.r), part(c.g), part(c.b));
             if (ink.stroke) line(*ink.stroke, std::sqrt(std::abs(world.determinant())));
             path(whole_path(ink), world);
-            body += ink.stroke ? "S\n" : ink.rule == FillRule::even_odd ? "f*\n" : "f\n";
+            if (ink.stroke)
+                body += "S\n";
+            else
+                body += ink.rule == FillRule::even_odd ? "f*\n" : "f\n";
         }
     }
 

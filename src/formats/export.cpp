@@ -27,11 +27,9 @@ constexpr std::size_t longest_file_name = 180;
 
 // Effects made of pixels get as many as the file can show.
 Document expanded(const Document& document, const Format& format, const ExportOptions& options) {
-    const double scale =
-        format.flags & has_size ? options.scale
-        : format.flags & draws_region
-            ? icon_scale
-            : print_scale;
+    double scale = print_scale;
+    if (format.flags & draws_region) scale = icon_scale;
+    if (format.flags & has_size) scale = options.scale;
     Document plain = expand_effects(document, {.scale = scale});
     if (!(format.flags & draws_region)) store_pictures(plain, scale);
     return plain;

@@ -9,7 +9,7 @@
 // A pen that moves along a curve covers, for each parameter t, the points P(t) + s·N(t) with |s| up to its radius.
 // Where the curve bends tighter than the pen is wide, the inner edge of that area runs backwards, and what it encloses
 // would count against the rest of the band. So the area is outlined in two parts that both count for it: the inner edge
-// stops at the centre of the bend, and what the pen covers beyond that centre is outlined by itself.
+// stops at the center of the bend, and what the pen covers beyond that center is outlined by itself.
 
 namespace {
 
@@ -152,7 +152,7 @@ void BandTracer::trace_bend(const CurvePen& pen, Edge& edge, const Samples& samp
     const auto beyond = [&](const Stance& stance) { return stance.beyond_center(edge.side); };
     if (std::none_of(samples.begin(), samples.end(), beyond)) return trace_smooth(pen, edge, samples, 1, depth);
 
-    // Parts beyond the centre and others take turns.
+    // Parts beyond the center and others take turns.
     Stance start = first;
     const auto trace_until = [&](const Stance& end, bool is_beyond) {
         if (is_beyond || depth == 0) {
@@ -177,7 +177,7 @@ void BandTracer::trace_bend(const CurvePen& pen, Edge& edge, const Samples& samp
     trace_until(last, beyond(last));
 }
 
-// `way` is -1 beyond the centre, where the edge runs back.
+// `way` is -1 beyond the center, where the edge runs back.
 void BandTracer::trace_smooth(const CurvePen& pen, Edge& edge, const Samples& samples, double way, int depth) {
     std::array<Point, Samples::most> points;
     std::ranges::transform(samples, points.begin(), [&](const Stance& stance) { return stance.edge(edge.side); });
@@ -187,14 +187,17 @@ void BandTracer::trace_smooth(const CurvePen& pen, Edge& edge, const Samples& sa
     if (fit.error < 0.7 * style_.tolerance || depth == 0) return edge.curve_to(fit.curve);
     const Stance middle = pen.middle(from, to);
     for (const Samples& half : {Samples(pen, from, middle), Samples(pen, middle, to)})
-        way > 0 ? trace_bend(pen, edge, half, depth - 1) : trace_smooth(pen, edge, half, way, depth - 1);
+        if (way > 0)
+            trace_bend(pen, edge, half, depth - 1);
+        else
+            trace_smooth(pen, edge, half, way, depth - 1);
 }
 
 void BandTracer::trace_beyond_center(const CurvePen& pen, Edge& edge, const Stance& from, const Stance& to) {
     const Point start = from.edge(edge.side), end = to.edge(edge.side);
     if (distance(start, end) < style_.tolerance / 2) return edge.line_to(end);
 
-    // The centre moves along smooth arcs, whose chords only add to the band, and turns back where the curve bends
+    // The center moves along smooth arcs, whose chords only add to the band, and turns back where the curve bends
     // least.
     const Samples samples(pen, from, to);
     std::vector<Point> centers{from.inner_edge(edge.side)};
@@ -202,7 +205,7 @@ void BandTracer::trace_beyond_center(const CurvePen& pen, Edge& edge, const Stan
         centers.push_back(pen.least_bent(stance[-1], stance[0], stance[1]).inner_edge(edge.side));
     centers.push_back(to.inner_edge(edge.side));
     for (const Point center : centers) edge.line_to(center);
-    if (only_round_) return;  // all that a round pen covers beyond the centre, it covers from elsewhere too
+    if (only_round_) return;  // all that a round pen covers beyond the center, it covers from elsewhere too
 
     Edge rest{edge.side, edge.same};
     trace_smooth(pen, rest, samples, -1, 6);
@@ -267,7 +270,7 @@ void BandTracer::add_cap(Edge& edge, StrokeCap kind, Point at, Point along, doub
     switch (kind) {
         case StrokeCap::butt: break;
         case StrokeCap::round: {
-            // Where the edges run apart or together, the circle that goes on from both has its centre beside the end.
+            // Where the edges run apart or together, the circle that goes on from both has its center beside the end.
             // It reaches no farther than a square cap's corners.
             const double beside = std::clamp(widening, -1.0, 0.35);
             add_arc(edge, at + ahead * beside, pi + 2 * std::atan(beside));

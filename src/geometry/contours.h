@@ -35,7 +35,7 @@ struct ContourSet {
     double scale = 1;  // steps of the grid in one point
 };
 
-// Closes all outlines but the cutter, which parts areas and bounds none. Shapes with unusable coordinates stay empty.
+// Closes all outlines but the cutter: it divides areas, but encloses none. Shapes with unusable coordinates stay empty.
 ContourSet paths_to_contours(std::span<const FilledPath> shapes, std::span<const PathElement> cutter = {});
 
 // Whether anybody could see it. Curves that nearly touch can have slivers between them.

@@ -31,7 +31,8 @@ Point segment_unit_tangent(const Segment& segment, double t) {
     // Where a handle has no length, the curve leaves towards the next control point.
     const Point* p = segment.points;
     const bool near_end = t > 0.5;
-    const Point next = segment.is_line() ? Point{} : near_end ? segment.end() - p[segment.degree - 2] : p[2] - p[0];
+    Point next;
+    if (!segment.is_line()) next = near_end ? segment.end() - p[segment.degree - 2] : p[2] - p[0];
     for (const Point along : {derivative_at(segment, t), next, segment.end() - segment.start()})
         if (const double size = length(along); size >= 1e-12) return along / size;
     return {1, 0};

@@ -23,9 +23,9 @@ struct Stance {
 
     Point edge(double side) const { return at + normal(along) * (side * radius); }
     bool beyond_center(double side) const { return side * bend * radius > 1; }
-    // The centre of the bend, or the edge where that is nearer.
+    // The center of the bend, or the edge where that is nearer.
     Point inner_edge(double side) const { return at + normal(along) * (side * std::min(radius, 1 / std::abs(bend))); }
-    // Where the edge leads. `way` is -1 beyond the centre, where it runs back.
+    // Where the edge leads. `way` is -1 beyond the center, where it runs back.
     Point edge_direction(double side, double way) const {
         if (widening == 0 || !std::isfinite(bend)) return along * way;
         return unit(along * (way * std::abs(1 - side * bend * radius)) + normal(along) * (side * widening));

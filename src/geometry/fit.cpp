@@ -28,7 +28,11 @@ CurveFit fit_points(std::span<const Point> points, Point leaving, Point arriving
 
     std::array<double, most> places;  // parameters at which the curve should pass the points
     double whole = 0;
-    for (std::size_t i = 0; i <= last; ++i) places[i] = whole += i ? distance(points[i - 1], points[i]) : 0;
+    places[0] = 0;
+    for (std::size_t i = 1; i <= last; ++i) {
+        whole += distance(points[i - 1], points[i]);
+        places[i] = whole;
+    }
     const CurveFit straight{as_cubic(line(start, end)), HUGE_VAL};
     if (whole <= 1e-12 * (std::abs(start.x) + std::abs(start.y))) return {straight.curve, 0};
     for (std::size_t i = 1; i < last; ++i) places[i] /= whole;

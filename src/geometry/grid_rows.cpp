@@ -77,15 +77,14 @@ GridRows::GridRows(std::span<const GridCorner> corners, std::span<const GridStre
                 return y < row_bounds_[row] || y >= row_bounds_[row + 1];
             };
             const bool passes = last - first == 1 && is_outside(first) && is_outside(last);
+            const int leaning = (next_x > x) == rising ? 1 : -1;
             parts_[next_part[row]++] = {
                 .x0 = static_cast<int>(left) - 1,
                 .x1 = static_cast<int>(right) + 1,
                 .first = first,
                 .last = last,
                 .stretch = static_cast<int>(&stretch - stretches.data()),
-                .leaning = !passes                  ? 0
-                           : (next_x > x) == rising ? 1
-                                                    : -1};
+                .leaning = passes ? leaning : 0};
         };
         while (row != last_row) {
             // Up to the edge that leaves the row. Rows overlap by a step, as an edge may pass a point half a step away.
@@ -97,7 +96,7 @@ GridRows::GridRows(std::span<const GridCorner> corners, std::span<const GridStre
             place(last, x_at(a, b, outside));
             x = x_at(a, b, inside);
             first = last - 1;
-            rising ? ++row : --row;
+            row += rising ? 1 : -1;
         }
         place(stretch.last, corners[stretch.last].at.x);
     }

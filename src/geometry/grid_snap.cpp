@@ -172,7 +172,10 @@ private:
             const double rounded = std::floor(guess + 0.5);
             if (std::abs(std::abs(guess - rounded) - 0.5) > 1e-5) return from + static_cast<int>(rounded);
             __int128 whole = __int128{a_side} - b_side, part = __int128{to - from} * a_side;
-            if (whole < 0) whole = -whole, part = -part;
+            if (whole < 0) {
+                whole = -whole;
+                part = -part;
+            }
             const __int128 doubled = 2 * part + whole;
             return from + static_cast<int>(doubled / (2 * whole)) - (doubled < 0 && doubled % (2 * whole) != 0);
         };

@@ -72,7 +72,10 @@ double signed_area(std::span<const PathElement> path) {
     double area = 0;
     Point start, at;
     for (const PathElement& element : path) {
-        if (element.verb == Verb::move) area += cross(at, start), start = at = element.points[0];
+        if (element.verb == Verb::move) {
+            area += cross(at, start);
+            start = at = element.points[0];
+        }
         for (Point point : std::span(element.points, point_count(element.verb)))
             area += cross(std::exchange(at, point), point);
     }

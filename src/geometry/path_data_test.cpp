@@ -51,7 +51,7 @@ TEST(PathData, IsReadAsDrawnAndWrittenPlainly) {
 TEST(PathData, ArcsBecomeCurves) {
     const struct {
         const char* text;
-        double distance;  // of every point from the centre
+        double distance;  // of every point from the center
         Point center, passes;
     } cases[] = {
         {"M0,0 A10,10 0 0 1 20,0", 10, {10, 0}, {10, -10}},

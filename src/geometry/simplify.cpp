@@ -113,7 +113,8 @@ Track::Track(std::vector<Segment> segments, bool closed, double accuracy)
     };
     for (const Segment& segment : segments_) {
         joints_.push_back(places_.size());
-        const int steps = !segment.is_line() ? 16 : distance(segment.start(), segment.end()) > 4 * accuracy ? 4 : 2;
+        int steps = 16;
+        if (segment.is_line()) steps = distance(segment.start(), segment.end()) > 4 * accuracy ? 4 : 2;
         add(segment.start(), {});
         for (int i = 1; i != steps; ++i) {
             const double t = static_cast<double>(i) / steps;

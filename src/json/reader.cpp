@@ -397,7 +397,10 @@ bool Reader::value(Value& value) {
         value.emplace<std::string>(text);
         return true;
     }
-    if (c == 'n') return value.emplace<std::nullptr_t>(), word("null");
+    if (c == 'n') {
+        value.emplace<std::nullptr_t>();
+        return word("null");
+    }
     if (c == 't' || c == 'f') return boolean(value.emplace<bool>());
     if (c != '-' && !is_digit(c)) return missing_value();
     Number number;

@@ -40,15 +40,16 @@ std::string header(const ZipEntry& entry, bool in_directory) {
     }
     if (wide_place) put64(wide_fields, entry.header_at);
     std::string extra;
-    if (!wide_fields.empty()) put16(extra, 1), put16(extra, wide_fields.size()), extra += wide_fields;
+    if (!wide_fields.empty()) {
+        put16(extra, 1);
+        put16(extra, wide_fields.size());
+        extra += wide_fields;
+    }
 
     const bool ascii = std::ranges::none_of(entry.name, [](char c) { return (c & 0x80) != 0; });
-    const int needed_version =
-        entry.method == ZipMethod::zstandard ? 63
-        : !extra.empty()                     ? 45
-        : entry.method == ZipMethod::deflate
-            ? 20
-            : 10;
+    int needed_version = entry.method == ZipMethod::deflate ? 20 : 10;
+    if (!extra.empty()) needed_version = 45;
+    if (entry.method == ZipMethod::zstandard) needed_version = 63;
     std::string out;
     put32(out, in_directory ? directory_mark : entry_mark);
     if (in_directory) put16(out, 3 << 8 | needed_version);  // made on Unix
@@ -104,7 +105,10 @@ Result<std::string> unpack(std::string_view packed, const ZipEntry& entry) {
                 failure = "is packed wrongly";
         } else {
             size = ZSTD_decompress(into, entry.size, packed.data(), packed.size());
-            if (ZSTD_isError(size)) failure = "is packed wrongly", size = 0;
+            if (ZSTD_isError(size)) {
+                failure = "is packed wrongly";
+                size = 0;
+            }
         }
         return size;
     });
@@ -198,8 +202,10 @@ Result<void> ZipWriter::finish() {
         put16(directory, 3 << 8 | 45);
         put16(directory, 45);
         put64(directory, 0);  // one disk
-        put64(directory, count), put64(directory, count);
-        put64(directory, size), put64(directory, start);
+        put64(directory, count);
+        put64(directory, count);
+        put64(directory, size);
+        put64(directory, start);
         put32(directory, wide_end_place_mark);
         put32(directory, 0);
         put64(directory, wide_end_at);
@@ -207,8 +213,10 @@ Result<void> ZipWriter::finish() {
     }
     put32(directory, end_mark);
     put32(directory, 0);
-    put16(directory, std::min(count, wide_count)), put16(directory, std::min(count, wide_count));
-    put32(directory, std::min(size, wide)), put32(directory, std::min(start, wide));
+    put16(directory, std::min(count, wide_count));
+    put16(directory, std::min(count, wide_count));
+    put32(directory, std::min(size, wide));
+    put32(directory, std::min(start, wide));
     put16(directory, 0);
     return write(directory);
 }

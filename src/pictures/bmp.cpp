@@ -36,18 +36,27 @@ Result<Bitmap> read_header(std::string_view bytes, std::size_t at, std::size_t p
     if (size < 12 || at > bytes.size() || size > bytes.size() - at) return fail("the file ends too early");
     std::uint32_t used = 0;
     if (size == 12) {
-        made.width = from.u16(at + 4), made.height = from.u16(at + 6), made.bits = from.u16(at + 10);
+        made.width = from.u16(at + 4);
+        made.height = from.u16(at + 6);
+        made.bits = from.u16(at + 10);
         made.color_size = 3;
     } else {
         const auto height = static_cast<std::int32_t>(from.u32(at + 8));
-        made.width = from.u32(at + 4), made.height = static_cast<std::uint32_t>(std::abs(std::int64_t{height}));
+        made.width = from.u32(at + 4);
+        made.height = static_cast<std::uint32_t>(std::abs(std::int64_t{height}));
         made.top_first = height < 0;
-        made.bits = from.u16(at + 14), made.compression = from.u32(at + 16), used = from.u32(at + 32);
+        made.bits = from.u16(at + 14);
+        made.compression = from.u32(at + 16);
+        used = from.u32(at + 32);
     }
     constexpr std::uint32_t known_bits[] = {1, 2, 4, 8, 16, 24, 32};
     if (!std::ranges::count(known_bits, made.bits)) return fail("an unknown kind of bitmap");
     made.colors = at + size;
-    if (made.bits == 16) made.masks[0] = 0x7c00, made.masks[1] = 0x3e0, made.masks[2] = 0x1f;
+    if (made.bits == 16) {
+        made.masks[0] = 0x7c00;
+        made.masks[1] = 0x3e0;
+        made.masks[2] = 0x1f;
+    }
     if (made.compression == masked || made.compression == masked_with_alpha) {
         const int count = made.compression == masked_with_alpha || size >= 56 ? 4 : 3;
         for (int i = 0; i != count; ++i) made.masks[i] = from.u32(at + 40 + 4 * i);
@@ -67,18 +76,23 @@ void decode_runs(const Bitmap& bitmap, DecodedImage& image) {
         ++x;
     };
     const bool half = bitmap.compression == rle4;  // two pixels a byte
-    const auto pixel = [&](std::uint32_t byte, std::uint32_t i) { return half ? i % 2 ? byte & 15 : byte >> 4 : byte; };
+    const auto pixel = [&](std::uint32_t byte, std::uint32_t i) {
+        if (!half) return byte;
+        return i % 2 ? byte & 15 : byte >> 4;
+    };
     while (at < bitmap.from.bytes.size() && y < bitmap.height) {
         const std::uint32_t count = bitmap.from.byte(at), value = bitmap.from.byte(at + 1);
         at += 2;
         if (count) {
             for (std::uint32_t i = 0; i != count; ++i) add(pixel(value, i));
         } else if (value == 0) {
-            x = 0, ++y;
+            x = 0;
+            ++y;
         } else if (value == 1) {
             return;
         } else if (value == 2) {
-            x += bitmap.from.byte(at), y += bitmap.from.byte(at + 1);
+            x += bitmap.from.byte(at);
+            y += bitmap.from.byte(at + 1);
             at += 2;
         } else {
             for (std::uint32_t i = 0; i != value; ++i) add(pixel(bitmap.from.byte(at + (half ? i / 2 : i)), i));
@@ -108,8 +122,9 @@ DecodedImage decode_pixels(const Bitmap& bitmap) {
                 continue;
             }
             const std::uint32_t value = bitmap.from.u32(row + std::size_t{x} * bitmap.bits / 8);
+            to[3] = 255;
             for (int channel = 0; channel != 4; ++channel)
-                to[channel] = bitmap.masks[channel] ? part(value, bitmap.masks[channel]) : channel == 3 ? 255 : 0;
+                if (bitmap.masks[channel]) to[channel] = part(value, bitmap.masks[channel]);
         }
     }
     return image;
@@ -166,12 +181,10 @@ Result<DecodedImage> decode_ico(std::string_view bytes) {
     if (bitmap->bits == 32) bitmap->masks[3] = 0xff000000;
     DecodedImage image = decode_pixels(*bitmap);
     const std::size_t mask = bitmap->pixels + bitmap->row_size() * bitmap->height;
-    bool has_alpha = bitmap->bits == 32;
-    if (has_alpha) {
-        has_alpha = false;
-        for (std::size_t i = 3; i < image.rgba.size(); i += 4) has_alpha |= image.rgba[i] != 0;
-    }
-    if (has_alpha) return image;
+    // Icons without an alpha channel may have 32 bits a pixel too, and leave all of it at zero.
+    if (bitmap->bits == 32)
+        for (std::size_t i = 3; i < image.rgba.size(); i += 4)
+            if (image.rgba[i] != 0) return image;
     const std::size_t mask_row = (std::size_t{image.width} + 31) / 32 * 4;
     for (std::uint32_t y = 0; y != image.height; ++y)
         for (std::uint32_t x = 0; x != image.width; ++x)

@@ -184,8 +184,10 @@ Result<std::string> encode_png(const PaletteImage& image) {
     const std::size_t row = (image.width * image.bits + 7) / 8;
     std::string rows, packed, colors, alphas;
     rows.reserve(image.height * (row + 1));
-    for (std::size_t y = 0; y != image.height; ++y)
-        (rows += '\0').append(image.rows.substr(y * row, row));  // no filter
+    for (std::size_t y = 0; y != image.height; ++y) {
+        rows += '\0';  // no filter
+        rows += image.rows.substr(y * row, row);
+    }
     for (const Rgba& color : image.colors) {
         colors.append(color.begin(), color.end() - 1);
         alphas += static_cast<char>(color[3]);

@@ -64,7 +64,10 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
                 // Light is multiplied by its alpha.
                 const float alpha = pixel.a, by = alpha > 0 ? 1 / alpha : 1;
                 for (const float light : {float(pixel.r), float(pixel.g), float(pixel.b)}) {
-                    own ? samples.set(at, light * by) : void(samples.bytes[at] = screen_byte(light * by));
+                    if (own)
+                        samples.set(at, light * by);
+                    else
+                        samples.bytes[at] = screen_byte(light * by);
                     ++at;
                 }
                 samples.set(at++, alpha);

@@ -74,7 +74,10 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
             const float scale = std::ldexp(1.0f, pixel[3] - 136);
             for (int channel = 0; channel != 3; ++channel, ++at) {
                 const float light = static_cast<float>(pixel[channel]) * scale;
-                own ? samples.set(at, light) : void(samples.bytes[at] = screen_byte(light));
+                if (own)
+                    samples.set(at, light);
+                else
+                    samples.bytes[at] = screen_byte(light);
             }
             if (!own) samples.bytes[at++] = 255;
         }

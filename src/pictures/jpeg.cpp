@@ -17,6 +17,7 @@ namespace {
 struct Decoder {
     jpeg_decompress_struct info{};
     jpeg_error_mgr errors{};
+    jpeg_progress_mgr progress{};
     std::jmp_buf jump{};
     char message[JMSG_LENGTH_MAX] = {};
 
@@ -42,8 +43,6 @@ struct Decoder {
     }
     ~Decoder() { jpeg_destroy_decompress(&info); }
     Decoder(const Decoder&) = delete;
-
-    jpeg_progress_mgr progress{};
 };
 
 bool read_header(Decoder& decoder, std::string_view bytes) {
@@ -60,16 +59,15 @@ bool read_pixels(Decoder& decoder, Samples wanted, RasterImage& image, std::vect
     const bool cmyk = info.jpeg_color_space == JCS_CMYK || info.jpeg_color_space == JCS_YCCK;
     const bool own = wanted != Samples::rgba8, inks = cmyk && wanted == Samples::stored;
     const bool gray = info.jpeg_color_space == JCS_GRAYSCALE && own;
-    info.out_color_space = cmyk ? JCS_CMYK : gray ? JCS_GRAYSCALE : own ? JCS_RGB : JCS_EXT_RGBA;
+    info.out_color_space = own ? JCS_RGB : JCS_EXT_RGBA;
+    if (cmyk) info.out_color_space = JCS_CMYK;
+    if (gray) info.out_color_space = JCS_GRAYSCALE;
+    PixelModel model = PixelModel::rgb;
+    if (inks) model = PixelModel::cmyk;
+    if (gray) model = PixelModel::gray;
     jpeg_calc_output_dimensions(&info);
-    image =
-        picture_of(
-            info.output_width, info.output_height, SampleKind::u8,
-            inks   ? PixelModel::cmyk
-            : gray ? PixelModel::gray
-                   : PixelModel::rgb,
-            !own || (cmyk && !inks))
-            .image;
+    const bool has_alpha = !own || (cmyk && !inks);
+    image = picture_of(info.output_width, info.output_height, SampleKind::u8, model, has_alpha).image;
     jpeg_start_decompress(&info);
     row.resize(std::size_t{4} * info.output_width);
     while (info.output_scanline < info.output_height) {

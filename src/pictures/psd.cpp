@@ -129,7 +129,10 @@ private:
     static Box read_box(Cursor& in) {
         const auto number = [&] { return std::int64_t{static_cast<std::int32_t>(in.u32())}; };
         Box box{};
-        box.top = number(), box.left = number(), box.bottom = number(), box.right = number();
+        box.top = number();
+        box.left = number();
+        box.bottom = number();
+        box.right = number();
         return box;
     }
 
@@ -230,10 +233,13 @@ RasterMetadata metadata(const std::vector<PsdResource>& resources) {
 }  // namespace
 
 PixelModel PsdHeader::model() const {
-    return mode == gray || mode == duotone ? PixelModel::gray
-           : mode == cmyk                  ? PixelModel::cmyk
-           : mode == lab                   ? PixelModel::lab
-                                           : PixelModel::rgb;
+    switch (mode) {
+        case gray:
+        case duotone: return PixelModel::gray;
+        case cmyk: return PixelModel::cmyk;
+        case lab: return PixelModel::lab;
+        default: return PixelModel::rgb;
+    }
 }
 
 Result<std::vector<PsdResource>> read_psd_resources(std::string_view section, std::uint64_t most) {

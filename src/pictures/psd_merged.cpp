@@ -98,7 +98,8 @@ private:
         if (header_.depth == 16) {
             for (std::size_t i = 2; i + 1 < row.size(); i += 2) {
                 const int sum = (row[i - 2] << 8 | row[i - 1]) + (row[i] << 8 | row[i + 1]);
-                row[i] = static_cast<std::uint8_t>(sum >> 8), row[i + 1] = static_cast<std::uint8_t>(sum);
+                row[i] = static_cast<std::uint8_t>(sum >> 8);
+                row[i + 1] = static_cast<std::uint8_t>(sum);
             }
             return;
         }
@@ -137,7 +138,9 @@ Result<RasterImage> read_psd_merged_image(
     RasterImage image{.width = header.width, .height = header.height, .model = header.model()};
     image.has_alpha = header.channels > colors && (layers.merged_alpha || layers.count == 0);
     const std::size_t channels = colors + image.has_alpha;
-    const SampleKind kind = header.depth == 8 ? SampleKind::u8 : header.depth == 16 ? SampleKind::u16 : SampleKind::f32;
+    SampleKind kind = SampleKind::f32;
+    if (header.depth == 8) kind = SampleKind::u8;
+    if (header.depth == 16) kind = SampleKind::u16;
     const std::uint64_t count = std::uint64_t{header.width} * header.height * channels;
     if (section.size() < 2) return fail(damaged("the merged image is missing"));
     if (count * size_of(kind) / most_unpacked_from_a_byte > section.size()) return fail(damaged("short merged image"));

@@ -32,7 +32,9 @@ struct Targa {
             to[0] = to[1] = to[2] = static_cast<std::uint8_t>(from.byte(at));
         } else if (size <= 16) {
             const std::uint32_t value = from.u16(at);
-            to[0] = part(value >> 10), to[1] = part(value >> 5), to[2] = part(value);
+            to[0] = part(value >> 10);
+            to[1] = part(value >> 5);
+            to[2] = part(value);
         } else {
             for (int i = 0; i != 3; ++i) to[i] = static_cast<std::uint8_t>(from.byte(at + 2 - i));
             if (size == 32) to[3] = static_cast<std::uint8_t>(from.byte(at + 3));
@@ -42,11 +44,13 @@ struct Targa {
 
 Result<PictureSize> size(std::string_view bytes) {
     const Targa targa(bytes);
-    const std::uint32_t kind = targa.kind & ~in_runs;
-    const bool known =
-        kind == palette ? targa.from.byte(1) == 1 && targa.bits == 8
-        : kind == color ? targa.bits >= 15 && targa.bits <= 32
-                        : kind == gray && targa.bits == 8;
+    bool known = false;
+    switch (targa.kind & ~in_runs) {
+        case palette: known = targa.from.byte(1) == 1 && targa.bits == 8; break;
+        case color: known = targa.bits >= 15 && targa.bits <= 32; break;
+        case gray: known = targa.bits == 8; break;
+        default: break;
+    }
     if (bytes.size() < header_size || !known) return fail("this is no Targa picture that can be read");
     return PictureSize{targa.from.u16(12), targa.from.u16(14)};
 }

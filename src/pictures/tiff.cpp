@@ -23,8 +23,10 @@ tmsize_t read(thandle_t handle, void* to, tmsize_t count) {
 }
 toff_t seek(thandle_t handle, toff_t to, int from) {
     auto& source = *static_cast<Source*>(handle);
-    source.at = to + (from == SEEK_CUR ? source.at : from == SEEK_END ? source.bytes.size() : 0);
-    return source.at;
+    if (from == SEEK_CUR) to += source.at;
+    if (from == SEEK_END) to += source.bytes.size();
+    source.at = to;
+    return to;
 }
 
 using Tiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
@@ -90,12 +92,10 @@ std::optional<PictureFile> plain_picture(TIFF* tiff, const PictureSize& size) {
         planes == PLANARCONFIG_CONTIG && orientation == ORIENTATION_TOPLEFT && !TIFFIsTiled(tiff);
     const bool is_light = kind == SAMPLEFORMAT_IEEEFP && bits == 32 && is_rgb;
     if (!fits || !(is_light || (kind == SAMPLEFORMAT_UINT && (bits == 8 || bits == 16)))) return {};
-    PictureFile file = picture_of(
-        size.width, size.height,
-        is_light     ? SampleKind::f32
-        : bits == 16 ? SampleKind::u16
-                     : SampleKind::u8,
-        is_gray ? PixelModel::gray : PixelModel::rgb, alpha == 1);
+    SampleKind sample = bits == 16 ? SampleKind::u16 : SampleKind::u8;
+    if (is_light) sample = SampleKind::f32;
+    PictureFile file =
+        picture_of(size.width, size.height, sample, is_gray ? PixelModel::gray : PixelModel::rgb, alpha == 1);
     std::vector<std::uint8_t>& to = file.image.samples.bytes;
     const std::size_t row = to.size() / size.height;
     if (static_cast<std::size_t>(TIFFScanlineSize64(tiff)) != row) return {};

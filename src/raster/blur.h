@@ -1,5 +1,5 @@
-// Gauss blur, with nothing around the pixels. Wide blurs are cheap where the picture is drawn coarsely before: it need
-// not be finer than it will still show.
+// Gauss blur, with nothing around the pixels. A wide blur hides all details: draw the picture coarsely before, and it
+// costs little.
 #pragma once
 
 #include "raster/canvas.h"

@@ -149,7 +149,9 @@ void Ink::lay_colors(std::uint32_t* to, int x, int y, int count, const std::uint
             colors(some, x, y, now);
             blend(to, some, now, coverage, opacity);
         }
-        to += now, x += now, count -= now;
+        to += now;
+        x += now;
+        count -= now;
         if (coverage) coverage += now;
     }
 }

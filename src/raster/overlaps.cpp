@@ -128,7 +128,8 @@ std::pair<int, int> Edges::mixed_pixels(int row) {
             std::uint64_t bits = here.outside[i];
             mixed &= bits | bits << 1 | bits >> 1 | left.outside[i] >> 63 | right.outside[i] << 63;
         }
-        left = here, here = right;
+        left = here;
+        here = right;
         if (!mixed) continue;
         int start = static_cast<int>(word * 64);
         if (from > to) from = start + __builtin_ctzll(mixed);

@@ -11,7 +11,7 @@ namespace raster {
 // Areas under edges are sums of height times twice the width, both in 1/256 of a pixel.
 constexpr int full_area = 256 * 512;
 
-// What running sums show of the windings. Each is a bit for the kinds that were met anywhere.
+// The kinds of winding that running sums can show. Each has a bit, so that a row can note which ones it met.
 enum Winding : int { positive = 1, negative = 2, above_one = 4 };
 // Eight pixels, a bit each: whether their winding is negative, and whether it is above one. Of even-odd shapes, the
 // last two bits of its whole part.

@@ -230,60 +230,62 @@ void weigh(std::uint16_t* to, const std::uint16_t* from, std::ptrdiff_t step, co
     }
 }
 
-// ---- Laying colours over pixels
+// ---- Laying colors over pixels
 
-// In 16 bits: a colour over another, of which the inverse of its alpha remains. Rounds once.
-INLINE Bits over16(Bits below, Bits colour, Bits alpha) {
-    return top_byte16(add16(add16(colour, all16(128)), mul16(below, inverse(alpha))));
+// In 16 bits: a color over another, of which the inverse of its alpha remains. Rounds once.
+INLINE Bits over16(Bits below, Bits color, Bits alpha) {
+    return top_byte16(add16(add16(color, all16(128)), mul16(below, inverse(alpha))));
 }
 
 void solid(std::uint32_t* to, int count, const std::uint8_t* coverage, const SolidSource& source) {
-    Bits colour = load(source.channels), alpha = all16(source.alpha), zero{};
+    Bits color = load(source.channels), alpha = all16(source.alpha), zero{};
     if (!coverage) {
-        Bits plain = top_byte16(add16(colour, all16(128)));
+        Bits plain = top_byte16(add16(color, all16(128)));
         if (source.alpha == 65535) {
             Bits opaque = pack(plain, plain);
             return each(to, count, [&](Bits, int) { return opaque; });
         }
         return each(to, count, [&](Bits below, int) {
-            return pack(over16(low_bytes(zero, below), colour, alpha), over16(high_bytes(zero, below), colour, alpha));
+            return pack(over16(low_bytes(zero, below), color, alpha), over16(high_bytes(zero, below), color, alpha));
         });
     }
     each(to, count, [&](Bits below, int i) {
         Bits part = spread(coverage + i), low = low_bytes(part, part), high = high_bytes(part, part);
-        return pack(over16(low_bytes(zero, below), mul16(colour, low), mul16(alpha, low)),
-                    over16(high_bytes(zero, below), mul16(colour, high), mul16(alpha, high)));
+        return pack(over16(low_bytes(zero, below), mul16(color, low), mul16(alpha, low)),
+                    over16(high_bytes(zero, below), mul16(color, high), mul16(alpha, high)));
     });
 }
 
 void normal(std::uint32_t* to, const std::uint32_t* from, int count, const std::uint8_t* coverage, float opacity) {
     Bits zero{}, factor = all16(static_cast<int>(opacity * 65535 + 0.5f));
-    bool whole_colour = !coverage && opacity == 1;
+    bool whole_color = !coverage && opacity == 1;
     std::uint8_t everywhere[8] = {255, 255, 255, 255, 255, 255, 255, 255};
     each(to, count, [&](Bits below, int i) {
-        Bits colour = load(from + i), low = low_bytes(zero, colour), high = high_bytes(zero, colour);
-        Bits low_alpha = alpha16(low_bytes(colour, colour)), high_alpha = alpha16(high_bytes(colour, colour));
-        if (!whole_colour) {
+        Bits color = load(from + i), low = low_bytes(zero, color), high = high_bytes(zero, color);
+        Bits low_alpha = alpha16(low_bytes(color, color)), high_alpha = alpha16(high_bytes(color, color));
+        if (!whole_color) {
             Bits part = spread(coverage ? coverage + i : everywhere);
             Bits low_part = mul16(low_bytes(part, part), factor), high_part = mul16(high_bytes(part, part), factor);
-            low = mul16(low, low_part), low_alpha = mul16(low_alpha, low_part);
-            high = mul16(high, high_part), high_alpha = mul16(high_alpha, high_part);
+            low = mul16(low, low_part);
+            high = mul16(high, high_part);
+            low_alpha = mul16(low_alpha, low_part);
+            high_alpha = mul16(high_alpha, high_part);
         }
         return pack(over16(low_bytes(zero, below), low, low_alpha), over16(high_bytes(zero, below), high, high_alpha));
     });
 }
 
-// ---- Blend modes other than normal. Colours here are not premultiplied.
+// ---- Blend modes other than normal. Colors here are not premultiplied.
 
-struct Colours {
+struct Colors {
     Floats r, g, b;
 };
 constexpr float tiny = 1e-6f;
 
-INLINE Floats luminosity(Colours c) { return c.r * 0.3f + c.g * 0.59f + c.b * 0.11f; }
-INLINE Floats least(Colours c) { return smaller(smaller(c.r, c.g), c.b); }
-INLINE Floats most(Colours c) { return larger(larger(c.r, c.g), c.b); }
-INLINE Colours with_luminosity(Colours c, Floats wanted) {
+INLINE Floats luminosity(Colors c) { return c.r * 0.3f + c.g * 0.59f + c.b * 0.11f; }
+INLINE Floats least(Colors c) { return smaller(smaller(c.r, c.g), c.b); }
+INLINE Floats most(Colors c) { return larger(larger(c.r, c.g), c.b); }
+INLINE Colors with_luminosity(Colors c, Floats wanted) {
     Floats by = wanted - luminosity(c);
     c = {c.r + by, c.g + by, c.b + by};
     // Towards the grey of the same luminosity, until all fits between 0 and 1.
@@ -292,12 +294,12 @@ INLINE Colours with_luminosity(Colours c, Floats wanted) {
     keep = high > 1 ? smaller(keep, (1 - wanted) / larger(high - wanted, all(tiny))) : keep;
     return {wanted + (c.r - wanted) * keep, wanted + (c.g - wanted) * keep, wanted + (c.b - wanted) * keep};
 }
-INLINE Colours with_saturation(Colours c, Floats wanted) {
+INLINE Colors with_saturation(Colors c, Floats wanted) {
     Floats low = least(c), range = most(c) - low;
     Floats by = range > tiny ? wanted / larger(range, all(tiny)) : all(0);
     return {(c.r - low) * by, (c.g - low) * by, (c.b - low) * by};
 }
-INLINE Floats saturation(Colours c) { return most(c) - least(c); }
+INLINE Floats saturation(Colors c) { return most(c) - least(c); }
 
 template <BlendMode mode>
 INLINE Floats mixed(Floats below, Floats above) {
@@ -329,7 +331,7 @@ INLINE Floats mixed(Floats below, Floats above) {
     }
 }
 template <BlendMode mode>
-INLINE Colours mixed(Colours below, Colours above) {
+INLINE Colors mixed(Colors below, Colors above) {
     switch (mode) {
         case BlendMode::hue: return with_luminosity(with_saturation(above, saturation(below)), luminosity(below));
         case BlendMode::saturation:
@@ -341,7 +343,7 @@ INLINE Colours mixed(Colours below, Colours above) {
 }
 
 INLINE Floats channel(Bits pixels, int shift) { return floats((ints(pixels) >> shift) & 255); }
-INLINE Colours colours(Bits pixels, Floats by) {
+INLINE Colors colors(Bits pixels, Floats by) {
     return {channel(pixels, 16) * by, channel(pixels, 8) * by, channel(pixels, 0) * by};
 }
 INLINE Ints byte(Floats v, Floats most, int shift) { return whole(between(all(0), v, most) * 255 + 0.5f) << shift; }
@@ -354,16 +356,16 @@ void blend(std::uint32_t* to, const std::uint32_t* from, int count, const std::u
             Bits from_pixels = load(from + i);
             Floats from_alpha = channel(from_pixels, 24), part = from_alpha * (opacity * unit);
             if (coverage) part *= channel(spread(coverage + i), 0) * unit;
-            Colours above = colours(from_pixels, 1 / larger(from_alpha, all(1)));
+            Colors above = colors(from_pixels, 1 / larger(from_alpha, all(1)));
 
             if (!any(bits((ints(to_pixels) >> 24) != -1))) {  // opaque, as most are
-                Colours below = colours(to_pixels, all(unit)), both = mixed<mode>(below, above);
+                Colors below = colors(to_pixels, all(unit)), both = mixed<mode>(below, above);
                 auto result = [&](Floats b, Floats m, int shift) { return byte(b + (m - b) * part, all(1), shift); };
                 return bits(result(below.b, both.b, 0) | result(below.g, both.g, 8) | result(below.r, both.r, 16) |
                             ints(all32(-1 << 24)));
             }
             Floats to_alpha = channel(to_pixels, 24), rest = to_alpha * unit, alpha = part + rest - part * rest;
-            Colours below = colours(to_pixels, 1 / larger(to_alpha, all(1))), both = mixed<mode>(below, above);
+            Colors below = colors(to_pixels, 1 / larger(to_alpha, all(1))), both = mixed<mode>(below, above);
             auto result = [&](Floats b, Floats a, Floats m, int shift) {
                 return byte(a * part * (1 - rest) + (b * (1 - part) + m * part) * rest, alpha, shift);
             };
@@ -389,20 +391,20 @@ double near_start(GradientExtend extend, double at, double length) {
     return turns > -1e15 && turns < 1e15 ? at - period * static_cast<double>(static_cast<long long>(turns)) : 0;
 }
 
-INLINE Ints ramp_colour(const std::uint32_t* ramp, int steps, GradientExtend extend, Floats at) {
+INLINE Ints ramp_color(const std::uint32_t* ramp, int steps, GradientExtend extend, Floats at) {
     at = extended(extend, at, static_cast<float>(steps));
     return pick(ramp, whole(between(all(0), at, all(static_cast<float>(steps - 1)))));
 }
 
-template <class Colour>
-INLINE void write(std::uint32_t* to, int count, Colour colour) {
-    for (int i = 0; i < count; i += lanes) store(to + i, bits(colour(count_up(static_cast<float>(i)))));
+template <class Color>
+INLINE void write(std::uint32_t* to, int count, Color color) {
+    for (int i = 0; i < count; i += lanes) store(to + i, bits(color(count_up(static_cast<float>(i)))));
 }
 
 void linear(std::uint32_t* to, int x, int y, int count, const LinearSource& source) {
     double start = source.start + (x + 0.5) * source.ax + (y + 0.5) * source.ay;
     float from = static_cast<float>(near_start(source.extend, start, source.steps)), by = static_cast<float>(source.ax);
-    write(to, count, [&](Floats i) { return ramp_colour(source.ramp, source.steps, source.extend, from + i * by); });
+    write(to, count, [&](Floats i) { return ramp_color(source.ramp, source.steps, source.extend, from + i * by); });
 }
 
 void radial(std::uint32_t* to, int x, int y, int count, const RadialSource& source) {
@@ -419,15 +421,15 @@ void radial(std::uint32_t* to, int x, int y, int count, const RadialSource& sour
         Floats under_root = along * along + space * square, side = root(larger(under_root, all(0)));
         if (space > 0) {
             Floats at = along > 0 ? square / (along + side) : (side - along) / space;
-            return ramp_colour(source.ramp, source.steps, source.extend, at * steps);
+            return ramp_color(source.ramp, source.steps, source.extend, at * steps);
         }
         // With the focus outside, the circles fill a cone only.
         Ints inside = (along > 0) & (under_root >= 0);
-        return ramp_colour(source.ramp, source.steps, source.extend, square / (along - side) * steps) & inside;
+        return ramp_color(source.ramp, source.steps, source.extend, square / (along - side) * steps) & inside;
     });
 }
 
-// Between two colours, of which the second has so many 65536ths. Keeps 8 bits below the colour's.
+// Between two colors, of which the second has so many 65536ths. Keeps 8 bits below the color's.
 INLINE Bits between16(Bits a, Bits b, Bits part) { return add16(mul16(a, inverse(part)), mul16(b, part)); }
 
 // Four neighbours, and how far to go to the right and down.

@@ -32,7 +32,7 @@ private:
     void bend(Point at, Point before, Point after);
     void join(Point at, Point before, Point after, double room);
     void cap(const Vertex& end, StrokeCap cap);
-    void arc(Point centre, Point from, Point to, double angle, auto add);
+    void arc(Point center, Point from, Point to, double angle, auto add);
 
     Rect near_;
     double half_ = 0;  // of the width, in pixels

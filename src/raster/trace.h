@@ -116,7 +116,8 @@ inline double bend_of(const Cubic& curve) {
     Pair from = curve.b - curve.a, middle = curve.c - curve.b, to = curve.d - curve.c, whole = curve.d - curve.a;
     Pair first = middle - from, second = to - middle;
     double bend = std::sqrt(std::max(dot(first, first), dot(second, second)));
-    // What only speeds the curve up or down leaves no line, which counts where it keeps its course.
+    // A curve that only gets faster or slower stays on its line. Where it always leads ahead, just its way to the sides
+    // counts.
     double sideways =
         std::max({std::abs(cross(from, middle)), std::abs(cross(from, to)) / 2, std::abs(cross(middle, to))});
     double ahead = std::min({dot(from, whole), dot(middle, whole), dot(to, whole)});

@@ -136,7 +136,8 @@ public:
         std::vector<raster::Piece> pieces, lines;
         for (std::size_t i = 0; i != inks.size(); ++i) {
             const Ink& ink = inks[i];
-            pieces.clear(), lines.clear();
+            pieces.clear();
+            lines.clear();
             add_visible_pieces(ink, world, pieces, lines);
             if (pieces.empty() && lines.empty()) continue;
             const auto paint = paint_of(ink, paints[i], world);
@@ -210,12 +211,13 @@ private:
     // Then the object's opacity and blending can go to its one paint, which spares a layer.
     static bool paints_once(const Node& node) {
         const auto one_plain_item = [](const Appearance& appearance) {
-            int count = 0;
-            for (const PaintItem& item : appearance.items)
-                std::visit(
-                    [&](const auto& each) { count += each.visible ? each.blend == BlendMode::normal ? 1 : 2 : 0; },
-                    item);
-            return count == 1;
+            int visible = 0, blended = 0;
+            const auto count = [&](const auto& item) {
+                visible += item.visible;
+                blended += item.visible && item.blend != BlendMode::normal;
+            };
+            for (const PaintItem& item : appearance.items) std::visit(count, item);
+            return visible == 1 && blended == 0;
         };
         if (const auto* path = std::get_if<PathObject>(&node.kind)) return one_plain_item(path->appearance);
         if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) return one_plain_item(shape->appearance);

@@ -46,7 +46,8 @@ void thicken(Path& outline, double by) {
         for (std::size_t i = 0; i < contour.size(); ++i) {
             Point in = contour[i].at - neighbour(contour, i, contour.size() - 1);
             Point out = neighbour(contour, i, 1) - contour[i].at;
-            in = in / length(in), out = out / length(out);
+            in = in / length(in);
+            out = out / length(out);
             double turn = 1 + dot(in, out);
             if (turn < 0.1) continue;  // the tip of a spike would shoot far out
             Point normal{in.y + out.y, -in.x - out.x};

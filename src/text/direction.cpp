@@ -25,7 +25,8 @@ TextLevels text_levels(std::string_view text, TextDirection direction) {
 
     std::u16string units;
     std::vector<std::size_t> offsets;  // of each unit in the text
-    units.reserve(text.size()), offsets.reserve(text.size());
+    units.reserve(text.size());
+    offsets.reserve(text.size());
     bool turns = result.base;
     for (std::size_t at = 0; at < text.size();) {
         std::size_t start = at;

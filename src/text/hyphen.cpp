@@ -105,7 +105,8 @@ std::string numbers_for(const Level& level, std::u16string_view word, bool compo
             };
             auto matching = std::ranges::equal_range(from, to, static_cast<int>(text[end - 1]), {}, letter);
             if (matching.empty()) break;
-            from = matching.begin(), to = matching.end();
+            from = matching.begin();
+            to = matching.end();
             // Pieces of compounds are written so that only the longest one that ends at a letter counts.
             if (compound && decided[end]) continue;
             decided[end] = true;

@@ -182,10 +182,19 @@ void move(LayoutLine& line, Point by) {
     line.x += by.x;
     line.baseline += by.y;
     for (LayoutGlyphRun& run : line.runs)
-        for (PlacedGlyph& glyph : run.glyphs) glyph.x += by.x, glyph.y += by.y;
-    for (CaretSpan& caret : line.carets) caret.x0 += by.x, caret.x1 += by.x;
-    for (LineDecoration& decoration : line.decorations)
-        decoration.x0 += by.x, decoration.x1 += by.x, decoration.y += by.y;
+        for (PlacedGlyph& glyph : run.glyphs) {
+            glyph.x += by.x;
+            glyph.y += by.y;
+        }
+    for (CaretSpan& caret : line.carets) {
+        caret.x0 += by.x;
+        caret.x1 += by.x;
+    }
+    for (LineDecoration& decoration : line.decorations) {
+        decoration.x0 += by.x;
+        decoration.x1 += by.x;
+        decoration.y += by.y;
+    }
 }
 
 TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutParagraph> paragraphs, Point anchor,
@@ -205,7 +214,9 @@ TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutPa
     for (LayoutLine& line : layout.lines) {
         double left = line.carets.front().x0, right = line.carets.back().x1;
         LayoutAlign align = paragraphs[line.paragraph].align;
-        double before = align == LayoutAlign::center ? 0.5 : align == LayoutAlign::right ? 1 : 0;
+        double before = 0;  // the anchor, as a share of the line
+        if (align == LayoutAlign::center) before = 0.5;
+        if (align == LayoutAlign::right) before = 1;
         move(line, {anchor.x - left - (right - left) * before, -ascent});
     }
     return layout;

@@ -32,8 +32,9 @@ constexpr double no_spaces = 10000;  // the ratio of lines that can't stretch
 // How much of their stretch, or less than 0 of their shrink, the spaces take to fill the room.
 double ratio_of(double length, double room, double stretch, double shrink) {
     if (std::abs(length - room) < 0.001) return 0;
-    if (length < room) return stretch >= fills_line ? 0 : stretch <= 0 ? no_spaces : (room - length) / stretch;
-    return shrink <= 0 ? -no_spaces : (room - length) / shrink;
+    if (length > room) return shrink <= 0 ? -no_spaces : (room - length) / shrink;
+    if (stretch >= fills_line) return 0;
+    return stretch <= 0 ? no_spaces : (room - length) / stretch;
 }
 
 struct ChosenBreak {
@@ -53,14 +54,17 @@ public:
         for (const LineItem& item : items) {
             sums_.push_back(sum);
             if (item.kind == Kind::penalty) continue;
-            sum.width += item.width, sum.stretch += item.stretch, sum.shrink += item.shrink;
+            sum.width += item.width;
+            sum.stretch += item.stretch;
+            sum.shrink += item.shrink;
         }
         sums_.push_back(sum);
     }
 
     // Empty when the paragraph can't be set so.
     std::vector<ChosenBreak> breaks(double tolerance, bool hyphens, bool emergency) {
-        tolerance_ = tolerance, emergency_ = emergency;
+        tolerance_ = tolerance;
+        emergency_ = emergency;
         nodes_ = {{}};
         active_ = {0};
         for (std::size_t at = 0; at < items_.size() && !active_.empty(); ++at)
@@ -160,7 +164,9 @@ private:
     }
 
     static Fitness fitness(double ratio) {
-        return ratio < -0.5 ? tight : ratio <= 0.5 ? decent : ratio <= 1 ? loose : very_loose;
+        if (ratio < -0.5) return tight;
+        if (ratio <= 0.5) return decent;
+        return ratio <= 1 ? loose : very_loose;
     }
 
     double demerits(const Node& from, const LineItem& item, double ratio, double empty_share) const {
@@ -193,9 +199,12 @@ public:
     double length = 0, stretch = 0, shrink = 0;
 
     void add(const LineItem& item) {
-        stretch += item.stretch, shrink += item.shrink;
+        stretch += item.stretch;
+        shrink += item.shrink;
         if (item.kind == Kind::tab) {
-            before_tab_ = length, after_tab_ = 0, mark_ = -1;
+            before_tab_ = length;
+            after_tab_ = 0;
+            mark_ = -1;
             stretch = shrink = 0;  // the tab takes up what spaces before it give
             stop_ = next_tab_stop(paragraph_, length);
             has_tab_ = true;

@@ -260,12 +260,11 @@ private:
             std::size_t start = glyphs[i].source_offset;
             double left = x;
             for (; i < glyphs.size() && glyphs[i].source_offset == start; ++i) x += glyphs[i].advance;
-            std::size_t end =
-                rtl ? std::exchange(last_start, start)
-                : i < glyphs.size()
-                    ? glyphs[i].source_offset
-                    : piece.end;
-            end = std::min(end, piece.end);
+            std::size_t end = piece.end;
+            if (rtl)
+                end = std::min(std::exchange(last_start, start), end);
+            else if (i < glyphs.size())
+                end = std::min<std::size_t>(glyphs[i].source_offset, end);
             if (start >= end) continue;  // a hyphen that the text doesn't have
 
             auto first = std::ranges::upper_bound(text_.characters, start);

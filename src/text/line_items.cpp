@@ -102,7 +102,8 @@ public:
     void add_hyphen(std::size_t at) {
         const ShapedRun* run = run_at(shaped_, at - 1);
         if (run != hyphen_run_) {
-            hyphen_run_ = run, hyphen_width_ = 0;
+            hyphen_run_ = run;
+            hyphen_width_ = 0;
             if (run)
                 for (const ShapedGlyph& glyph : shape_hyphen(*run, at)) hyphen_width_ += glyph.advance;
         }

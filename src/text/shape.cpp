@@ -173,7 +173,8 @@ ShapedRun shape_run(std::string_view text, const TextItem& item, const RunStyle&
 
 std::vector<ShapedGlyph> run_glyphs_in_range(
     const ShapedParagraph& paragraph, const ShapedRun& run, std::size_t start, std::size_t end) {
-    start = std::max(start, run.start), end = std::min(end, run.end);
+    start = std::max(start, run.start);
+    end = std::min(end, run.end);
     if (start >= end) return {};
     if (start == run.start && end == run.end) return run.glyphs;
 

@@ -82,7 +82,10 @@ Result<void> damage_entry(Vandal& vandal, const fs::path& from, const fs::path& 
     const auto archive = ZipReader::open(std::move(*file));
     if (!archive) return fail(archive.error());
     std::string packed;
-    ZipWriter writer([&](std::string_view bytes) -> Result<void> { return packed += bytes, Result<void>(); });
+    ZipWriter writer([&](std::string_view bytes) -> Result<void> {
+        packed += bytes;
+        return {};
+    });
     const std::size_t chosen = vandal.below(std::min<std::size_t>(archive->entries().size(), 3));
     for (const ZipEntry& entry : archive->entries()) {
         auto bytes = archive->read(entry);

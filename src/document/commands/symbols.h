@@ -5,7 +5,7 @@
 
 #include "document/tree.h"
 
-// The selected objects that can be edited become a symbol around its own centre, and an instance takes their place. All
+// The selected objects that can be edited become a symbol around its own center, and an instance takes their place. All
 // commands here give the ids to select afterwards.
 std::vector<Id> make_symbol_from_selection(Document& document, std::span<const Id> ids, std::string name);
 std::vector<Id> place_symbol_instance(Document& document, Id layer, Id symbol, Point at);

@@ -1,4 +1,4 @@
-// For known_texts.cpp, which remembers what texts draw.
+// Lays texts out for known_texts.cpp, which remembers what they draw.
 #pragma once
 
 #include "document/text/text_layout.h"
@@ -7,7 +7,7 @@ struct LaidOutText {
     TextObject text;  // without its look
     std::shared_ptr<const TextOutlines> outlines;
 };
-// Takes over what looks the same in an earlier version, if there is one.
+// Paragraphs that look as they did in the version before are taken from there. Null: there is none.
 std::shared_ptr<const TextOutlines> lay_out_text(const TextObject& text, const LaidOutText* before);
 // The same text at another place.
 std::shared_ptr<const TextOutlines> moved(const TextOutlines& text, Point by);

@@ -68,8 +68,10 @@ public:
         Transform place{line.x1 - line.x0, 0, 0, height, line.x0, line.y - half};
         // It runs like the letters that it crosses: the other way round, it would cut holes into them.
         const auto letters = places_.find(line.source_run);
-        if (letters != places_.end() && signed_area(made->runs[letters->second].pieces[0].outline) < 0)
-            place.d = -height, place.f = line.y + half;
+        if (letters != places_.end() && signed_area(made->runs[letters->second].pieces[0].outline) < 0) {
+            place.d = -height;
+            place.f = line.y + half;
+        }
         add(line.source_run, {square, place, true}, {line.x0, line.y - half, line.x1, line.y + half});
     }
 
@@ -184,7 +186,8 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
     double left = line.carets.front().x0, width = line.carets.back().x1 - left;
     double start = path.length * std::clamp(frame.start_offset, 0.0, 1.0);
     double slack = std::max(path.length - start - width, 0.0);
-    start += align == LayoutAlign::center ? slack / 2 : align == LayoutAlign::right ? slack : 0;
+    if (align == LayoutAlign::center) start += slack / 2;
+    if (align == LayoutAlign::right) start += slack;
 
     std::vector<ParagraphCollector> outlines(text.paragraphs.size());
     for (const LayoutGlyphRun& run : line.runs)

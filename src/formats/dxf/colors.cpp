@@ -38,7 +38,10 @@ int nearest_aci(const Color& color) {
         const Color& c = first_colors[i];
         const float r = c.r - color.r, g = c.g - color.g, b = c.b - color.b;
         const float distance = r * r + g * g + b * b;
-        if (distance < least) least = distance, nearest = i;
+        if (distance < least) {
+            least = distance;
+            nearest = i;
+        }
     }
     return nearest + 1;
 }

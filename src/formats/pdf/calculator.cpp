@@ -88,10 +88,9 @@ std::optional<PdfCalculator::Steps> PdfCalculator::read_steps(PdfLexer& lexer, i
         }
         const auto* flag = std::get_if<bool>(&*token);
         const auto* keyword = std::get_if<PdfKeyword>(&*token);
-        const std::string_view word =
-            flag      ? (*flag ? "true" : "false")
-            : keyword ? std::string_view(keyword->text)
-                      : "";
+        std::string_view word;
+        if (flag) word = *flag ? "true" : "false";
+        if (keyword) word = keyword->text;
         if (word == "}") return steps;
         if (word == "{") {
             auto block = read_steps(lexer, depth + 1);

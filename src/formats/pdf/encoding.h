@@ -14,7 +14,8 @@ inline std::string utf8(char32_t character) {
     return text;
 }
 
-// Which characters a font's codes are for when the file says nothing else: none where it has pieces of lines.
+// Which characters a font's codes stand for when the file does not say. None: the font holds no letters, but pieces of
+// lines.
 enum class PdfEncoding : std::uint8_t {
     latin,
     printers,

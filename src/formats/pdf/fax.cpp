@@ -5,7 +5,9 @@
 
 // Such pages are also found in TIFF files, of which we write as much as their reader needs.
 Result<std::string> decode_fax(std::string_view data, std::uint32_t width, std::uint32_t height, const FaxForm& form) {
-    const std::uint32_t compression = form.k < 0 ? 4 : form.has_whole_bytes && form.k == 0 ? 2 : 3;
+    std::uint32_t compression = 3;
+    if (form.k == 0 && form.has_whole_bytes) compression = 2;
+    if (form.k < 0) compression = 4;
     struct Entry {
         std::uint16_t tag;
         std::uint32_t value;

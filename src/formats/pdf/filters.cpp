@@ -3,6 +3,7 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <vector>
 
@@ -42,10 +43,21 @@ void undo_tiff_predictor(std::string& data, const PdfFilter& filter, std::size_t
             data[start + i] = static_cast<char>(data[start + i] + data[start + i - filter.colors]);
 }
 
+// The neighbour that is nearest to where all three lead.
 int paeth(int left, int above, int corner) {
     const int guess = left + above - corner;
     const int a = std::abs(guess - left), b = std::abs(guess - above), c = std::abs(guess - corner);
-    return a <= b && a <= c ? left : b <= c ? above : corner;
+    if (a <= b && a <= c) return left;
+    return b <= c ? above : corner;
+}
+int guess_byte(int kind, int left, int above, int corner) {
+    switch (kind) {
+        case 1: return left;
+        case 2: return above;
+        case 3: return (left + above) / 2;
+        case 4: return paeth(left, above, corner);
+        default: return 0;
+    }
 }
 
 // Every row begins with the way in which it was stored.
@@ -59,13 +71,7 @@ std::string without_png_predictor(std::string_view data, std::size_t pixel, std:
         std::ranges::fill(now, 0);
         for (std::size_t i = 0; i != stored.size(); ++i) {
             const int left = i >= pixel ? now[i - pixel] : 0, corner = i >= pixel ? above[i - pixel] : 0;
-            const int guess =
-                kind == 1   ? left
-                : kind == 2 ? above[i]
-                : kind == 3 ? (left + above[i]) / 2
-                : kind == 4 ? paeth(left, above[i], corner)
-                            : 0;
-            now[i] = static_cast<std::uint8_t>(stored[i] + guess);
+            now[i] = static_cast<std::uint8_t>(stored[i] + guess_byte(kind, left, above[i], corner));
         }
         out.append(reinterpret_cast<const char*>(now.data()), stored.size());
         std::swap(above, now);
@@ -146,8 +152,10 @@ std::string from_lzw(std::string_view data, std::size_t most, int early) {
     Entry last{0, 0};
     for (const char byte : data) {
         bits = bits << 8 | static_cast<std::uint8_t>(byte);
-        if ((held += 8) < width) continue;
-        const std::uint32_t code = bits >> (held -= width) & ((1u << width) - 1);
+        held += 8;
+        if (held < width) continue;
+        held -= width;
+        const std::uint32_t code = bits >> held & ((1u << width) - 1);
         if (code == end || out.size() > most) break;
         if (code == clear) {
             entries.clear();
@@ -167,7 +175,7 @@ std::string from_lzw(std::string_view data, std::size_t most, int early) {
         }
         last = {start, out.size() - start};
         const std::size_t known = 258 + entries.size() + early;
-        width = known >= 2048 ? 12 : known >= 1024 ? 11 : known >= 512 ? 10 : 9;
+        width = std::clamp(static_cast<int>(std::bit_width(known)), 9, 12);
     }
     return out;
 }

@@ -213,7 +213,10 @@ double unlikeness(const std::array<double, 26>& widths, const char* family) {
     const std::vector<CaretSpan> carets = line_carets({.runs = {std::move(letters)}});
     double own = 0, other = 0, difference = 0;
     for (const CaretSpan& letter : carets)
-        if (const double width = widths[letter.start]; width > 0) own += width, other += letter.x1 - letter.x0;
+        if (const double width = widths[letter.start]; width > 0) {
+            own += width;
+            other += letter.x1 - letter.x0;
+        }
     for (const CaretSpan& letter : carets)
         if (const double width = widths[letter.start]; width > 0)
             difference += std::abs(width / own - (letter.x1 - letter.x0) / other);

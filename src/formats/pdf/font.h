@@ -17,7 +17,7 @@ struct PdfFont {
     std::unordered_map<std::uint32_t, double> widths;  // in thousandths of the size
     double default_width = 500;
     double letter_size = 1;       // of its letters, where a text's size is 1
-    bool stands_on_head = false;  // for texts that are turned over themselves
+    bool stands_on_head = false;  // draws its letters upside down, for pages that turn them over again
 
     double width(std::uint32_t code) const {
         const auto found = widths.find(code);

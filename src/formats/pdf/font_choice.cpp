@@ -133,7 +133,8 @@ const Scientific* scientific_font(std::string_view name, int& size) {
 }
 
 std::string face_name(bool bold, bool italic) {
-    return bold ? italic ? "Bold Italic" : "Bold" : italic ? "Italic" : "Regular";
+    if (bold) return italic ? "Bold Italic" : "Bold";
+    return italic ? "Italic" : "Regular";
 }
 
 }  // namespace
@@ -171,11 +172,9 @@ PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font) {
     if (const Scientific* known = scientific_font(name, size)) {
         if (auto found = successor(known->successor, size)) return {std::move(*found), known->encoding};
         const std::string_view kind = known->successor;
-        const char* other =
-            kind.contains("Mono") ? "Courier New"
-            : kind.contains("Sans")
-                ? "Helvetica"
-                : "Times New Roman";
+        const char* other = "Times New Roman";
+        if (kind.contains("Sans")) other = "Helvetica";
+        if (kind.contains("Mono")) other = "Courier New";
         return {{other, face_name(kind.contains("Bold"), says(kind, {"Italic", "Oblique", "Slant"}))}, known->encoding};
     }
     if (auto found = font_of_postscript_name(name)) return {std::move(*found)};

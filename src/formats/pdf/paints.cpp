@@ -147,10 +147,10 @@ int PdfDrawing::put_shading(const Gradient& gradient, bool alpha) {
             functions += pdf_reference(objects_.put(blend(stops[i].color, stops[i + 1].color))) + " ";
             encode += "0 1 ";
             // What lies before the first stop and behind the last has the colors of the function's very ends.
-            constexpr float end = 1e-4f;
+            constexpr float apart = 1e-4f;
             if (i != 0)
                 put_numbers(
-                    bounds, {std::clamp((stops[i].offset - first) / std::max(last - first, 1e-6f), end, 1 - end)});
+                    bounds, {std::clamp((stops[i].offset - first) / std::max(last - first, 1e-6f), apart, 1 - apart)});
         }
         objects_.put(
             function, fmt::format("/FunctionType 3\n/Domain [0 1]\n/Functions [{}]\n/Bounds [{}]\n/Encode [{}]\n",

@@ -22,9 +22,14 @@ std::string first_family(std::string_view families) {
 std::string face_of(const SvgStyle& style) {
     std::string_view weight = style[SvgProperty::font_weight];
     if (weight.starts_with('+')) weight.remove_prefix(1);
-    int number = weight == "bold" || weight == "bolder" ? 700 : weight == "lighter" ? 300 : 400;
+    int number = 400;
+    if (weight == "bold" || weight == "bolder") number = 700;
+    if (weight == "lighter") number = 300;
     std::from_chars(weight.data(), weight.data() + weight.size(), number);
-    std::string face = number >= 600 ? "Bold" : number == 500 ? "Medium" : number < 400 ? "Light" : "";
+    std::string face;
+    if (number < 400) face = "Light";
+    if (number == 500) face = "Medium";
+    if (number >= 600) face = "Bold";
     const std::string_view slant = style[SvgProperty::font_style];
     if (slant != "italic" && !slant.starts_with("oblique")) return face;
     return face.empty() ? "Italic" : face + " Italic";
@@ -63,10 +68,12 @@ SvgTextStyle svg_text_style(const SvgStyle& style, double lowered) {
     text.word_spacing = style.length(SvgProperty::word_spacing, 0);
 
     const std::string_view shift = style[SvgProperty::baseline_shift];
-    text.lowered +=
-        shift == "sub"     ? 0.2 * letters.size
-        : shift == "super" ? -0.4 * letters.size
-                           : -style.length(shift, letters.size);
+    if (shift == "sub")
+        text.lowered += 0.2 * letters.size;
+    else if (shift == "super")
+        text.lowered -= 0.4 * letters.size;
+    else
+        text.lowered -= style.length(shift, letters.size);
     return text;
 }
 

@@ -16,9 +16,8 @@ const XmlElement* first_with(const XmlElement* element, Test test, auto next) {
 }
 
 GradientExtend extend_of(std::string_view spread) {
-    return spread == "repeat"    ? GradientExtend::repeat
-           : spread == "reflect" ? GradientExtend::reflect
-                                 : GradientExtend::pad;
+    if (spread == "repeat") return GradientExtend::repeat;
+    return spread == "reflect" ? GradientExtend::reflect : GradientExtend::pad;
 }
 
 // Paints keep their colors opaque; the fill or stroke has the opacity.
@@ -61,8 +60,10 @@ std::optional<Stroke> SvgConversion::stroke(const SvgStyle& style, const Path& p
     stroke.paint = std::move(*color);
     stroke.width = width;
     const std::string_view cap = style[SvgProperty::stroke_linecap], join = style[SvgProperty::stroke_linejoin];
-    stroke.cap = cap == "round" ? StrokeCap::round : cap == "square" ? StrokeCap::square : StrokeCap::butt;
-    stroke.join = join == "round" ? StrokeJoin::round : join == "bevel" ? StrokeJoin::bevel : StrokeJoin::miter;
+    if (cap == "round") stroke.cap = StrokeCap::round;
+    if (cap == "square") stroke.cap = StrokeCap::square;
+    if (join == "round") stroke.join = StrokeJoin::round;
+    if (join == "bevel") stroke.join = StrokeJoin::bevel;
     stroke.miter_limit = std::max(1.0, style.length(SvgProperty::stroke_miterlimit, 1, 4));
     for (ValueReader in{style[SvgProperty::stroke_dasharray]}; !in.at_end() && budget_.take_points(1);)
         stroke.dashes.push_back(style.length(in.piece(), viewport.diagonal(), -1));
@@ -88,12 +89,9 @@ std::optional<Paint> SvgConversion::paint(std::string_view value, const PaintReq
         return color ? std::optional(solid(*color, request.opacity)) : std::nullopt;
     }
     if (const XmlElement* server = find(value.substr(0, end + 1), "")) {
-        const bool is_gradient = server->name == "linearGradient" || server->name == "radialGradient";
-        auto found =
-            is_gradient ? gradient(*server, request)
-            : server->name == "pattern"
-                ? pattern(*server, request)
-                : std::nullopt;
+        std::optional<Paint> found;
+        if (server->name == "linearGradient" || server->name == "radialGradient") found = gradient(*server, request);
+        if (server->name == "pattern") found = pattern(*server, request);
         if (found) return found;
     }
     const std::string_view otherwise = trimmed(value.substr(end + 1));

@@ -196,10 +196,9 @@ private:
         std::size_t last = line.last;
         while (line.anchor == 0 && is_space(last - 1)) --last;
         Paragraph added = paragraph(line.first, last, &block.looks.emplace_back());
-        added.style.align =
-            line.anchor == 0   ? ParagraphAlign::left
-            : line.anchor == 1 ? ParagraphAlign::right
-                               : ParagraphAlign::center;
+        added.style.align = ParagraphAlign::center;
+        if (line.anchor == 0) added.style.align = ParagraphAlign::left;
+        if (line.anchor == 1) added.style.align = ParagraphAlign::right;
         std::vector<Paragraph>& all = block.text.paragraphs;
         all.push_back(std::move(added));
         if (!leading) return;
@@ -241,7 +240,9 @@ bool has_same_look(const SvgStyle& a, const SvgStyle& b) {
 
 double svg_text_anchor(const SvgStyle& style) {
     const std::string_view anchor = style[SvgProperty::text_anchor];
-    const double at = anchor == "middle" ? 0.5 : anchor == "end" ? 1 : 0;
+    double at = 0;
+    if (anchor == "middle") at = 0.5;
+    if (anchor == "end") at = 1;
     return style[SvgProperty::direction] == "rtl" ? 1 - at : at;
 }
 

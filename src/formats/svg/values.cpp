@@ -191,7 +191,8 @@ std::optional<Transform> fit_view_box(
     if (keep.starts_with("none")) return scaling(across, down) * translation({-box[0], -box[1]});
     const double scale = keep.ends_with("slice") ? std::max(across, down) : std::min(across, down);
     const auto place = [&](std::string_view low, std::string_view high, double room) {
-        return keep.contains(low) ? 0 : keep.contains(high) ? room : room / 2;
+        if (keep.contains(low)) return 0.0;
+        return keep.contains(high) ? room : room / 2;
     };
     const Point corner{place("xMin", "xMax", width - box[2] * scale), place("YMin", "YMax", height - box[3] * scale)};
     return translation(corner) * scaling(scale, scale) * translation({-box[0], -box[1]});

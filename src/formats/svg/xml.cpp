@@ -103,11 +103,10 @@ private:
         const char* local = std::strchr(name, separator);
         if (!local) return known(name);
         const std::string_view uri(name, local - name);
-        space = uri == "http://www.w3.org/2000/svg"     ? XmlSpace::svg
-                : uri == "http://www.w3.org/1999/xlink" ? XmlSpace::xlink
-                : uri == "urn:x-vector-suite:editing:1"
-                    ? XmlSpace::editing
-                    : XmlSpace::other;
+        space = XmlSpace::other;
+        if (uri == "http://www.w3.org/2000/svg") space = XmlSpace::svg;
+        if (uri == "http://www.w3.org/1999/xlink") space = XmlSpace::xlink;
+        if (uri == "urn:x-vector-suite:editing:1") space = XmlSpace::editing;
         return known(local + 1);
     }
 
@@ -122,7 +121,10 @@ private:
         if (open_.empty()) return child;
         Open& parent = open_.back();
         child.parent = parent.element;
-        (parent.last_child ? parent.last_child->next : parent.element->first_child) = &child;
+        if (parent.last_child)
+            parent.last_child->next = &child;
+        else
+            parent.element->first_child = &child;
         parent.last_child = &child;
         return child;
     }
