@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "gui/kit/number_field.h"
+#include "gui/platform/headless.h"
 #include "gui/test/stage.h"
 
 using namespace gui;
@@ -106,6 +107,16 @@ TEST(TextInput, ThePointerSelects) {
     EXPECT_EQ(form->name->selected_text(), "two");
     t.click("number");
     EXPECT_EQ(form->heard, "focused handed_over ");
+}
+
+TEST(TextInput, HandsOverWhatWasTypedWhenPeopleTurnToAnotherWindow) {
+    Stage t({300, 100});
+    const auto form = t.open<Form>();
+    t.click("number");
+    t.type("70");
+    t.platform().active = nullptr;
+    t.platform().windows[0]->events.state_changed();
+    EXPECT_EQ(form->number, 70);
 }
 
 TEST(TextInput, AnInputMethodComposes) {

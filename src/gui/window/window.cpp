@@ -59,6 +59,8 @@ void Window::Parts::update_cursor() {
 }
 
 void Window::Parts::state_changed() {
+    // What people do in another window may bring up another drawing here, for which nothing was typed.
+    if (was_active && !platform->active()) end_typing();
     app().turn([&] {
         if (std::exchange(was_active, platform->active()) != platform->active()) active_changed->notify();
         if (std::exchange(was_dark, system_is_dark()) != system_is_dark()) appearance_changed->notify();
