@@ -264,6 +264,10 @@ TEST_F(Files, WhatIsBeingTypedCounts) {
 
 TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {
     add_changed("A").path = folder.path / "a.qvec";
+    run(*editor, "vector::DocumentSetup");
+    stage.key("ctrl-w");
+    EXPECT_FALSE(stage.shows("answer#0")) << "the sheet is about the document";
+    stage.click("sheet-cancel");
     stage.key("ctrl-w");
     stage.key("ctrl-w");
     stage.answer("Save");

@@ -312,6 +312,7 @@ void close_after_asking(Editor& editor, std::uint32_t number) {
 }
 
 void close_shown(Editor& editor) {
+    if (editor.window && editor.window->dialog_open()) return;  // it may be about the document
     if (const OpenDocument* tab = editor.document())
         close_after_asking(editor, tab->number);
     else

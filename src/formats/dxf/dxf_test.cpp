@@ -47,6 +47,13 @@ TEST(Dxf, OutlinesAreWrittenInMillimetres) {
     door.symbols.push_back(Symbol{.id = 1, .name = "Door", .children = {line}});
     add_to_layer(door, 0, {.kind = Instance{1}});
     EXPECT_TRUE(write_dxf({door, door, {}, {}, {}})->contains("LWPOLYLINE")) << "symbols are drawn";
+
+    std::vector<Text> notices;
+    ASSERT_TRUE(write_dxf({door, door, {}, {.notices = &notices}, {}}));
+    EXPECT_TRUE(notices.empty());
+    add_to_layer(door, 0, {.kind = ImageObject()});
+    ASSERT_TRUE(write_dxf({door, door, {}, {.notices = &notices}, {}}));
+    EXPECT_EQ(notices.size(), 1u) << "pictures are missing";
 }
 
 namespace {

@@ -78,6 +78,7 @@ public:
     DxfText text;
     int next_handle = 0x100;
     std::vector<std::string> layers;  // that hold something
+    bool misses_pictures = false;
 
     void write_layer(const Node& layer, std::string name) {
         layer_ = std::move(name);
@@ -96,6 +97,7 @@ private:
         if (const auto* path = std::get_if<PathObject>(&node.kind)) outline(node, path->appearance, world);
         if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) outline(node, shape->appearance, world);
         if (const auto* words = std::get_if<TextObject>(&node.kind)) write(*words, world);
+        if (std::holds_alternative<ImageObject>(node.kind)) misses_pictures = true;
         if (const Nodes* held = children(node))
             for (const auto& child : *held) write(*child, world, depth + 1);
         const auto* instance = std::get_if<Instance>(&node.kind);
@@ -300,6 +302,8 @@ Result<std::string> write_dxf(const ExportJob& job) {
     entities.layers.push_back("0");
     std::size_t number = 0;
     for (const auto& layer : job.document.layers) entities.write_layer(*layer, layer_name(*layer, ++number));
+    if (std::vector<Text>* notices = job.options.notices; notices && notices->empty() && entities.misses_pictures)
+        notices->push_back(tr("DXF files hold only lines and texts. Pictures, shadows and glows are left out."));
 
     constexpr int table_rows = 0x10000000;  // more handles than a drawing has objects
     DxfText text;
