@@ -306,6 +306,12 @@ TEST(SvgRead, LongListsKeepTheirOrderAndIds) {
     EXPECT_EQ(document->assets->size(), 1u);
 }
 
+TEST(SvgRead, StyleSheetsCountLongLists) {
+    std::string content = "<style>path:nth-child(2n) { fill: red }</style>";
+    for (int i = 0; i != 30'000; ++i) content += "<path/>";
+    EXPECT_TRUE(import_svg(svg(content)));
+}
+
 TEST(SvgRead, EditingDataWins) {
     Document drawing = new_default_document();
     drawing.layers.edit(0).edit().name = "mine";
@@ -331,6 +337,11 @@ TEST(SvgRead, RefusesWhatWouldTakeTooMuch) {
         for (int k = 0; k != 10; ++k) masks += fmt::format("<path d='M0 0H1V1Z' mask='url(#m{})'/>", i - 1);
         masks += "</mask>";
     }
+    std::string words = "<g class='b", rules = "<style>";
+    for (int i = 0; i != 100'000; ++i) {
+        words += " a";
+        rules += ".b.c{}";
+    }
     std::string deep;
     for (int i = 0; i != 300; ++i) deep += "<g>";
     const auto entity = [](std::string_view declaration) {
@@ -346,6 +357,8 @@ TEST(SvgRead, RefusesWhatWouldTakeTooMuch) {
         {"half a packed file", "\x1f\x8b\x08", "the file is not a valid SVGZ file: the packed data is damaged"},
         {"references to references", svg(uses), "the file exceeds a limit: number of points"},
         {"masks of masks", svg(masks), "the file exceeds a limit: number of points"},
+        {"many rules for many words", svg(rules + "</style>" + words + "'/>"),
+         "the file exceeds a limit: number of elements"},
         {"deep groups", svg(deep), "the file exceeds a limit: nesting depth"},
         {"entities in entities", entity("<!ENTITY a 'x'><!ENTITY b '&a;&a;'>"),
          "the file exceeds a limit: entity expansion"},

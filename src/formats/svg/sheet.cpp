@@ -206,47 +206,39 @@ static bool passes(char test, std::string_view value, std::string_view wanted) {
 }
 
 bool SvgStyleSheet::matches(const Compound& compound, const XmlElement& element, SvgBudget& budget) {
+    // Many attributes and long values take more than a step.
+    constexpr std::size_t attributes_a_step = 16, bytes_a_step = 4;
+    if (!budget.take_steps(1 + element.attributes.size() / attributes_a_step)) return false;
     if (!compound.type.empty() && compound.type != element.name) return false;
     if (!compound.id.empty() && compound.id != element["id"]) return false;
+    const std::string_view classes = compound.classes.empty() ? "" : element["class"];
     for (const std::string_view wanted : compound.classes)
-        if (!has_word(element["class"], wanted)) return false;
+        if (!budget.take_steps(classes.size() / bytes_a_step) || !has_word(classes, wanted)) return false;
     for (const auto& [name, wanted, test] : compound.attributes) {
         const std::string_view* value = element.find(name);
-        if (!value || !passes(test, *value, wanted)) return false;
+        if (!value || !budget.take_steps(value->size() / bytes_a_step) || !passes(test, *value, wanted)) return false;
     }
     if (compound.last_child)
         for (const XmlElement* next = element.next; next; next = next->next)
             if (!next->name.empty()) return false;
-    if (compound.counts.empty()) return true;
-    int place = 1;
-    for (const XmlElement* each = element.parent ? element.parent->first_child : &element; each != &element;
-         each = each->next)
-        place += !each->name.empty();
-    return budget.take_steps(place) && std::ranges::all_of(compound.counts, [&](const Compound::Count& count) {
-               const std::int64_t more = std::int64_t{place} - count.first;
-               return count.step == 0 ? more == 0 : more % count.step == 0 && more / count.step >= 0;
-           });
+    return std::ranges::all_of(compound.counts, [&](const Compound::Count& count) {
+        const std::int64_t more = std::int64_t{element.number} - count.first;
+        return count.step == 0 ? more == 0 : more % count.step == 0 && more / count.step >= 0;
+    });
 }
 
 bool SvgStyleSheet::matches(const Rule& rule, const XmlElement& element, std::size_t part, SvgBudget& budget) const {
     const Compound& compound = rule.selector[part];
-    if (!budget.take_steps(1) || !matches(compound, element, budget)) return false;
+    if (!matches(compound, element, budget)) return false;
     if (part == 0) return true;
-    if (compound.relation == ' ' || compound.relation == '>') {
-        for (const XmlElement* above = element.parent; above; above = above->parent) {
-            if (matches(rule, *above, part - 1, budget)) return true;
-            if (compound.relation == '>') return false;
-        }
-        return false;
+    const bool is_inside = compound.relation == ' ' || compound.relation == '>';
+    const bool is_next = compound.relation == '>' || compound.relation == '+';
+    const auto before = [&](const XmlElement& from) { return is_inside ? from.parent : from.previous; };
+    for (const XmlElement* other = before(element); other; other = before(*other)) {
+        if (matches(rule, *other, part - 1, budget)) return true;
+        if (is_next) return false;
     }
-    if (!element.parent) return false;
-    const XmlElement* last = nullptr;
-    for (const XmlElement* each = element.parent->first_child; each != &element; each = each->next) {
-        if (each->name.empty() || !budget.take_steps(1)) continue;
-        last = each;
-        if (compound.relation == '~' && matches(rule, *each, part - 1, budget)) return true;
-    }
-    return compound.relation == '+' && last && matches(rule, *last, part - 1, budget);
+    return false;
 }
 
 SvgStyle SvgStyleSheet::style(const XmlElement& element, const SvgStyle& parent, SvgBudget& budget) const {

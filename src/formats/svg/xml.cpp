@@ -6,6 +6,7 @@
 #include <cstring>
 #include <optional>
 #include <unordered_set>
+#include <utility>
 
 #include "base/export_error.h"
 #include "base/large_pages.h"
@@ -85,7 +86,8 @@ public:
 private:
     struct Open {
         XmlElement* element;
-        XmlElement* last_child = nullptr;
+        XmlElement* last_child = nullptr;  // a text or an element
+        const XmlElement* last_element = nullptr;
         bool keeps_text = false;
         std::string text;
     };
@@ -135,6 +137,10 @@ private:
         if (open_.size() >= deepest) return stop(ExportErrorLimit::nesting);
         XmlElement& element = add_child();
         element.name = split(name, element.space);
+        if (!open_.empty()) {
+            element.previous = std::exchange(open_.back().last_element, &element);
+            if (element.previous) element.number = element.previous->number + 1;
+        }
         attributes_.clear();
         for (; attributes[0]; attributes += 2) {
             XmlAttribute& attribute = attributes_.emplace_back();
@@ -146,7 +152,7 @@ private:
         // Most text is the space between elements.
         const bool keeps = (!open_.empty() && open_.back().keeps_text) || element.name == "text" ||
                            element.name == "style" || element.space == XmlSpace::editing;
-        open_.push_back({&element, nullptr, keeps, {}});
+        open_.push_back({.element = &element, .keeps_text = keeps});
     }
     void close() {
         end_text();

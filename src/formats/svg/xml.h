@@ -21,9 +21,11 @@ struct XmlAttribute {
 // Texts are elements without a name.
 struct XmlElement {
     XmlSpace space = XmlSpace::svg;
+    std::uint32_t number = 1;  // among its siblings, texts left out
     std::string_view name, text;
     std::span<const XmlAttribute> attributes;
     const XmlElement *parent = nullptr, *first_child = nullptr, *next = nullptr;
+    const XmlElement* previous = nullptr;  // texts left out
 
     const std::string_view* find(std::string_view attribute) const;
     std::string_view operator[](std::string_view attribute) const;  // empty when it has none
