@@ -1,5 +1,7 @@
 #include "document/commands/path_commands.h"
 
+#include <numeric>
+
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
@@ -88,13 +90,38 @@ std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces) 
     return replace_node(document, id, std::move(nodes));
 }
 
-void keep_widths(Node& piece, bool was_closed, double from, double to) {
+bool changes_along_line(const Node& node) {
+    const Appearance* look = appearance(node);
+    const auto changes = [](const PaintItem& item) {
+        const Stroke* stroke = std::get_if<Stroke>(&item);
+        return stroke &&
+               (changes_width(*stroke) || !stroke->dashes.empty() || stroke->start_arrow || stroke->end_arrow);
+    };
+    return (look && std::ranges::any_of(look->items, changes)) ||
+           std::ranges::any_of(node.effects, [](const Effect& effect) {
+               const BrushEffect* brush = std::get_if<BrushEffect>(&effect);
+               return brush && brush->style == BrushStyle::stretch;
+           });
+}
+
+// Dashes begin anew where a closed line does, so that on a piece which runs on over that place only those on one side
+// of it can stay: the longer one.
+static double dash_shift(const Node& piece, double from, double to) {
+    const double whole = arc_length(node_local_path(piece)->path, 1e-3) / (to - from);
+    return (to - 1 > 1 - from ? from - 1 : from) * whole;
+}
+
+void keep_strokes(Node& piece, bool was_closed, double from, double to) {
     Appearance* look = from == 0 && to == 1 ? nullptr : appearance(piece);
     if (!look) return;
     for (PaintItem& item : look->items) {
         Stroke* stroke = std::get_if<Stroke>(&item);
         if (!stroke) continue;
         if (changes_width(*stroke)) stroke->profile = part_of(*stroke->profile, was_closed, from, to);
+        const double pattern = std::accumulate(stroke->dashes.begin(), stroke->dashes.end(), 0.0);
+        // An odd number of lengths takes two turns, with dashes and gaps swapped in the second.
+        if (pattern > 0)
+            stroke->dash_offset = std::fmod(stroke->dash_offset + dash_shift(piece, from, to), 2 * pattern);
         if (was_closed || from > 0) stroke->start_arrow.reset();
         if (was_closed || to < 1) stroke->end_arrow.reset();
     }
@@ -187,8 +214,9 @@ Appearance look_of(const Node& node) {
     return own ? *own : plain_fill(Color());
 }
 
-// Shadows and the like, but none that commands made for certain objects. `to` leads to where the new object is.
-std::vector<Effect> effects_of(const Node& node, const Transform& to) {
+}  // namespace
+
+std::vector<Effect> lasting_effects(const Node& node, const Transform& to) {
     std::vector<Effect> effects = node.effects;
     std::erase_if(effects, [offered = offered_effects()](const Effect& effect) {
         return std::ranges::find(offered, effect.index()) == offered.end();
@@ -196,8 +224,6 @@ std::vector<Effect> effects_of(const Node& node, const Transform& to) {
     for (Effect& effect : effects) scale_lengths(effect, std::sqrt(std::abs(to.determinant())));
     return effects;
 }
-
-}  // namespace
 
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op) {
     if (op > CombineOp::exclude) return split_selection(document, ids, op);
@@ -221,7 +247,7 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
     const std::size_t source = op == CombineOp::minus_front ? 0 : areas.size() - 1;
     const Found object = *find_node(document, objects[source]);
     std::string name = object.node->name;
-    std::vector<Effect> effects = effects_of(*object.node, place->parent_inverse * object.world);
+    std::vector<Effect> effects = lasting_effects(*object.node, place->parent_inverse * object.world);
     const Id id = replace_with_node(
         document, *place, objects,
         PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero,

@@ -19,9 +19,12 @@ void remove_points(Outline& outline, std::vector<AnchorRef> points);  // two of 
 
 // Paths in the place of one object, lowest first. They look as it does and have no name.
 std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces);
-// Strokes stay as they were where this piece of a line was cut out: as wide, and without arrowheads at the cuts. It lay
-// between two places from 0 to 1 along the line; on a closed one, it may run on over the start and end beyond 1.
-void keep_widths(Node& piece, bool was_closed, double from, double to);
+// Whether strokes change along their line, so that pieces of it need an object each.
+bool changes_along_line(const Node& node);
+// Strokes stay as they were where this piece of a line was cut out: as wide, with their dashes in place, and without
+// arrowheads at the cuts. It lay between two places from 0 to 1 along the line; on a closed one, it may run on over the
+// start and end beyond 1.
+void keep_strokes(Node& piece, bool was_closed, double from, double to);
 
 // Shapes become paths, and open outlines are closed.
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids);
@@ -39,6 +42,10 @@ struct PathEnd {
 };
 // These two become one point between them, or have a line from one to the other. Both ends of one part close it.
 std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet = true);
+
+// What objects made of this one keep: shadows and the like, but none that commands made for certain objects. `to` leads
+// from its own coordinates to where the new ones stand.
+std::vector<Effect> lasting_effects(const Node& node, const Transform& to);
 
 // One path or a group of pieces takes the place of what is selected and can be edited.
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op);

@@ -140,6 +140,23 @@ TEST(PathCommands, JoinedShapesKeepTheShadowOfTheTopOne) {
     EXPECT_THAT(effects, ElementsAre(Effect(ShadowEffect{.x = 2, .y = 4, .blur = 6})));
 }
 
+TEST(PathCommands, PiecesCastOneShadowOrTheirOwn) {
+    const Effect small = ShadowEffect{.x = 1, .y = 2, .blur = 3}, large = ShadowEffect{.x = 4, .y = 8, .blur = 12};
+    for (const bool alike : {true, false}) {
+        Node below = path(3, low_square), top = path(4, high_square);
+        Node around = group(2, {below});
+        around.effects = {small};
+        top.effects = {alike ? small : large};
+        Document document = drawing({layer(1, {around, top})});
+        const Id made = combine_selection(document, std::vector<Id>{2, 4}, CombineOp::divide).at(0);
+        const Node& pieces = *find_node(document, made)->node;
+        std::vector<std::vector<Effect>> effects{pieces.effects};
+        for (const Shared<Node>& piece : *children(pieces)) effects.push_back(piece->effects);
+        using All = std::vector<std::vector<Effect>>;
+        EXPECT_EQ(effects, alike ? All({{small}, {}, {}, {}}) : All({{}, {large}, {small}, {large}}));
+    }
+}
+
 TEST(PathCommands, CombineGroupsAsTheirAreas) {
     // Joined, the outlines of the group would make a hole where they overlap.
     Document document = drawing({layer(1, {group(2, {path(3, low_square), path(4, "M5,5 L5,15 L15,15 L15,5 Z")}),

@@ -31,18 +31,21 @@ struct Parts {
     std::vector<End> ends = {};  // of open lines
     CombineWork work = {};
 
-    void add(const Node& node, const Transform& parent, float opacity = 1);
+    // The groups around it are as opaque as this, and have these effects.
+    void add(const Node& node, const Transform& parent, float opacity = 1, std::span<const Effect> around = {});
     void add_line(const Node& node, const Transform& parent);
     void close_gaps();
 };
 
-void Parts::add(const Node& node, const Transform& parent, float opacity) {
+void Parts::add(const Node& node, const Transform& parent, float opacity, std::span<const Effect> around) {
     if (!node.visible) return;
     opacity *= node.opacity;
+    std::vector<Effect> effects = lasting_effects(node, parent * node.transform);
+    for (const Effect& effect : around) insert_effect(effects, effect);
     if (const Nodes* inside = children(node)) {
         const std::size_t first = areas.size();
         const Transform world = parent * node.transform;
-        for (const Shared<Node>& child : *inside) add(*child, world, opacity);
+        for (const Shared<Node>& child : *inside) add(*child, world, opacity, effects);
         const auto* clipped = std::get_if<ClipGroup>(&node.kind);
         const auto clip = clipped ? node_area(*clipped->clip, world, work) : std::nullopt;
         for (std::size_t i = first; clip && i != areas.size(); ++i)
@@ -51,9 +54,11 @@ void Parts::add(const Node& node, const Transform& parent, float opacity) {
         add_line(node, parent);
     } else if (auto area = node_area(node, parent, work)) {
         areas.push_back(std::move(*area));
-        looks.push_back({.opacity = opacity,
-                         .blend = node.blend,
-                         .kind = PathObject{.appearance = transformed(parent * node.transform, *appearance(node))}});
+        looks.push_back(
+            {.opacity = opacity,
+             .blend = node.blend,
+             .kind = PathObject{.appearance = transformed(parent * node.transform, *appearance(node))},
+             .effects = std::move(effects)});
     }
 }
 
@@ -122,6 +127,7 @@ public:
         PathObject& piece = std::get<PathObject>(look.kind);
         piece = {
             std::move(outline), FillRule::non_zero, transformed(place_->parent_inverse, std::move(piece.appearance))};
+        look.effects = lasting_effects(look, place_->parent_inverse);
         pieces_.push_back(std::move(look));
     }
     std::vector<Id> replaced_by_pieces();
@@ -155,7 +161,14 @@ std::vector<Id> Whole::replaced_by_pieces() {
         group.children.push_back(std::move(piece));
     }
     add_rest(group, [&](const Node& node) { return node.visible && parts.is_line(node); });
-    return {replace_with_node(document_, *place_, objects_, std::move(group))};
+    // Pieces that have the same shadow cast it as one, not on each other.
+    std::vector<Effect> shared = group.children.front()->effects;
+    if (std::ranges::any_of(group.children, [&](const Shared<Node>& each) { return each->effects != shared; }))
+        shared.clear();
+    if (!shared.empty()) group.children.edit_each([](Node& each) { each.effects.clear(); });
+    const Id id = replace_with_node(document_, *place_, objects_, std::move(group));
+    find_node_mut(document_, id)->effects = std::move(shared);
+    return {id};
 }
 
 std::vector<Piece> cut_into_pieces(CombineOp op, const Parts& parts) {
@@ -224,6 +237,7 @@ std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids) 
     for (Piece& edge : divide_paths(parts.areas)) {
         Node look = parts.looks[edge.source];
         std::erase_if(appearance(look)->items, is_item<Fill>);
+        look.effects.clear();  // a shadow would fall on the area
         if (first_visible_stroke(*appearance(look))) whole.add_piece(std::move(edge.path), std::move(look));
     }
     return whole.replaced_by_pieces();

@@ -156,12 +156,15 @@ TEST(Freehand, CombineJoinsOrRemovesTheCrossedParts) {
             areas.push_back(std::lround(hand.area(piece->id)));
         EXPECT_THAT(areas, testing::UnorderedElementsAreArray(alt ? std::vector{200} : std::vector{400, 200}));
     }
-    Hand hand({box(0, {0, 0, 20, 20}), box(0, {10, 0, 30, 20}), box(0, {20, 0, 40, 20})});
+    Node shadowed[] = {box(0, {0, 0, 20, 20}), box(0, {10, 0, 30, 20}), box(0, {20, 0, 40, 20})};
+    for (Node& shape : shadowed) shape.effects = {ShadowEffect()};
+    Hand hand({shadowed[0], shadowed[1], shadowed[2]});
     hand->select({2, 3, 4});
     hand.draw("builder", {{5, 5}, {15, 5}});
     const std::vector<Id> group = hand->selection();
     hand.draw("builder", {{15, 5}, {25, 5}});  // the pieces are selected as a group now
     EXPECT_EQ(hand->selection(), group);
+    EXPECT_THAT(hand.node(group[0]).effects, ElementsAre(Effect(ShadowEffect())));
     const Nodes& pieces = *children(hand.node(group[0]));
     ASSERT_EQ(pieces.size(), 2u);
     EXPECT_NEAR(hand.area(pieces[0]->id) + hand.area(pieces[1]->id), 800, 0.01);
@@ -181,6 +184,25 @@ TEST(Scissors, OpenClosedLinesAndDivideOpenOnes) {
     EXPECT_EQ(text_of(hand.path(6).path), "M100,0 L100,100");
     hand.draw("scissors", {{0, 200}});  // an end already
     EXPECT_EQ(hand->document()->history.steps.size(), 3u);
+}
+
+TEST(Scissors, StrokesGoOnAsTheyWere) {
+    Stroke dashed, pressed;
+    dashed.dashes = {10, 5};
+    pressed.profile = WidthProfile{{{0, 0}, {1, 1}}};
+    const NodeKind two_lines = PathObject{path_of("M0,0 L100,0 M0,50 L100,50"), {}, {{dashed, pressed}}};
+    Hand hand({Node{.kind = two_lines},
+               Node{.kind = PathObject{path_of("M0,200 L90,200 L90,210 L0,210 Z"), {}, {{dashed}}}}});
+    hand.draw("scissors", {{40, 0}});
+    ASSERT_THAT(hand->selection(), ElementsAre(4, 5, 6));
+    EXPECT_EQ(text_of(hand.path(4).path), "M0,50 L100,50") << "the other line stays as wide as it was";
+    EXPECT_EQ(hand.stroke(4), dashed);
+    EXPECT_EQ(hand.stroke(5).dash_offset, 0);
+    EXPECT_NEAR(hand.stroke(6).dash_offset, 10, 1e-6);
+    const auto widths = [&](Id id) { return std::get<Stroke>(hand.path(id).appearance.items.at(1)).profile->points; };
+    EXPECT_NEAR(widths(5).back()[1], widths(6).front()[1], 1e-6);
+    hand.draw("scissors", {{35, 200}});
+    EXPECT_NEAR(std::fmod(hand.stroke(7).dash_offset + 30, 15), 35 - 30, 1e-6) << "as before, up to the old start";
 }
 
 TEST(Knife, CutsOpenLinesAndLeavesNoPointsOnAStraightCut) {

@@ -117,21 +117,6 @@ std::vector<LinePart> parts_of(const AnchorPath& path, const Transform& to_page,
     return parts;
 }
 
-// Whether pieces of a line would share what belongs to each.
-bool needs_own_objects(const Node& node) {
-    const Appearance& look = *appearance(node);
-    return std::ranges::any_of(
-               look.items,
-               [](const PaintItem& item) {
-                   const Stroke* stroke = std::get_if<Stroke>(&item);
-                   return stroke && (changes_width(*stroke) || stroke->start_arrow || stroke->end_arrow);
-               }) ||
-           std::ranges::any_of(node.effects, [](const Effect& effect) {
-               const BrushEffect* brush = std::get_if<BrushEffect>(&effect);
-               return brush && brush->style == BrushStyle::stretch;
-           });
-}
-
 }  // namespace
 
 std::optional<std::vector<LinePart>> parts_beside(const Document& drawing, Id id, const Trail& trail) {
@@ -150,7 +135,7 @@ std::vector<Id> keep_parts(Document& drawing, Id id, std::span<const LinePart> p
         return {};
     }
     std::vector<Id> ids{id};
-    if (parts.size() > 1 && needs_own_objects(*find_node(drawing, id)->node)) {
+    if (parts.size() > 1 && changes_along_line(*find_node(drawing, id)->node)) {
         std::vector<Path> paths;
         for (const LinePart& part : parts) paths.push_back(path_from_anchors({&part.line, 1}));
         ids = split_node(drawing, id, std::move(paths));
@@ -162,6 +147,6 @@ std::vector<Id> keep_parts(Document& drawing, Id id, std::span<const LinePart> p
         });
     if (ids.size() == parts.size())
         for (std::size_t i = 0; i != ids.size(); ++i)
-            keep_widths(*find_node_mut(drawing, ids[i]), parts[i].was_closed, parts[i].from, parts[i].to);
+            keep_strokes(*find_node_mut(drawing, ids[i]), parts[i].was_closed, parts[i].from, parts[i].to);
     return ids;
 }

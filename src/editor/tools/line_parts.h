@@ -28,5 +28,5 @@ struct LinePart {
 std::optional<std::vector<LinePart>> parts_beside(const Document& drawing, Id id, const Trail& trail);
 
 // The parts take the place of the object's lines and look as they did there. Gives the ids of the objects that have
-// them now: those of changing width need one each.
+// them now: lines with dashes or a changing width need one each.
 std::vector<Id> keep_parts(Document& drawing, Id id, std::span<const LinePart> parts);

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "document/bounds.h"
+#include "document/commands/appearance.h"
 #include "document/commands/pieces.h"
 #include "document/hits.h"
 #include "editor/controls/context_bar.h"
@@ -48,19 +49,29 @@ void cut_line(Edit& e, const SegmentHit& hit, const Pointer& p) {
     e.selection = {hit.node};
     const Found found = *find_node(e.drawing(), hit.node);
     Outline outline = editable_outline(*found.node);
-    AnchorPath& subpath = outline[hit.subpath];
-    const std::size_t at = point_to_cut(subpath, hit, p, found.world);
-    const std::vector<AnchorPath> ends = cut_apart(subpath, at);
+    AnchorPath& line = outline[hit.subpath];
+    const std::size_t at = point_to_cut(line, hit, p, found.world);
+    const std::vector<AnchorPath> ends = cut_apart(line, at);
     if (ends.empty()) return;
-    const bool closed = subpath.closed;
-    const double place = length_of({{subpath.anchors.begin(), subpath.anchors.begin() + at + 1}}) / length_of(subpath);
-    subpath = ends[0];
-    std::vector<Path> pieces{path_from_anchors(outline)};
-    if (ends.size() > 1) pieces.push_back(path_from_anchors({&ends[1], 1}));
-    e.selection = split_node(e.drawing(), hit.node, std::move(pieces));
-    if (outline.size() > 1) return;  // the others have the same widths
-    keep_widths(*find_node_mut(e.drawing(), e.selection[0]), closed, closed ? place : 0, closed ? place + 1 : place);
-    if (ends.size() > 1) keep_widths(*find_node_mut(e.drawing(), e.selection[1]), false, place, 1);
+    const bool closed = line.closed;
+    const double place = length_of({{line.anchors.begin(), line.anchors.begin() + at + 1}}) / length_of(line);
+    // The first end stays with the other lines of a fill. Else it leaves them where its stroke asks for it.
+    const bool stays =
+        outline.size() > 1 && (first_visible_fill(*appearance(*found.node)) || !changes_along_line(*found.node));
+    if (stays)
+        line = ends[0];
+    else
+        outline.erase(outline.begin() + static_cast<std::ptrdiff_t>(hit.subpath));
+    std::vector<Path> pieces;
+    if (!outline.empty()) pieces.push_back(path_from_anchors(outline));
+    for (std::size_t i = stays; i != ends.size(); ++i) pieces.push_back(path_from_anchors({&ends[i], 1}));
+    const std::vector<Id> ids = e.selection = split_node(e.drawing(), hit.node, std::move(pieces));
+    if (ids[0] == hit.node) return;  // a clip stays whole
+    const auto keep = [&](Id piece, double from, double to) {
+        keep_strokes(*find_node_mut(e.drawing(), piece), closed, from, to);
+    };
+    if (ends.size() > 1) keep(ids.back(), place, 1);
+    if (!stays) keep(ids[ids.size() - ends.size()], closed ? place : 0, closed ? place + 1 : place);
 }
 
 // ---- Knife
@@ -119,7 +130,7 @@ std::vector<Id> cut_open_lines(Document& drawing, Id id, std::span<const PathEle
     for (const Piece& piece : pieces) paths.push_back(path_from_anchors({&piece.line, 1}));
     const std::vector<Id> ids = split_node(drawing, id, std::move(paths));
     for (std::size_t i = 0; i != ids.size() && ids.size() == pieces.size(); ++i)
-        keep_widths(*find_node_mut(drawing, ids[i]), false, pieces[i].from, pieces[i].to);
+        keep_strokes(*find_node_mut(drawing, ids[i]), false, pieces[i].from, pieces[i].to);
     return ids;
 }
 
@@ -190,6 +201,7 @@ extern const ToolKind scissors_tool{
 extern const ToolKind knife_tool{
     .id = "knife",
     .command = "vector::ToolKnife",
+    .find = {"Knife Tool", tr("Knife")},
     .hint = tr("Drag across shapes to cut them."),
     .button = &scissors_tool,
     .make = new_tool<Knife>,

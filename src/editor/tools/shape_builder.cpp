@@ -5,6 +5,7 @@
 #include "document/commands/arrange.h"
 #include "document/commands/path_commands.h"
 #include "document/commands/pieces.h"
+#include "document/effects/effects.h"
 #include "editor/edit.h"
 #include "editor/tools/freehand.h"
 #include "geometry/path_bounds.h"
@@ -34,6 +35,21 @@ std::vector<Id> shapes_to_divide(Edit& e) {
     return shapes;
 }
 
+// Pieces go from a group of their own into the one around it, with the effects that they share.
+void release_pieces(Document& drawing, Id around, Id inner) {
+    Node& group = *find_node_mut(drawing, around);
+    Node& pieces = *find_node_mut(drawing, inner);
+    const auto keep_effects = [&](Node& node) {
+        for (const Effect& effect : pieces.effects) insert_effect(node.effects, effect);
+    };
+    if (children(group)->size() == 1)
+        keep_effects(group);
+    else
+        children(pieces)->edit_each(keep_effects);
+    const Nodes released = *children(pieces);
+    replace_node(drawing, inner, {released.begin(), released.end()});
+}
+
 // Takes them apart, and joins or removes the pieces that the line crosses.
 Result<void> build(Edit& e, const Scribble& drawn) {
     const std::vector<Id> shapes = shapes_to_divide(e);
@@ -42,7 +58,7 @@ Result<void> build(Edit& e, const Scribble& drawn) {
     if (divided == shapes) return {};
     const Nodes pieces = *children(*find_node(e.drawing(), divided[0])->node);
     if (e.selection.size() == 1)  // they stay in the group that was there
-        replace_node(e.drawing(), divided[0], {pieces.begin(), pieces.end()});
+        release_pieces(e.drawing(), e.selection[0], divided[0]);
     else
         e.selection = divided;
     std::vector<Id> crossed;
