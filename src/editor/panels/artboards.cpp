@@ -9,6 +9,7 @@
 #include "editor/labels.h"
 #include "editor/panels/list_row.h"
 #include "editor/panels/rename.h"
+#include "gui/element/scroll.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/number_field.h"
@@ -17,6 +18,10 @@
 using namespace gui;
 
 namespace {
+
+struct Scrolled {
+    State<double> offset;
+};
 
 void rename_row(Editor& editor, std::size_t index) {
     const std::vector<Artboard>& all = editor.document()->history.state().drawing.artboards;
@@ -87,8 +92,8 @@ El buttons(Editor& editor) {
              button("board-delete", tr("Delete"), "trash", delete_artboard),
              button("board-up", tr("Move up"), "arrow-up", move_artboard, Towards::start),
              button("board-down", tr("Move down"), "arrow-down", move_artboard, Towards::end),
-             button("board-fit-art", tr("Fit to art"), "", resize_artboard_to, FitTo::art),
-             button("board-fit-sel", tr("Fit to selection"), "", resize_artboard_to, FitTo::selection));
+             button("board-fit-art", tr("Fit to art"), "", fit_artboard_to_art),
+             button("board-fit-sel", tr("Fit to selection"), "", fit_artboard_to_selection));
 }
 
 }  // namespace
@@ -99,7 +104,7 @@ El artboards_panel(Editor& editor) {
         return artboard_row(editor, artboard, index);
     });
     // What is below the list stays in its place when an artboard comes or goes.
+    rows = scrolls_on(rows.fill().min_h(0), editor.document()->own<Scrolled>().offset);
     return col().size(full).add(
-        rows.fill().min_h(0).scroll_y().border({.bottom = 1}, theme().border), size_section(editor).shrink(0),
-        buttons(editor).shrink(0));
+        rows.border({.bottom = 1}, theme().border), size_section(editor).shrink(0), buttons(editor).shrink(0));
 }

@@ -19,6 +19,8 @@ class LayerRows {
 public:
     static constexpr double row_height = 32;
 
+    explicit LayerRows(gui::State<double> offset = {}) : offset(std::move(offset)) {}
+
     // Brings a row into sight when something was selected elsewhere; a click in the list then moves nothing.
     void follow(const OpenDocument& document);
 

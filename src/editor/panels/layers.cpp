@@ -148,6 +148,10 @@ void fill_layer_menu(Editor& editor, Menu& menu) {
         menu.item(caption(*layers[i]), on_edit(editor, tr("Move to layer"), move_to_layer, layers[i]->id));
 }
 
+struct Scrolled {
+    State<double> offset;
+};
+
 El template_switch(Editor& editor) {
     const Id active = editor.document()->history.active_layer;
     const auto found = find_node(editor.document()->history.state().drawing, active);
@@ -196,9 +200,9 @@ El buttons(Editor& editor) {
 
 El layers_panel(Editor& editor) {
     const OpenDocument& document = *editor.document();
-    // Forgotten with the tab, so that it costs nothing while another one shows.
+    // Forgotten with the tab, so that they cost nothing while another one shows.
     const auto kept = editor.window->state<std::shared_ptr<LayerRows>>(
-        {"layer-rows", document.number}, [] { return std::make_shared<LayerRows>(); });
+        {"layer-rows", document.number}, [&] { return std::make_shared<LayerRows>(document.own<Scrolled>().offset); });
     const std::shared_ptr<LayerRows> all = *kept;
     all->follow(document);
     const auto row_at = [&editor, all](std::size_t i) { return object_row(editor, *all, all->rows()[i]); };

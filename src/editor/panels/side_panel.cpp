@@ -4,6 +4,7 @@
 #include "editor/panels/artboards.h"
 #include "editor/panels/history.h"
 #include "editor/panels/layers.h"
+#include "gui/element/scroll.h"
 #include "gui/kit/theme.h"
 #include "text/characters.h"
 #include "ui/looks.h"
@@ -29,6 +30,10 @@ constexpr Panel panels[] = {
      tr("Every change since the file opened. Click a step to go back to it; later steps stay until you change "
         "something."),
      history_panel, true},
+};
+
+struct Scrolled {
+    State<double> offset;  // of the one panel without a list
 };
 
 El panel_tab(Editor& editor, SideTab own) {
@@ -76,7 +81,7 @@ El side_panel(Editor& editor) {
     for (std::size_t i = 0; i != std::size(panels); ++i) tabs.add(panel_tab(editor, static_cast<SideTab>(i)));
     const Panel& shown = panels[static_cast<std::size_t>(editor.side_tab)];
     El room = col().id("inspector-scroll").fill().min_h(0).add(shown.render(editor));
-    if (!shown.has_list) room.scroll_y();
+    if (!shown.has_list) room = scrolls_on(room, editor.own<Scrolled>().offset);
     return col()
         .id("inspector")
         .pane()

@@ -1,6 +1,7 @@
 #include "gui/element/element.h"
 
 #include "gui/element/element_parts.h"
+#include "gui/element/scroll.h"
 
 namespace gui {
 
@@ -144,6 +145,10 @@ El El::scroll_y() {
 El El::scroll_y(State<double> offset) {
     rare(element).scroll = std::move(offset);
     return scroll_y();
+}
+El scrolls_on(El area, State<double> offset) {
+    rare(area.element).keeps_offset = true;
+    return area.scroll_y(std::move(offset));
 }
 
 El El::late(int order) { return element->late = element->absolute = true, rare(element).late_order = order, *this; }
