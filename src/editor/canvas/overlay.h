@@ -33,12 +33,12 @@ struct CanvasOverlay {
         Point at;
     };
 
-    // Drawn by hand and not yet in the drawing, but as it will look there
+    // Drawn by hand and not yet in the drawing, but as it will look there; lowest first
     struct Ink {
         Path area;
         Color color;
     };
-    std::optional<Ink> ink;
+    std::vector<Ink> ink;
 
     // Around the objects
     struct Board {

@@ -125,8 +125,7 @@ Stroke brush_stroke(const Editor& editor, const Scribble& drawn) {
     return stroke;
 }
 
-void paint_line(Editor& editor, const Scribble& drawn) {
-    if (drawn.points.size() < 2) return;
+Node painted_line(const Editor& editor, const Scribble& drawn) {
     Path outline = smooth_outline(drawn);
     Stroke stroke = brush_stroke(editor, drawn);
     if (stroke.profile && is_closed(outline)) {  // no step where it closes
@@ -135,12 +134,15 @@ void paint_line(Editor& editor, const Scribble& drawn) {
     }
     Node line{.kind = PathObject{std::move(outline), FillRule::non_zero, {{std::move(stroke)}}}};
     if (const auto effect = brush_effect(editor)) line.effects = {*effect};
-    add_new_object(editor, tr("Brush"), std::move(line));
+    return line;
+}
+void paint_line(Editor& editor, const Scribble& drawn) {
+    if (drawn.points.size() > 1) add_new_object(editor, tr("Brush"), painted_line(editor, drawn));
 }
 
 struct BrushTool final : CanvasTool {
     Drag press(Editor& editor, const Pointer& p) override {
-        return has_editable_layer(editor) ? freehand(p, 1.5, paint_line, brush_stroke) : nullptr;
+        return has_editable_layer(editor) ? freehand(p, 1.5, paint_line, painted_line) : nullptr;
     }
     void overlay(const Editor& editor, CanvasOverlay& o) const override {
         o.tip(editor.pointer, tool_options(editor).brush_size);

@@ -4,16 +4,17 @@
 
 namespace {
 
-void draw_line(Editor& editor, const Scribble& drawn) {
-    if (drawn.points.size() < 2) return;
-    add_new_object(editor, tr("Pencil"), PathObject{smooth_outline(drawn), FillRule::non_zero, new_line_look(editor)});
+Node pencil_line(const Editor& editor, const Scribble& drawn) {
+    return {.kind = PathObject{smooth_outline(drawn), FillRule::non_zero, new_line_look(editor)}};
 }
 
-Stroke pencil_stroke(const Editor& editor, const Scribble&) { return std::get<Stroke>(new_line_look(editor).items[0]); }
+void draw_line(Editor& editor, const Scribble& drawn) {
+    if (drawn.points.size() > 1) add_new_object(editor, tr("Pencil"), pencil_line(editor, drawn));
+}
 
 struct Pencil final : CanvasTool {
     Drag press(Editor& editor, const Pointer& p) override {
-        return has_editable_layer(editor) ? freehand(p, 1.5, draw_line, pencil_stroke) : nullptr;
+        return has_editable_layer(editor) ? freehand(p, 1.5, draw_line, pencil_line) : nullptr;
     }
 };
 
