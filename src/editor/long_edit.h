@@ -9,7 +9,8 @@
 struct LongEdit {
     Text step, name;  // in the history, and while it goes on
     std::vector<Id> objects;
-    std::function<void(Document& drawing, std::span<const Id> objects, Progress& progress)> change;
+    std::function<Result<void>(Document& drawing, std::span<const Id> objects, Progress& progress)> change;
+    std::function<void()> done = {};  // once there is a new step
 };
 // One step of the shown drawing. When that changes meanwhile, the work begins anew, so that nothing is lost.
 void edit_in_background(Editor& editor, LongEdit edit);

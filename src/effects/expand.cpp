@@ -206,14 +206,15 @@ Document expand_effects(const Document& document, const ExpandOptions& options) 
     return Expansion().of(document, options).drawing;
 }
 
-std::optional<Rect> shown_bounds(const Document& document, std::span<const Id> ids) {
+std::optional<Rect> shown_bounds(const Document& document, std::span<const Id> ids, std::stop_token stop) {
     Document alone = document;
     alone.layers = {};
     for (const Id id : ids)
         if (const auto found = find_node(document, id))
             alone.layers.push_back(Node{.transform = found->parent, .kind = Layer{{*found->node}}});
     // Where a shadow ends can be told from a rough picture.
-    return visible_bounds(expand_effects(alone, {.scale = 1, .most_pixels = 250e3}), Extent::visual);
+    const ExpandOptions options{.scale = 1, .most_pixels = 250e3, .stop = std::move(stop)};
+    return visible_bounds(expand_effects(alone, options), Extent::visual);
 }
 
 void expand_objects(Document& document, std::span<const Id> ids, Progress& progress) {

@@ -62,7 +62,7 @@ private:
 Document expand_effects(const Document& document, const ExpandOptions& options);
 
 // The room on the page that objects take with their strokes and all that their effects show.
-std::optional<Rect> shown_bounds(const Document& document, std::span<const Id> ids);
+std::optional<Rect> shown_bounds(const Document& document, std::span<const Id> ids, std::stop_token stop = {});
 
 // For good: these objects become what their effects show, with pictures that are sharp in print.
 void expand_objects(Document& document, std::span<const Id> ids, Progress& progress);

@@ -10,6 +10,7 @@
 #include "editor/commands/view.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
+#include "editor/long_edit.h"
 #include "editor/preferences.h"
 #include "effects/expand.h"
 
@@ -126,20 +127,30 @@ void move_artboard(Editor& editor, Towards end) {
     if (moved) choose_artboard(editor, to);
 }
 
-void resize_artboard_to(Editor& editor, FitTo what) {
-    edit(editor, tr("Artboard"), [&](Edit& e) -> Result<void> {
-        std::vector<Id> layers;
-        for (const Shared<Node>& layer : e.drawing().layers) layers.push_back(layer->id);
-        const auto box =
-            what == FitTo::selection
-                ? selection_bounds(e.drawing(), e.selection, Extent::geometric)
-                : shown_bounds(e.drawing(), layers);
-        if (!box) return fail(tr("There is nothing to fit to."));
-        std::vector<Artboard>& all = e.drawing().artboards;
-        const bool has_area = std::min(box->width(), box->height()) >= 0.001;
-        if (has_area && e.active_artboard < all.size()) all[e.active_artboard].rect = *box;
-        return {};
+static Result<void> fit(Document& drawing, std::size_t artboard, const std::optional<Rect>& box) {
+    if (!box) return fail(tr("There is nothing to fit to."));
+    const bool has_area = std::min(box->width(), box->height()) >= 0.001;
+    if (has_area && artboard < drawing.artboards.size()) drawing.artboards[artboard].rect = *box;
+    return {};
+}
+
+void fit_artboard_to_selection(Editor& editor) {
+    edit(editor, tr("Artboard"), [&](Edit& e) {
+        return fit(e.drawing(), e.active_artboard, selection_bounds(e.drawing(), e.selection, Extent::geometric));
     });
+}
+
+void fit_artboard_to_art(Editor& editor) {
+    const History& history = editor.document()->history;
+    std::vector<Id> layers;
+    for (const Shared<Node>& layer : history.state().drawing.layers) layers.push_back(layer->id);
+    const auto change =
+        [at = history.active_artboard](Document& drawing, std::span<const Id> objects, Progress& progress) {
+            return fit(drawing, at, shown_bounds(drawing, objects, progress.token()));
+        };
+    edit_in_background(
+        editor,
+        {.step = tr("Artboard"), .name = tr("Measuring the art…"), .objects = std::move(layers), .change = change});
 }
 
 void resize_artboard(Editor& editor, std::optional<double> width, std::optional<double> height) {
@@ -168,7 +179,12 @@ std::span<const Action> artboard_actions() {
          {"Next Artboard"},
          runs<step_artboard<1>>,
          has_artboard<1>},
-        {"vector::ToArtboards", tr("Turn Shapes into Artboards"), {}, {}, edits<turn_into_artboards>, has_selection},
+        {"vector::ToArtboards",
+         tr("Turn Shapes into Artboards"),
+         {},
+         {"Convert to Artboards"},
+         edits<turn_into_artboards>,
+         has_selection},
     };
     return rows;
 }

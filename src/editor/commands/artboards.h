@@ -20,6 +20,6 @@ void duplicate_artboard(Editor& editor);              // with what lies on it
 void delete_artboard(Editor& editor);                 // what lies on it stays
 enum class Towards : std::uint8_t { start, end };
 void move_artboard(Editor& editor, Towards end);  // in the order of the document
-enum class FitTo : std::uint8_t { art, selection };
-void resize_artboard_to(Editor& editor, FitTo what);
+void fit_artboard_to_art(Editor& editor);
+void fit_artboard_to_selection(Editor& editor);
 void resize_artboard(Editor& editor, std::optional<double> width, std::optional<double> height);  // points

@@ -56,18 +56,23 @@ static Result<void> turn_into_ellipse(Edit& e) {
 
 void turn_effects_into_objects(Editor& editor) {
     if (!editor.document()) return;
+    const auto change = [](Document& drawing, std::span<const Id> objects, Progress& progress) -> Result<void> {
+        expand_objects(drawing, objects, progress);
+        return {};
+    };
     edit_in_background(
         editor,
         {.step = tr("Turn effects into objects"),
          .name = tr("Turning effects into objects…"),
          .objects = top_level_selection(editor.shown()->drawing, editor.selection()),
-         .change = expand_objects});
+         .change = change});
 }
 
 void turn_into_picture(Editor& editor, std::uint32_t pixels_per_inch, Backdrop backdrop) {
     if (!editor.document()) return;
-    const auto change = [=](Document& drawing, std::span<const Id> objects, Progress& progress) {
+    const auto change = [=](Document& drawing, std::span<const Id> objects, Progress& progress) -> Result<void> {
         rasterize_objects(drawing, objects, pixels_per_inch / 72.0, backdrop, progress);
+        return {};
     };
     edit_in_background(
         editor,
@@ -116,20 +121,35 @@ std::span<const Action> convert_actions() {
         {"vector::TurnIntoRect",
          tr("Turn into Rectangle"),
          {},
-         {},
+         {"Convert to Rectangle"},
          edits<turn_into_rectangle>,
          selects<can_be_rectangle>},
-        {"vector::TurnIntoEllipse", tr("Turn into Ellipse"), {}, {}, edits<turn_into_ellipse>, selects<can_be_ellipse>},
+        {"vector::TurnIntoEllipse",
+         tr("Turn into Ellipse"),
+         {},
+         {"Convert to Ellipse"},
+         edits<turn_into_ellipse>,
+         selects<can_be_ellipse>},
         {"vector::ExpandAppearance",
          tr("Turn Effects into Objects"),
          {},
-         {},
+         {"Expand Appearance"},
          runs<turn_effects_into_objects>,
          selects<has_effects>},
-        {"vector::NewSymbol", tr("Turn into Symbol"), canvas("f8"), {}, edits<turn_into_symbol>, has_selection},
-        {"vector::BreakSymbol", tr("Unlink from Symbol"), {}, {}, edits<unlink_from_symbol>, selects<is_symbol>},
-        {"vector::MakeBlend", tr("Make Blend"), canvas("ctrl-alt-b"), {}, edits<make_blend>, has_document},
-        {"vector::ReleaseBlend", tr("Release Blend"), {}, {}, edits<release_blend>, selects<has_blend>},
+        {"vector::NewSymbol",
+         tr("Turn into Symbol"),
+         canvas("f8"),
+         {"New Symbol"},
+         edits<turn_into_symbol>,
+         has_selection},
+        {"vector::BreakSymbol",
+         tr("Unlink from Symbol"),
+         {},
+         {"Break Link to Symbol"},
+         edits<unlink_from_symbol>,
+         selects<is_symbol>},
+        {"vector::MakeBlend", tr("Make Blend"), canvas("ctrl-alt-b"), {"Make Blend"}, edits<make_blend>, has_document},
+        {"vector::ReleaseBlend", tr("Release Blend"), {}, {"Release Blend"}, edits<release_blend>, selects<has_blend>},
         {"vector::RasterizeScreen",
          tr("For screens (72 ppi)"),
          {},
@@ -148,7 +168,12 @@ std::span<const Action> convert_actions() {
          {},
          runs<turn_into_picture, 300, Backdrop::clear>,
          has_selection},
-        {"vector::ApplyLastEffect", tr("Add the Last Effect Again"), {}, {}, runs<add_last_effect>, has_selection},
+        {"vector::ApplyLastEffect",
+         tr("Add the Last Effect Again"),
+         {},
+         {"Apply Last Effect"},
+         runs<add_last_effect>,
+         has_selection},
         {"vector::TrimMarks", tr("Add crop marks"), {}, {"Create Trim Marks"}, edits<add_crop_marks>, has_document},
     };
     return rows;

@@ -10,6 +10,8 @@
 #include "editor/commands/combine.h"
 #include "editor/commands/convert.h"
 #include "editor/commands/needs.h"
+#include "editor/editor.h"
+#include "editor/long_edit.h"
 #include "effects/expand.h"
 #include "geometry/simplify.h"
 #include "geometry/stroke_outline.h"
@@ -68,20 +70,29 @@ Nodes filled_shapes(Document& drawing, const FilledPath& outline, const Appearan
 
 }  // namespace
 
-void turn_strokes_into_shapes(Edit& e) {
+// Each stroke becomes a shape of its own, in a group with what fills the object.
+static Result<void> turn_into_shapes(Document& drawing, std::span<const Id> objects, Progress& progress) {
     // What a brush paints is no plain stroke.
     std::vector<Id> painted;
-    for (const Node* node : e.nodes())
-        if (is_painted(*node)) painted.push_back(node->id);
-    Progress unseen;
-    expand_objects(e.drawing(), painted, unseen);
-    for (Node* node : e.nodes()) {
+    for (const Id id : objects)
+        if (is_painted(*find_node(drawing, id)->node)) painted.push_back(id);
+    expand_objects(drawing, painted, progress);
+    for (Node* node : edit_nodes(drawing, objects)) {
         const auto outline = node_local_path(*node);
         const Appearance* look = appearance(*node);
         if (!outline || !look || !first_visible_stroke(*look)) continue;
-        Nodes shapes = filled_shapes(e.drawing(), *outline, *look);
+        Nodes shapes = filled_shapes(drawing, *outline, *look);
         node->kind = shapes.size() == 1 ? NodeKind(shapes[0]->kind) : Group{std::move(shapes)};
     }
+    return {};
+}
+static void turn_strokes_into_shapes(Editor& editor) {
+    edit_in_background(
+        editor,
+        {.step = tr("Turn Stroke into Shape"),
+         .name = tr("Turning strokes into shapes…"),
+         .objects = top_level_selection(editor.shown()->drawing, editor.selection()),
+         .change = turn_into_shapes});
 }
 
 Result<void> smooth_out_points(Edit& e, double tolerance, bool straight_lines_only) {
@@ -130,7 +141,7 @@ std::span<const Action> path_actions() {
          tr("Turn Stroke into Shape"),
          {},
          {"Outline Stroke"},
-         edits<turn_strokes_into_shapes>,
+         runs<turn_strokes_into_shapes>,
          selects<has_stroke>},
         {"vector::AddAnchors",
          tr("Add More Points"),

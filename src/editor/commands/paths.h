@@ -4,8 +4,6 @@
 #include "editor/edit.h"
 #include "geometry/stroke_shape.h"
 
-// Each stroke becomes a shape of its own, in a group with what fills the object.
-void turn_strokes_into_shapes(Edit& e);
 Result<void> smooth_out_points(Edit& e, double tolerance, bool straight_lines_only);
 // Behind each object comes a larger copy of its outline, or a smaller one for distances below zero.
 Result<void> grow_outlines(Edit& e, double distance, StrokeJoin corners, double corner_limit);

@@ -54,6 +54,7 @@ TEST(Paths, StrokesBecomeShapesInTheirOrder) {
     TestEditor editor({square});
     editor->select({2});
     run(*editor, "vector::OutlineStroke");
+    editor.stage.settle();
     const Node& made = editor.node(2);
     EXPECT_EQ(made.name, "Square");
     EXPECT_EQ(made.opacity, 0.5f);

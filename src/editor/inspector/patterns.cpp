@@ -6,6 +6,7 @@
 #include "editor/edit.h"
 #include "editor/inspector/mixer.h"
 #include "editor/labels.h"
+#include "editor/long_edit.h"
 #include "editor/thumbnail.h"
 #include "effects/expand.h"
 #include "gui/kit/controls.h"
@@ -40,12 +41,21 @@ void fill_with_ready(Editor& editor, ReadyPattern kind) {
 std::string numbered(std::size_t number) { return fill(tr("Pattern {n}"), {{"n", std::to_string(number)}}); }
 
 void make_from_selection(Editor& editor) {
-    const auto make = [](Edit& e) {
-        if (const auto tile = shown_bounds(e.drawing(), e.selection))
-            make_pattern(e.drawing(), e.selection, *tile, numbered(e.drawing().patterns.size() + 1));
+    const auto make = [](Document& drawing, std::span<const Id> objects, Progress& progress) -> Result<void> {
+        if (const auto tile = shown_bounds(drawing, objects, progress.token()))
+            make_pattern(drawing, objects, *tile, numbered(drawing.patterns.size() + 1));
+        return {};
     };
-    if (edit(editor, tr("Pattern"), make))
+    const auto done = [] {
         show_toast({.message = tr("The pattern is ready under Patterns."), .symbol = {"circle-check"}});
+    };
+    edit_in_background(
+        editor,
+        {.step = tr("Pattern"),
+         .name = tr("Making a pattern…"),
+         .objects = editor.selection(),
+         .change = make,
+         .done = done});
 }
 
 // ---- Controls
