@@ -9,6 +9,7 @@
 #include "editor/canvas/tiles.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
+#include "editor/shown_document.h"
 #include "render/region.h"
 #include "ui/appearance.h"
 
@@ -67,7 +68,7 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
     if (view.animate(gui::now()) || view.zoom() != zoom) window.refresh();
     if (editor.pointer) editor.pointer = view.to_document(window.pointer() - editor.canvas_at);  // it may have stayed
 
-    const Document& drawing = editor.shown()->drawing;
+    const Document& drawing = drawing_at_work(editor);
     const bool moves = editor.document()->preview.has_value();
     if (const Document* plain = editor.tiles->drawing.of(drawing, view.target().zoom * view.scale(), moves))
         editor.tiles->show(scene_of(editor, drawing, *plain));

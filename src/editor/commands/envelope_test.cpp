@@ -24,6 +24,9 @@ TEST(Envelope, BendsIntoTheTopShapeAndGivesBothBack) {
     EXPECT_EQ(editor->selection_bounds(), (Rect{100, 100, 200, 200}));
     EXPECT_EQ(editor->objects().query_point({150, 150}, 1)->owner, group);
     EXPECT_FALSE(editor->objects().query_point({5, 5}, 1));
+    editor->document()->isolated_group = group;
+    EXPECT_EQ(editor->objects().query_point({5, 5}, 1)->node, 2u) << "inside, the art lies as it was drawn";
+    editor->document()->isolated_group.reset();
 
     run(*editor, "vector::EnvelopeRelease");
     EXPECT_TRUE(editor.node(group).effects.empty());

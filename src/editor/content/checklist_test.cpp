@@ -5,6 +5,7 @@
 #include "editor/canvas/text_edit.h"
 #include "editor/content/tasks.h"
 #include "editor/editor_testing.h"
+#include "editor/files/documents.h"
 #include "editor/labels.h"
 #include "editor/preferences.h"
 #include "editor/tool.h"
@@ -62,6 +63,8 @@ TEST_F(TaskTest, LeadsFromACircleToAnExportedLogo) {
     editor->document()->exported = true;
     editor->notify();
     EXPECT_TRUE(card().starts_with("All done.")) << card();
+    add_new_document(*editor);
+    EXPECT_EQ(editor->fill, Editor::first_fill) << "the colour for the badge stays with it";
 }
 
 TEST_F(TaskTest, LeadsFromLettersToShapesInTwoColors) {

@@ -3,6 +3,7 @@
 #include "editor/content/checklist.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/shown_document.h"
 
 extern const ToolKind rect_tool, round_rect_tool, ellipse_tool;
 
@@ -153,6 +154,6 @@ DocumentState draw_task(const Task& task) {
 void open_task(Editor& editor, const Task& task) {
     add_document(editor, DocumentTab(draw_task(task)));
     set_tool(editor, task.tool);
-    if (button_of(task.tool) == &rect_tool) editor.fill = brown;  // new shapes would not be seen on the badge
+    if (button_of(task.tool) == &rect_tool) lend_fill(editor, brown);  // new shapes would not be seen on the badge
     start_checklist(editor, task);
 }
