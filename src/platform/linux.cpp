@@ -316,7 +316,8 @@ Result<void> print(const fs::path& pdf) {
     const std::unique_ptr<GSubprocess, decltype(&g_object_unref)> lp(
         g_subprocess_new(streams, nullptr, "lp", "-o", "print-scaling=auto-fit", "--", pdf.c_str(), nullptr),
         g_object_unref);
-    if (!lp) return fail(tr("no program to print PDF files was found"));
+    if (!lp)
+        return fail(tr("no program to print PDF files was found. Export the drawing as PDF and print it elsewhere."));
     char* said = nullptr;
     const bool ended = g_subprocess_communicate_utf8(lp.get(), nullptr, nullptr, nullptr, &said, nullptr);
     std::string words = said ? said : "";

@@ -107,16 +107,19 @@ Result<void> print_copy(const Document& drawing, const std::string& title) {
 
 }  // namespace
 
+static void export_pdf(Editor& editor) { run(editor, "vector::ExportPdf"); }
+
 void print(Editor& editor) {
     keep_begun(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
-    const auto finish = [title = name_of(*tab)](Editor&, const Result<void>& printed) {
+    const auto finish = [title = name_of(*tab)](Editor& editor, const Result<void>& printed) {
         if (printed)
             show_toast(
                 {.message = fill(tr("Sent “{name}” to the printer."), {{"name", title}}), .symbol = {"circle-check"}});
         else
             show_toast({.message = fill(tr("Printing did not start: {reason}"), {{"reason", printed.error().message}}),
+                        .action = Toast::Action{tr("Export PDF…"), on(editor, export_pdf)},
                         .sticky = true});
     };
     const auto work = [drawing = tab->history.state().drawing, title = name_of(*tab)] {

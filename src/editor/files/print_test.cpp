@@ -34,8 +34,8 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
     setenv("PATH", (folder.path / "nothing").c_str(), 1);
     print(*editor);
     editor.stage.settle();
-    EXPECT_THAT(
-        editor.stage.text("toast"), HasSubstr("Printing did not start: no program to print PDF files was found"));
+    EXPECT_THAT(editor.stage.text("toast"),
+                HasSubstr("Printing did not start: no program to print PDF files was found. Export"));
 
     const fs::path copies = folder.path / "org.vorm.illustration/print-copies", old = copies / "old";
     EXPECT_TRUE(fs::is_empty(copies));

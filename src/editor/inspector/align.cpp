@@ -1,5 +1,7 @@
 #include "editor/inspector/align.h"
 
+#include <algorithm>
+
 #include "document/commands/transform.h"
 #include "editor/actions.h"
 #include "editor/commands/align.h"
@@ -63,10 +65,12 @@ El buttons(std::span<const Command> commands) {
     return all;
 }
 
+// Objects line up with each other when the chosen one is not among them, or the artboard is gone.
 AlignTo align_to(const Editor& editor) {
     const AlignTarget& target = editor.document()->own<AlignTarget>();
-    if (std::ranges::find(editor.selection(), target.key_object) != editor.selection().end()) return AlignTo::first;
-    return target.artboard ? AlignTo::artboard : AlignTo::each_other;
+    if (target.key_object && std::ranges::count(editor.selection(), *target.key_object)) return AlignTo::first;
+    const std::size_t artboards = editor.shown()->drawing.artboards.size();
+    return target.artboard && *target.artboard < artboards ? AlignTo::artboard : AlignTo::each_other;
 }
 
 El gap_row(Editor& editor, LengthUnit unit) {

@@ -70,8 +70,6 @@ El general_page() {
                     {{tr("Show the start screen"), OnLaunch::start_screen},
                      {tr("Open the last document"), OnLaunch::last_document}}),
             recent_documents(),
-            setting(tr("Start in Advanced mode"), tr("Every tool and panel, numeric fields and rulers."), "advanced",
-                    &Preferences::advanced),
         }),
         settings_group({
             mode(),

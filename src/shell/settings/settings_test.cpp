@@ -39,7 +39,6 @@ TEST_F(SettingsTest, EachRowChangesItsPreference) {
         {"General", "on-launch", "on-launch/Open the last document",
          changed([](P& p) { p.on_launch = OnLaunch::last_document; })},
         {"General", "recent-limit", "recent-limit/20", changed([](P& p) { p.recent_limit = 20; })},
-        {"General", "advanced", nullptr, changed([](P& p) { p.advanced = true; })},
         {"General", "setting-mode/#1", nullptr, changed([](P& p) { p.advanced = true; })},
         {"General", "show-guides", nullptr, changed([](P& p) { p.show_guides = false; })},
         {"Appearance", "appearance/#2", nullptr, changed([](P& p) { p.appearance = AppearanceMode::dark; })},
