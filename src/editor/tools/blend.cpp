@@ -38,6 +38,7 @@ extern const ToolKind blend_tool{
     .id = "blend",
     .command = "vector::ToolBlend",
     .keys = canvas("w"),
+    .find = {"Blend Tool"},
     .icon = "route",
     .label = tr("Blend", "tool"),
     .name = tr("Blend"),
