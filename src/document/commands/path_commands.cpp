@@ -225,6 +225,12 @@ std::vector<Effect> lasting_effects(const Node& node, const Transform& to) {
     return effects;
 }
 
+void blend_like(Node& made, const Node& object, const Transform& to) {
+    made.opacity = object.opacity;
+    made.blend = object.blend;
+    made.effects = lasting_effects(object, to);
+}
+
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op) {
     if (op > CombineOp::exclude) return split_selection(document, ids, op);
     const std::vector<Id> unchanged(ids.begin(), ids.end());
@@ -246,14 +252,14 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
     if (!outline || outline->empty()) return unchanged;
     const std::size_t source = op == CombineOp::minus_front ? 0 : areas.size() - 1;
     const Found object = *find_node(document, objects[source]);
-    std::string name = object.node->name;
-    std::vector<Effect> effects = lasting_effects(*object.node, place->parent_inverse * object.world);
+    const Node like = *object.node;
+    const Transform to_place = place->parent_inverse * object.world;
     const Id id = replace_with_node(
         document, *place, objects,
         PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero,
                    transformed(place->parent_inverse, std::move(looks[source]))});
     Node& made = *find_node_mut(document, id);
-    made.name = std::move(name);
-    made.effects = std::move(effects);
+    made.name = like.name;
+    blend_like(made, like, to_place);
     return {id};
 }

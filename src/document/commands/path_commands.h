@@ -46,6 +46,8 @@ std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet
 // What objects made of this one keep: shadows and the like, but none that commands made for certain objects. `to` leads
 // from its own coordinates to where the new ones stand.
 std::vector<Effect> lasting_effects(const Node& node, const Transform& to);
+// With these, it is also as see-through.
+void blend_like(Node& made, const Node& object, const Transform& to);
 
 // One path or a group of pieces takes the place of what is selected and can be edited.
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op);

@@ -130,14 +130,16 @@ TEST(PathCommands, CombinedFadesStayInTheirPlace) {
     }
 }
 
-TEST(PathCommands, JoinedShapesKeepTheShadowOfTheTopOne) {
+TEST(PathCommands, JoinedShapesShowThroughAndCastShadowsAsTheTopOne) {
     Node top = path(3, high_square);
     top.transform = scaling(2, 2);
     top.effects = {ShadowEffect{.x = 1, .y = 2, .blur = 3}};
+    top.opacity = 0.5f;
     Document document = drawing({layer(1, {path(2, low_square), top})});
     const Id made = combine_selection(document, std::vector<Id>{2, 3}, CombineOp::unite).at(0);
     const auto& effects = find_node(document, made)->node->effects;
     EXPECT_THAT(effects, ElementsAre(Effect(ShadowEffect{.x = 2, .y = 4, .blur = 6})));
+    EXPECT_EQ(find_node(document, made)->node->opacity, 0.5f);
 }
 
 TEST(PathCommands, PiecesCastOneShadowOrTheirOwn) {

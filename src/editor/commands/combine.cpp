@@ -131,10 +131,13 @@ static Result<void> make_holes(Edit& e) {
     PathObject all{.fill_rule = FillRule::even_odd};
     for (const Id id : ids) std::ranges::copy(node_world_path(drawing, id)->path, std::back_inserter(all.path));
     transform(all.path, place->parent_inverse);
-    const Found lowest = *find_node(drawing, ids[0]);
-    const Appearance* look = appearance(*lowest.node);
-    all.appearance = look ? transformed(place->parent_inverse * lowest.world, *look) : plain_fill(Color());
-    e.selection = {replace_with_node(drawing, *place, ids, std::move(all))};
+    const Transform to_place = place->parent_inverse * find_node(drawing, ids[0])->world;
+    const Node lowest = *find_node(drawing, ids[0])->node;
+    const Appearance* look = appearance(lowest);
+    all.appearance = look ? transformed(to_place, *look) : plain_fill(Color());
+    const Id made = replace_with_node(drawing, *place, ids, std::move(all));
+    blend_like(*find_node_mut(drawing, made), lowest, to_place);
+    e.selection = {made};
     return {};
 }
 

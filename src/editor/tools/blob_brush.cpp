@@ -19,7 +19,8 @@ namespace {
 // Whether all that shows of an object is this color.
 bool is_plain(const Node& node, const Fill& color) {
     const auto* path = std::get_if<PathObject>(&node.kind);
-    if (!path || node.opacity != 1 || node.blend != BlendMode::normal || node.mask) return false;
+    const bool shows_more = node.opacity != 1 || node.blend != BlendMode::normal || node.mask || !node.effects.empty();
+    if (!path || shows_more) return false;
     int fills = 0;
     for (const PaintItem& item : path->appearance.items) {
         const Fill* fill = std::get_if<Fill>(&item);
