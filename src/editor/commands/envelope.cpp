@@ -14,6 +14,12 @@ static EnvelopeEffect seen_from(const Transform& there, const FilledPath& outlin
     return {.shape = transformed(there, outline.path), .look = transformed(there, look)};
 }
 
+static bool has_text(const Node& node) {
+    bool found = false;
+    visit_all(node, [&](const Node& each) { found = found || std::holds_alternative<TextObject>(each.kind); });
+    return found;
+}
+
 Result<void> bend_into_top_shape(Edit& e) {
     const auto refused = [] { return fail(tr("Select the art and, on top of it, the shape to bend it into.")); };
     std::vector<Id> art = top_level_selection(e.drawing(), e.selection);
@@ -27,6 +33,9 @@ Result<void> bend_into_top_shape(Edit& e) {
     const Appearance kept = *look;
 
     art.pop_back();
+    // It would stay behind where it is, out of the bent art's reach.
+    if (std::ranges::any_of(art, [&](Id id) { return has_text(*find_node(e.drawing(), id)->node); }))
+        return fail(tr("Turn the text into shapes first."));
     const auto can_bend = [&](Id id) { return has_outlines(*find_node(e.drawing(), id)->node); };
     if (std::ranges::none_of(art, can_bend)) return refused();
     art = group_selection(e.drawing(), art);
