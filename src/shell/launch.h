@@ -13,7 +13,7 @@
 struct Launch {
     std::vector<std::filesystem::path> files;
     std::optional<platform::Folders> folders;  // none: nothing is remembered or kept
-    platform::Lock first;                      // of all that run; null: another one takes what later launches bring
+    platform::Lock first;                      // null: another program runs, and takes the files of later launches
     std::future<AppState> state;
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "gui/kit/popover.h"
 #include "ui/colors.h"
 #include "ui/text_button.h"
 #include "ui/type_scale.h"

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "gui/kit/controls.h"
+#include "gui/test/described.h"
 #include "ui/color_picker.h"
 #include "ui/custom_color.h"
 #include "ui/slider.h"
-#include "ui/testing.h"
 
 using namespace gui;
 

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "gui/test/described.h"
 #include "ui/fit_label.h"
 #include "ui/icon_button.h"
 #include "ui/segmented_control.h"
-#include "ui/testing.h"
 #include "ui/text_button.h"
 
 using namespace gui;

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "gui/test/described.h"
 #include "ui/checklist.h"
 #include "ui/empty_state.h"
 #include "ui/help_section.h"
-#include "ui/testing.h"
 #include "ui/tour.h"
 
 using namespace gui;

@@ -17,11 +17,6 @@ Shadows raised_shadows() {
     return {{black.alpha(0.06f), {0, 1}, 2}, {black.alpha(0.05f), {}, 0, 1}};
 }
 
-Shadows floating_shadows() {
-    if (colors().is_dark) return {{black.alpha(0.5f), {0, 6}, 20}, {white.alpha(0.08f), {}, 0, 1}};
-    return {{black.alpha(0.1f), {0, 4}, 16}, {black.alpha(0.06f), {}, 0, 1}};
-}
-
 Shadows covering_shadows() {
     if (colors().is_dark) return {{black.alpha(0.6f), {0, 20}, 60}, {white.alpha(0.08f), {}, 0, 1}};
     return {{black.alpha(0.18f), {0, 16}, 48}, {black.alpha(0.06f), {}, 0, 1}};

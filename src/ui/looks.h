@@ -8,7 +8,6 @@ gui::Look keyboard_ring();  // around what the keyboard has reached
 gui::Hsla color_edge();  // around a sample of a color, which may be that of the background
 
 gui::Shadows raised_shadows();    // under buttons and chosen segments
-gui::Shadows floating_shadows();  // under tooltips, menus and cards
 gui::Shadows covering_shadows();  // under what lies over everything: notices, tours
 
 using Press = gui::Fn<void(gui::Click&, gui::Window&)>;

@@ -15,7 +15,7 @@ struct OverflowRow {
     gui::ElementId id;
     std::vector<OverflowChild> children;
     double gap = 8;
-    double reserve = 0;             // of the room, for others
+    double reserve = 0;             // room that is left for others
     std::optional<double> end_x{};  // where the room ends in the window; else with the row
     bool start_aligned = false;     // drops its last children first; else the first ones
     bool occlude = false;           // keeps presses from what lies behind

@@ -2,9 +2,9 @@
 
 #include "gui/core/job.h"
 #include "gui/platform/headless.h"
+#include "gui/test/described.h"
 #include "ui/easing.h"
 #include "ui/icon_button.h"
-#include "ui/testing.h"
 #include "ui/title_bar.h"
 #include "ui/toast.h"
 

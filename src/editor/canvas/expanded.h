@@ -39,7 +39,7 @@ private:
     };
     void start(Wanted wanted);
 
-    Document drawing_;  // that was last asked for
+    Document drawing_;  // the one that was asked for last
     std::size_t with_effects_ = 0;
     bool complete_ = true;
     std::shared_ptr<Work> work_;

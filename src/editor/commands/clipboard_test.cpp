@@ -7,8 +7,8 @@
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/files/documents.h"
+#include "gui/test/described.h"
 #include "pictures/encode.h"
-#include "ui/testing.h"
 #include "ui/toast.h"
 
 namespace {
@@ -71,7 +71,7 @@ TEST(Clipboard, TextsOfOthersBecomeText) {
     EXPECT_EQ(text.paragraphs[1].runs[0].text, "lines");
 
     // Each says why nothing or not all was pasted.
-    editor.stage.open<Described>(toast_view);
+    editor.stage.open<gui::Described>(toast_view);
     const struct {
         std::string copied, notice;
         std::size_t added;

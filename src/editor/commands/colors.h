@@ -18,7 +18,7 @@ void set_fill_kind(Edit& e, FillKind kind, const Color& color);  // of this colo
 void set_fill_rule(Edit& e, FillRule rule);
 
 void choose_fill(Editor& editor, const Color& color);
-// The same for colors that people click to see them on what they drew: open lines without a fill stay lines.
+// The same for a click on a color of a palette. Open lines without a fill stay lines, and take it as their own color.
 void paint_with(Editor& editor, const Color& color);
 void preview_fill(Editor& editor, const std::optional<Color>& color);  // until one is chosen; none ends it
 void choose_fill_kind(Editor& editor, FillKind kind);
@@ -26,7 +26,7 @@ void choose_fill_kind(Editor& editor, FillKind kind);
 void use_default_colors(Editor& editor);  // white, with a thin black outline
 void swap_colors(Editor& editor);         // of fill and stroke; of new objects only while nothing is selected
 void use_no_fill(Editor& editor);
-void fill_with_color(Editor& editor);  // the one before, where there is none now
+void fill_with_color(Editor& editor);  // where there is none, with the last one
 
 // From a color to white: across the box, or outwards from its centre.
 Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box);

@@ -43,19 +43,21 @@ static void stay_with_document(Editor& editor, Sheet& sheet, std::uint32_t numbe
     editor.window->close_dialog(&sheet);
 }
 
+// None once it has closed, though a field of it may still hand over its value.
+static Entity<Sheet> while_open(const Editor& editor, Weak<Sheet> sheet) {
+    return editor.window->dialog_open() ? sheet.lock() : nullptr;
+}
+
 void open_sheet(Editor& editor, Entity<Sheet> sheet, double width) {
     sheet->editor = editor;
     if (const OpenDocument* document = editor.document()) {
         const auto stay = [sheet = Weak(*sheet), number = document->number](Editor& editor) {
-            const Entity<Sheet> open = editor.window->dialog_open() ? sheet.lock() : nullptr;
-            if (open) stay_with_document(editor, *open, number);
+            if (const auto open = while_open(editor, sheet)) stay_with_document(editor, *open, number);
         };
         sheet->editor_changes = observe(Weak(editor).lock(), on(editor, stay));
     }
-    // A field may hand over its value when the sheet has just closed.
     const auto changed = [sheet = Weak(*sheet)](Editor& editor) {
-        const Entity<Sheet> open = editor.window->dialog_open() ? sheet.lock() : nullptr;
-        if (open) open->changed(editor);
+        if (const auto open = while_open(editor, sheet)) open->changed(editor);
     };
     sheet->own_changes = observe(sheet, on(editor, changed));
     using enum Window::DialogPlace;

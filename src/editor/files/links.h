@@ -24,7 +24,7 @@ struct LinkCheck {
 
 // In tree order. It reads all the files: a task for the background.
 std::function<std::vector<LinkCheck>()> link_check(const OpenDocument& document);
-// Says so when files of the shown drawing changed or are missing, after what else there is to say of it.
+// Says the notice about the shown drawing, and whether files of its pictures changed or are missing.
 void report_stale_links(Editor& editor, const std::string& notice = {});
 
 Result<PlaceablePicture> load_linkable_file(const std::filesystem::path& file);

@@ -20,5 +20,5 @@ enum class Placing : std::uint8_t { embedded, linked };
 void place_files(Editor& editor, const std::vector<std::filesystem::path>& files, Placing how = Placing::embedded);
 
 void open(Editor& editor);                // asks which files
-void place(Editor& editor, Placing how);  // too
+void place(Editor& editor, Placing how);  // asks as well
 void open_recent(Editor& editor, std::size_t number);

@@ -6,6 +6,6 @@
 gui::El align_section(Editor& editor, const Inspected& inspected);
 
 enum class AlignTo : std::uint8_t { each_other, first, artboard };
-void set_align_to(Editor& editor, AlignTo to);  // the first selected object, or the active artboard, as they are now
+void set_align_to(Editor& editor, AlignTo to);  // the object selected first, or the active artboard
 void set_fixed_gap(Editor& editor, bool fixed);
 void set_gap(Editor& editor, double length);  // in the drawing's unit

@@ -5,7 +5,7 @@
 #include "document/drawing_testing.h"
 #include "document/effects/effects.h"
 #include "editor/editor_testing.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 using namespace gui;
 

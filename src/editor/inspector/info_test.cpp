@@ -5,7 +5,7 @@
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
 #include "editor/tools/measure.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 using testing::HasSubstr;
 
@@ -14,7 +14,7 @@ TEST(InfoSection, TellsWhatIsThere) {
     std::get<Fill>(appearance(hidden_fill)->items[0]).visible = false;
     appearance(hidden_fill)->items.push_back(Stroke{.paint = Solid{{1, 0.5f, 0, 0.5f}}});
     TestEditor editor({hidden_fill, group(0, {box(50, {0, 0, 72, 72}), box(51, {0, 0, 72, 72})})});
-    editor.stage.open<Described>([&] {
+    editor.stage.open<gui::Described>([&] {
         const Inspected inspected{.selection = editor->selection(), .bounds = editor->selection_bounds()};
         return gui::col().id("info").w(304).add(info_section(*editor, inspected));
     });

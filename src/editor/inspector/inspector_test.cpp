@@ -13,7 +13,7 @@
 #include "editor/inspector/mixer.h"
 #include "editor/inspector/nothing_selected.h"
 #include "editor/preferences.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 using namespace gui;
 

@@ -5,7 +5,7 @@
 #include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 namespace {
 
@@ -34,7 +34,7 @@ struct LooksSection : testing::Test {
         appearance(other)->items = second;
         editor.emplace(std::vector{one, group(0, {other})});
         (*editor)->select({2, 3});
-        editor->stage.open<Described>([this] {
+        editor->stage.open<gui::Described>([this] {
             const Editor& shown = **editor;
             const Inspected inspected{.selection = shown.selection(), .look = appearance(editor->node(2))};
             return gui::col().w(304).add(looks_section(**editor, inspected));

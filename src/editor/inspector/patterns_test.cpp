@@ -5,8 +5,8 @@
 #include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
+#include "gui/test/described.h"
 #include "render/region.h"
-#include "ui/testing.h"
 
 using namespace gui;
 

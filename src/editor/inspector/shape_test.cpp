@@ -6,7 +6,7 @@
 
 #include "editor/actions.h"
 #include "editor/editor_testing.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 using namespace gui;
 

@@ -5,11 +5,11 @@
 #include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 TEST(StylesSection, GivesSavesAndRemovesLooks) {
     TestEditor editor({box(0, {0, 0, 100, 50}), group(0, {box(50, {0, 100, 10, 110})})});
-    editor.stage.open<Described>([&] {
+    editor.stage.open<gui::Described>([&] {
         const Inspected inspected{
             .shown = editor->shown(),
             .selection = editor->selection(),

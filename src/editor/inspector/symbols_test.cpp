@@ -4,7 +4,7 @@
 
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 TEST(SymbolsSection, MakesPlacesReplacesAndDeletes) {
     TestEditor editor({box(0, {0, 0, 100, 50}), box(0, {200, 0, 240, 40})});
@@ -15,7 +15,7 @@ TEST(SymbolsSection, MakesPlacesReplacesAndDeletes) {
         };
         return gui::col().w(304).on<EditorAction>(on(*editor, run_action)).add(symbols_section(*editor, inspected));
     };
-    editor.stage.open<Described>([&](gui::Window&) { return describe(); });
+    editor.stage.open<gui::Described>([&](gui::Window&) { return describe(); });
     editor->window = &editor.stage.window();
     const auto says = [&](const char* id, const char* words) {
         return editor.stage.text(id).find(words) != std::string::npos;

@@ -2,8 +2,8 @@
 
 #include "document/assets.h"
 #include "editor/editor_testing.h"
+#include "gui/test/described.h"
 #include "pictures/decode.h"
-#include "ui/testing.h"
 
 namespace {
 
@@ -11,7 +11,7 @@ struct ConvertSheets : testing::Test {
     TestEditor editor{{{.transform = {0, 1, -1, 0}, .kind = ShapeObject{EllipseShape{{0, 0, 100, 40}, {}}, {}}}}};
 
     void SetUp() override {
-        editor.stage.open<Described>([] { return gui::col(); });
+        editor.stage.open<gui::Described>([] { return gui::col(); });
         editor->window = &editor.stage.window();
         editor->select({2});
     }

@@ -2,7 +2,7 @@
 
 #include "document/commands/appearance.h"
 #include "editor/editor_testing.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 namespace {
 
@@ -11,7 +11,7 @@ struct GridSheetTest : testing::Test {
         return {.kind = ShapeObject{RectShape{{x, 0, x + 100, 50}, {}}, std::move(look)}};
     }
     void split(TestEditor& editor, std::initializer_list<std::pair<const char*, const char*>> typed) {
-        editor.stage.open<Described>([] { return gui::col(); });
+        editor.stage.open<gui::Described>([] { return gui::col(); });
         editor->window = &editor.stage.window();
         run(*editor, "vector::SplitIntoGrid");
         for (const auto& [field, text] : typed) {

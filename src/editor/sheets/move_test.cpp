@@ -5,7 +5,7 @@
 #include "editor/editor_testing.h"
 #include "editor/files/documents.h"
 #include "editor/tool.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 namespace {
 
@@ -21,7 +21,7 @@ struct MoveSheetTest : testing::Test {
         return {.kind = ShapeObject{RectShape{{x, 0, x + 100, 100}, {}}, {{line}}}};
     }
     void SetUp() override {
-        editor.stage.open<Described>([] { return gui::col(); });
+        editor.stage.open<gui::Described>([] { return gui::col(); });
         editor->window = &editor.stage.window();
         editor->select({2, 3});
     }

@@ -6,7 +6,7 @@
 #include "editor/controls/sheet.h"
 #include "editor/editor_testing.h"
 #include "editor/preferences.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 using namespace gui;
 

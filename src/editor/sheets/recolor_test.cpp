@@ -3,7 +3,7 @@
 #include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ struct RecolorSheets : testing::Test {
                        painted(PatternPaint()), painted(Solid{green})}};
 
     void SetUp() override {
-        editor.stage.open<Described>([] { return gui::col(); });
+        editor.stage.open<gui::Described>([] { return gui::col(); });
         editor->window = &editor.stage.window();
         find_node_mut(const_cast<Document&>(editor.drawing()), 5)->locked = true;
     }

@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "editor/editor_testing.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 TEST(DocumentSetup, ChangesAllSettingsInOneStep) {
     TestEditor editor;
-    editor.stage.open<Described>([] { return gui::col(); });
+    editor.stage.open<gui::Described>([] { return gui::col(); });
     editor->window = &editor.stage.window();
     const auto type = [&](const char* field, const char* text) {
         editor.stage.click(field);

@@ -34,7 +34,7 @@ public:
     Subscription(Subscription&&) = default;
     Subscription& operator=(Subscription&&) = default;
 
-    // Goes on for as long as what it follows.
+    // It goes on without this object, for as long as what it follows lives.
     void detach() {
         if (callback_) callback_->itself = callback_;
         callback_.reset();

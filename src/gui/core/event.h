@@ -54,8 +54,8 @@ struct Pinch : Event, Modifiers {
 
 // Named as in key bindings: "a", "5", "]", "enter", "escape", "space", "left", "f8".
 struct Key : Event, Modifiers {
-    std::string key;        // of the key itself: "]" also where shift makes it "}"
-    std::string character;  // "}" then
+    std::string key;        // "]", also while shift is held
+    std::string character;  // what the key gives then: "}"
     std::string typed;      // the text to insert, if any
     bool repeat = false;
 };

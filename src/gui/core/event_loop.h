@@ -1,4 +1,4 @@
-// What stands behind core/turns.h.
+// Runs the turns of the main thread that core/turns.h asks for, and the threads for other work.
 #pragma once
 
 #include <deque>

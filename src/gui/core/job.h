@@ -25,7 +25,7 @@ struct RunningJob {
 };
 const std::vector<std::shared_ptr<RunningJob>>& running_jobs();
 
-// For this file alone.
+// LongJob calls these.
 void add_job(std::shared_ptr<RunningJob> job);
 void remove_job(const std::shared_ptr<RunningJob>& job);
 

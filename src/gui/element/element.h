@@ -115,7 +115,7 @@ enum class Role : std::uint8_t {
     group,
 };
 
-// Parts of an own title bar, for which the desktop acts.
+// Parts of a title bar that the view draws itself. The desktop acts on them.
 enum class Area : std::uint8_t { none, drag, minimize, maximize, close };
 
 // A point of the parent at which a popover sits, outside of it.
@@ -236,8 +236,8 @@ struct El {
     El at(Edges insets);  // absolute: out of the flow, placed in the parent
     El cover();           // absolute, as large as the parent
     El clip();
-    El scroll_y();                      // keeps its offset while it is drawn, and what the pointer is on in its place
-    El scroll_y(State<double> offset);  // keeps it where the view can set it
+    El scroll_y();                      // when its content grows, what lies under the pointer stays there
+    El scroll_y(State<double> offset);  // the view can set how far it is scrolled
 
     // Drawn above everything else and laid out last; `at` then counts from the window. Higher orders lie on top.
     El late(int order = 0);

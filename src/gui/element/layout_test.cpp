@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "gui/test/stage.h"
+#include "gui/test/described.h"
 #include "gui/window/frame.h"
 #include "gui/window/window_parts.h"
 
@@ -8,16 +8,10 @@ using namespace gui;
 
 namespace {
 
-struct Shown : View {
-    Fn<El()> describe;
-    explicit Shown(Fn<El()> describe) : describe(std::move(describe)) {}
-    El render(Window&) override { return describe(); }
-};
-
 // Where the element "x" lands in a window of 200 × 100.
 Rect place(Fn<El()> describe) {
     Stage t({200, 100});
-    t.open<Shown>(std::move(describe));
+    t.open<Described>(std::move(describe));
     return t.bounds("x");
 }
 
@@ -120,7 +114,7 @@ TEST(Layout, TimeGrowsWithElementsNotWithDepth) {
         return (depth % 2 ? row().items(Center) : col()).pad(1).add(self(self, depth - 1), "x");
     };
     Stage t({400, 300});
-    t.open<Shown>([&] { return col().add(nested(nested, 40)); });
+    t.open<Described>([&] { return col().add(nested(nested, 40)); });
     Frame& frame = t.window().parts().frame;
     EXPECT_LT(frame.layout_passes(), 2000);
 }
@@ -128,7 +122,7 @@ TEST(Layout, TimeGrowsWithElementsNotWithDepth) {
 TEST(Layout, ListsBuildTheVisibleRowsAlone) {
     Stage t({100, 100});
     int built = 0;
-    t.open<Shown>([&] {
+    t.open<Described>([&] {
         built = 0;
         return col().add(
             list(100'000, 20,

@@ -101,7 +101,7 @@ private:
     Window* window_ = nullptr;  // whose focus it follows
     Subscription focus_watch_, blinking_;
     bool has_focus_ = false, caret_shown_ = true;
-    bool keeps_ = false;  // something that was not handed over
+    bool keeps_ = false;  // what was typed has not been handed over
     int blinks_ = 0;
     bool pressed_ = false;  // the pointer selects
     Point pressed_at_{};

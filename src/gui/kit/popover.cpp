@@ -5,11 +5,14 @@
 
 namespace gui {
 
+Shadows floating_shadows() {
+    if (theme().dark) return {{black.alpha(0.5f), {0, 6}, 20}, {white.alpha(0.08f), {}, 0, 1}};
+    return {{black.alpha(0.1f), {0, 4}, 16}, {black.alpha(0.06f), {}, 0, 1}};
+}
+
 El floating_panel() {
     const Theme& t = theme();
-    constexpr Shadows dark{{black.alpha(0.5f), {0, 6}, 20}, {white.alpha(0.08f), {}, 0, 1}};
-    constexpr Shadows light{{black.alpha(0.1f), {0, 4}, 16}, {black.alpha(0.06f), {}, 0, 1}};
-    return col().bg(t.popover).color(t.popover_foreground).radius(8).shadow(t.dark ? dark : light);
+    return col().bg(t.popover).color(t.popover_foreground).radius(8).shadow(floating_shadows());
 }
 
 namespace {

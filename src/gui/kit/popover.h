@@ -6,6 +6,8 @@
 
 namespace gui {
 
+Shadows floating_shadows();
+
 // The look of everything that floats: popovers, menus, tooltips. A column to fill.
 El floating_panel();
 

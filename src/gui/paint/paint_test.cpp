@@ -1,18 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "gui/platform/headless.h"
-#include "gui/test/stage.h"
+#include "gui/test/described.h"
 #include "gui/window/window_parts.h"
 
 using namespace gui;
 
 namespace {
-
-struct Shown : View {
-    Fn<El()> describe;
-    explicit Shown(Fn<El()> describe) : describe(std::move(describe)) {}
-    El render(Window&) override { return describe(); }
-};
 
 // The red, green and blue of a pixel, as 0xrrggbb.
 std::uint32_t pixel(Stage& t, int x, int y) {
@@ -75,7 +69,7 @@ TEST(Paint, BoxesBordersClipsAndLayers) {
     };
     for (const auto& c : cases) {
         Stage t({40, 40});
-        t.open<Shown>(c.view);
+        t.open<Described>(c.view);
         const std::uint32_t found = pixel(t, c.x, c.y);
         for (int shift : {0, 8, 16})
             EXPECT_NEAR(int(found >> shift & 255), int(c.color >> shift & 255), 2)
@@ -86,7 +80,7 @@ TEST(Paint, BoxesBordersClipsAndLayers) {
 TEST(Paint, EdgesAreSharpAtEveryScale) {
     for (const double scale : {1.0, 1.25, 1.5, 2.0, 3.0}) {
         Stage t({50, 20}, scale);
-        t.open<Shown>([] {
+        t.open<Described>([] {
             return row().items(Start).pad(7).add(
                 row().size(9, 5).shrink(0).bg(red), row().size(9, 5).shrink(0).bg(blue));
         });
@@ -101,7 +95,7 @@ TEST(Paint, EdgesAreSharpAtEveryScale) {
 
 TEST(Paint, HoveringRepaintsOneControl) {
     Stage t({800, 600});
-    t.open<Shown>([] {
+    t.open<Described>([] {
         return row().wrap().items(Start).gap(10).each(std::views::iota(0, 60), [](int i) {
             return row().id({"b", i}).size(70, 30).shrink(0).center().hover(look().bg(red)).add("Button");
         });

@@ -98,7 +98,7 @@ private:
     std::uint64_t scrolled_ = 0;  // the area whose scroll bar is held
     double scroll_grip_ = 0;
 
-    bool by_keyboard_ = false;            // the last input
+    bool by_keyboard_ = false;            // the last input came from there
     bool focus_drawn_ = false;            // its element was in the last frame
     std::vector<Focus> earlier_focuses_;  // the latest last
 

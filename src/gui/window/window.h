@@ -34,7 +34,7 @@ public:
     bool maximized() const;
     void minimize();
     void zoom();                                   // maximizes, or restores
-    void activate(const std::string& token = {});  // that the desktop gave to whoever asks for it
+    void activate(const std::string& token = {});  // to the front, with the desktop's leave where it gave one
     bool full_screen() const;
     void full_screen(bool on);
     void close();
@@ -78,8 +78,10 @@ public:
     Point pointer() const;
     bool drags() const;
 
-    FontStyle font() const;  // in a canvas's callbacks: of that canvas
-    void scroll_here();      // in those of its layout: until the canvas stands at the top of the area around it
+    // Inside the callbacks of a canvas: the font around it, and scrolling the area around it until the canvas stands at
+    // the top. The latter after layout alone.
+    FontStyle font() const;
+    void scroll_here();
 
     // Layers that are drawn above the view in every frame; an empty element is left out.
     void add_layer(Fn<El(Window&)> layer);

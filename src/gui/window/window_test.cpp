@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "gui/test/stage.h"
+#include "gui/test/described.h"
 #include "gui/window/list.h"
 #include "gui/window/window_parts.h"
 
@@ -112,13 +112,6 @@ TEST(Window, TooltipsWaitAndStayAwayAfterAPress) {
 
 namespace {
 
-// Describes itself by a lambda, so that each test says what it shows.
-struct Shown : View {
-    Fn<El(Window&)> describe;
-    explicit Shown(Fn<El(Window&)> describe) : describe(std::move(describe)) {}
-    El render(Window& window) override { return describe(window); }
-};
-
 struct Notes : TextClient {
     std::string text;
     std::optional<Selection> selected_range() override { return {}; }
@@ -142,7 +135,7 @@ TEST(Window, StateLivesAsLongAsItsElementIsDrawn) {
         seen = *count;
         return row().id("count").size(20).on_click([count] { count.set(*count + 1); });
     };
-    const auto view = t.open<Shown>([&](Window& w) {
+    const auto view = t.open<Described>([&](Window& w) {
         return hidden ? row() : row().add(counter(w)).add(twice ? text("more") : El{});
     });
     t.click("count");
@@ -164,7 +157,7 @@ TEST(Window, AnimationsPlayOnceForEachId) {
     Stage t({100, 50});
     int step = 0;
     double progress = -1;
-    const auto view = t.open<Shown>([&](Window&) {
+    const auto view = t.open<Described>([&](Window&) {
         return row().animate({"coach", step}, 160, [&](double p) { progress = p; });
     });
     EXPECT_EQ(progress, 0);
@@ -182,7 +175,7 @@ TEST(Window, ARefreshWhileDrawingDrawsOneMoreFrame) {
     Stage t({100, 50});
     int frames = 0;
     double width = 0, shown = 0;
-    t.open<Shown>([&](Window&) {
+    t.open<Described>([&](Window&) {
         ++frames;
         shown = width;
         return row().add(canvas([&](Rect at, Window& w) {
@@ -196,7 +189,7 @@ TEST(Window, ARefreshWhileDrawingDrawsOneMoreFrame) {
 TEST(Window, TypedTextGoesToItsClientWhileThatLives) {
     Stage t({100, 50});
     auto notes = std::make_unique<Notes>();
-    t.open<Shown>([&](Window&) {
+    t.open<Described>([&](Window&) {
         return row().add(canvas([&](Rect at, Window& w) {
                              if (notes) w.accept_text(at, *notes);
                          }).cover());
@@ -210,7 +203,7 @@ TEST(Window, TypedTextGoesToItsClientWhileThatLives) {
 
 TEST(Window, ChoosersAnswerLater) {
     Stage t({100, 50});
-    t.open<Shown>([](Window&) { return row(); });
+    t.open<Described>([](Window&) { return row(); });
     std::string answers;
     choose_files({}, [&](std::vector<std::filesystem::path> files) { answers += std::to_string(files.size()); });
     t.choose({"/a", "/b"});
@@ -225,7 +218,7 @@ TEST(Window, DraggingAtAnEdgeBringsUpWhatLiesBeyond) {
     Stage t({100, 200});
     std::string dropped;
     const State<double> offset;
-    t.open<Shown>([&](Window&) {
+    t.open<Described>([&](Window&) {
         const auto row_at = [&](std::size_t i) {
             return row().id({"row", i}).fill().on_drag(i).on_drop<std::size_t>([&dropped, i](std::size_t from) {
                 dropped += std::to_string(from) + " on " + std::to_string(i);

@@ -7,6 +7,7 @@
 #include "editor/content/page_sizes.h"
 #include "editor/content/tasks.h"
 #include "editor/content/templates/templates.h"
+#include "gui/kit/popover.h"
 #include "shell/search.h"
 #include "ui/colors.h"
 #include "ui/tip.h"

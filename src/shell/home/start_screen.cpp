@@ -12,6 +12,7 @@
 #include "editor/files/recent.h"
 #include "editor/hooks.h"
 #include "editor/window/window.h"
+#include "gui/kit/popover.h"
 #include "shell/home/welcome.h"
 #include "shell/settings/window.h"
 #include "text/characters.h"

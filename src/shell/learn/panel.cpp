@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "editor/content/demos.h"
+#include "gui/kit/popover.h"
 #include "gui/kit/theme.h"
 #include "text/characters.h"
 #include "ui/colors.h"
