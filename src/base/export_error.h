@@ -1,4 +1,4 @@
-// Why a file could not be read or written. Reports tell it all; people see what keeps a file from being written.
+// Why a file could not be read or written. The log tells all reasons, the person only those that stop an export.
 #pragma once
 
 #include <cstdint>

@@ -9,8 +9,9 @@
 
 constexpr bool is_digit(char c) { return static_cast<unsigned char>(c - '0') < 10; }
 constexpr int hex_digit(char c) {  // in any letter case; -1 for all others
+    if (is_digit(c)) return c - '0';
     const char lower = static_cast<char>(c | 0x20);
-    return is_digit(c) ? c - '0' : lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
 
 // Digits gathered from a text: their value, how many there were, and how many of them behind the point.

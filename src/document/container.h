@@ -23,7 +23,7 @@ struct DocumentJson {
     DocumentSettings settings;
     std::vector<Swatch> swatches;
     std::map<std::string, AssetJson> assets;
-    // Of styles that cannot be read, and of those behind the first thousand, nothing is left.
+    // Those that cannot be read are left out, and so are all behind the first thousand.
     std::vector<GraphicStyle> styles;
     std::vector<TextStyle> text_styles;
     json::Object extra;

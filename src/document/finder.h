@@ -16,7 +16,7 @@ struct Node;
 class Finder {
 public:
     Finder();
-    Finder(const Finder&) = default;  // never moved: every drawing keeps one
+    Finder(const Finder&) = default;  // stands in for a move, too: no drawing is left without one
     Finder& operator=(const Finder&) = default;
     bool operator==(const Finder&) const { return true; }
 

@@ -1,4 +1,4 @@
-// What the last change only moved: whoever measured it before needs no new measure.
+// The objects that the last change only moved. Whoever measured them before need not do it again.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ struct Movement {
 class LastMovement {
 public:
     LastMovement();
-    LastMovement(const LastMovement&) = default;  // never moved: every drawing keeps one
+    LastMovement(const LastMovement&) = default;  // stands in for a move, too: no drawing is left without one
     LastMovement& operator=(const LastMovement&) = default;
     bool operator==(const LastMovement&) const { return true; }
 

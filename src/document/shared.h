@@ -42,7 +42,7 @@ public:
     }
 
     bool same(const Shared& other) const { return held_ == other.held_; }
-    // By value. What is shared counts as equal unless it has a number that is none, which differs even from itself.
+    // By value. A shared value equals itself, unless it holds a NaN, which differs even from itself.
     bool operator==(const Shared& other) const { return same(other) ? equals_itself() : **this == *other; }
 
 private:

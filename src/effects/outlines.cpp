@@ -78,7 +78,7 @@ std::optional<Path> roughened(const Path& path, const RoughenEffect& effect) {
     return rough;
 }
 
-// Between the ends of each edge stand as many points, in turns on its two sides.
+// Each edge gets equally many points between its ends, by turns on one side of it and on the other.
 std::optional<Path> zigzag(const Path& path, const ZigZagEffect& effect) {
     const auto ridges = static_cast<int>(std::clamp(effect.ridges, 0.0, 100.0));
     Path made;

@@ -88,11 +88,6 @@ Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes) {
     return try_boolean_paths(op, shapes).value_or(Path());
 }
 
-Path resolve_path_fill(const Path& path, FillRule rule) {
-    const FilledPath shape{path, rule};
-    return boolean_paths(CombineOp::unite, {&shape, 1});
-}
-
 std::vector<Piece> divide_paths(std::span<const FilledPath> shapes, std::span<const PathElement> lines) {
     const ContourSet contours = paths_to_contours(usable(shapes), lines);
     return emit_pieces(contours, divide_faces(contours));

@@ -39,8 +39,6 @@ Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes);
 // Outlines that cross each other millions of times are too much for the time and memory there is. Then this gives none,
 // where the other functions give nothing.
 std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> shapes);
-// The area that a path fills, without overlaps.
-Path resolve_path_fill(const Path& path, FillRule rule);
 
 struct Piece {
     Path path;

@@ -208,8 +208,8 @@ TEST(Combine, BearsExtremes) {
     const Path one = path_of(circle);
     Path pile;
     for (int i = 0; i != 3000; ++i) pile.insert(pile.end(), one.begin(), one.end());
-    EXPECT_EQ(resolve_path_fill(pile, FillRule::non_zero).size(), 6);
-    EXPECT_EQ(resolve_path_fill(pile, FillRule::even_odd).size(), 0);
+    for (const auto& [rule, elements] : {std::pair(FillRule::non_zero, 6u), {FillRule::even_odd, 0u}})
+        EXPECT_EQ(boolean_paths(CombineOp::unite, std::array{FilledPath{pile, rule}}).size(), elements);
 
     for (const double size : {1e-9, 1e-3, 5e7}) {
         std::vector<FilledPath> shapes = filled({low_square, high_square});

@@ -1,9 +1,9 @@
-// Shapes of files from outside, which must not keep the computer busy for long.
+// Boolean operations that give up in time: shapes from foreign files must not keep the computer busy for long.
 #pragma once
 
 #include "geometry/combine.h"
 
-// What operations may spend on outlines that meet, each on its own or several together.
+// How much work operations may spend on outlines that meet. Several can share what there is.
 struct CombineWork {
     std::int64_t left = std::int64_t{1} << 31;
 };

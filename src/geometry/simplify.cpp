@@ -207,7 +207,7 @@ Point Track::at_length(double length) const {
     return lerp(a.at, b.at, (length - a.length) / (b.length - a.length));
 }
 
-// Where only lines meet, the parabola that passes the places around most closely tells.
+// Where only lines meet, it is the direction of the parabola that passes closest to the places around.
 Point Track::direction(std::size_t place, const Stretch& stretch) const {
     const Place& here = places_[place];
     if (here.along != Point{}) return here.along;

@@ -55,8 +55,8 @@ template <class Guess>
     return sum;
 }
 
-// Puts a filter in front of each row: the one that leaves the smallest numbers. The first row knows none above it, so
-// that nobody has to draw a row twice, exactly alike.
+// Puts a filter in front of each row: the one that leaves the smallest numbers. The first row makes no use of the one
+// above it, which another strip has: it would have to be drawn again, exactly alike.
 void filter_rows(const std::uint8_t* row, std::size_t size, std::uint32_t count, std::uint8_t* to) {
     std::vector<std::uint8_t> best(size), tried(size);
     const std::uint8_t* const first = row;

@@ -60,7 +60,7 @@ struct ColorSample {
 
     bool operator==(const ColorSample&) const = default;
 };
-// The stops in order, with one more color where a midpoint is off centre. Never empty.
+// The stops in order, with one more color where a midpoint is off center. Never empty.
 std::vector<ColorSample> gradient_color_samples(std::span<const GradientStop> stops);
 Color sample_gradient(std::span<const GradientStop> stops, float at);
 

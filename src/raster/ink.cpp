@@ -40,10 +40,10 @@ Source radial_source(const Paint::Radial& paint, const Transform& to_pixels, flo
     if (!back || !(paint.radius > 0)) return last_color(*paint.ramp, opacity);
     double scale = 1 / paint.radius;
     Transform t = scaling(scale, scale) * translation(-paint.focus) * *back;
-    Point centre = (paint.centre - paint.focus) * scale;
+    Point center = (paint.center - paint.focus) * scale;
     // With the focus on the very edge of the circle, the formula divides by zero.
-    double off = length(centre);
-    if (std::abs(1 - off * off) < 1e-4) centre = centre * (0.9999 / off);
+    double off = length(center);
+    if (std::abs(1 - off * off) < 1e-4) center = center * (0.9999 / off);
     return RadialSource{
         paint.ramp->colors.data(),
         static_cast<int>(paint.ramp->colors.size()),
@@ -54,8 +54,8 @@ Source radial_source(const Paint::Radial& paint, const Transform& to_pixels, flo
         t.d,
         t.e,
         t.f,
-        static_cast<float>(centre.x),
-        static_cast<float>(centre.y)};
+        static_cast<float>(center.x),
+        static_cast<float>(center.y)};
 }
 
 Source picture_source(const Paint::Pictured& paint, const Transform& to_pixels) {

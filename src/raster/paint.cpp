@@ -59,8 +59,8 @@ Paint Paint::linear(Point from, Point to, std::span<const GradientStop> stops, E
     return {{}, 1, Linear{from, to, make_ramp(stops), extend}};
 }
 
-Paint Paint::radial(Point focus, Point centre, double radius, std::span<const GradientStop> stops, Extend extend) {
-    return {{}, 1, Radial{focus, centre, radius, make_ramp(stops), extend}};
+Paint Paint::radial(Point focus, Point center, double radius, std::span<const GradientStop> stops, Extend extend) {
+    return {{}, 1, Radial{focus, center, radius, make_ramp(stops), extend}};
 }
 
 Paint Paint::picture(std::shared_ptr<const Picture> picture, Extend extend) {
@@ -74,7 +74,7 @@ bool is_opaque(const Paint& paint) {
                    [](const Color& color) { return color.a >= 1; },
                    [](const Paint::Linear& linear) { return linear.ramp->opaque; },
                    [](const Paint::Radial& radial) {
-                       bool fills_all = distance(radial.focus, radial.centre) < radial.radius;
+                       bool fills_all = distance(radial.focus, radial.center) < radial.radius;
                        return radial.ramp->opaque && fills_all;
                    },
                    [](const Paint::Pictured& pictured) { return pictured.picture->is_opaque(); },

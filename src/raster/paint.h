@@ -19,7 +19,7 @@ struct Paint {
     static Paint solid(Color color);
     static Paint linear(Point from, Point to, std::span<const GradientStop> stops, Extend extend = Extend::pad);
     // From the focus, where the offset is 0, to the circle, where it is 1.
-    static Paint radial(Point focus, Point centre, double radius, std::span<const GradientStop> stops,
+    static Paint radial(Point focus, Point center, double radius, std::span<const GradientStop> stops,
                         Extend extend = Extend::pad);
     // One unit a pixel, from the picture's top left corner.
     static Paint picture(std::shared_ptr<const Picture> picture, Extend extend = Extend::pad);
@@ -33,7 +33,7 @@ struct Paint {
         Extend extend;
     };
     struct Radial {
-        Point focus, centre;
+        Point focus, center;
         double radius;
         std::shared_ptr<const Ramp> ramp;
         Extend extend;

@@ -39,7 +39,7 @@ struct RadialSource {
     int steps;
     GradientExtend extend;
     double a, b, c, d, e, f;
-    float centre_x, centre_y;
+    float center_x, center_y;
 };
 // Premultiplied, in 16 bits: the channels end at 65280, so that their upper halves are whole bytes, and alpha at 65535.
 struct SolidSource {

@@ -411,13 +411,13 @@ void radial(std::uint32_t* to, int x, int y, int count, const RadialSource& sour
     double cx = x + 0.5, cy = y + 0.5;
     float u0 = static_cast<float>(source.a * cx + source.c * cy + source.e), du = static_cast<float>(source.a);
     float v0 = static_cast<float>(source.b * cx + source.d * cy + source.f), dv = static_cast<float>(source.b);
-    // The circle with the offset t has the radius t and its centre at t times the outer one's. Of the two that pass
+    // The circle with the offset t has the radius t and its center at t times the outer one's. Of the two that pass
     // through a point, the larger counts.
-    float space = 1 - source.centre_x * source.centre_x - source.centre_y * source.centre_y;
+    float space = 1 - source.center_x * source.center_x - source.center_y * source.center_y;
     float steps = static_cast<float>(source.steps);
     write(to, count, [&](Floats i) {
         Floats u = u0 + i * du, v = v0 + i * dv;
-        Floats along = u * source.centre_x + v * source.centre_y, square = u * u + v * v;
+        Floats along = u * source.center_x + v * source.center_y, square = u * u + v * v;
         Floats under_root = along * along + space * square, side = root(larger(under_root, all(0)));
         if (space > 0) {
             Floats at = along > 0 ? square / (along + side) : (side - along) / space;
@@ -438,7 +438,7 @@ INLINE Bits among16(Bits a, Bits b, Bits c, Bits d, Bits right, Bits down) {
 }
 
 void picture(std::uint32_t* to, int x, int y, int count, const PictureSource& source) {
-    // Positions count from the centres of the picture's pixels.
+    // Positions count from the centers of the picture's pixels.
     double cx = x + 0.5, cy = y + 0.5;
     double u_start = source.a * cx + source.c * cy + source.e, v_start = source.b * cx + source.d * cy + source.f;
     float u0 = static_cast<float>(near_start(source.extend, u_start, source.width)), du = static_cast<float>(source.a);

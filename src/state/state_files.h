@@ -1,4 +1,4 @@
-// The settings files in the program's data folder: read once at the start, written behind the person's back.
+// The settings files in the program's data folder: read once at the start, written in the background.
 #pragma once
 
 #include <condition_variable>

@@ -28,7 +28,7 @@ struct Leading {
 };
 
 struct DropCap {
-    std::uint8_t lines = 0;  // that it is high, at least 2
+    std::uint8_t lines = 0;  // how many it is high, at least 2
     std::uint8_t characters = 1;
 
     bool operator==(const DropCap&) const = default;

@@ -33,7 +33,7 @@ struct ShapedRun {
     std::size_t start = 0, end = 0;  // in the paragraph's text
     std::size_t style = 0;           // in ShapedParagraph::styles
     float font_size = 0;
-    float full_size = 0;        // where small letters are smaller capitals: of the large ones
+    float full_size = 0;        // of the large letters, where small ones are shown as smaller capitals
     float baseline_offset = 0;  // down
     std::uint8_t level = 0;     // of direction: odd ones run right to left
 

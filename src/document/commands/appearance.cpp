@@ -44,7 +44,7 @@ bool is_fade(const Paint& paint) {
     return std::holds_alternative<Gradient>(paint) || std::holds_alternative<FreeformGradient>(paint);
 }
 
-// Also none that only newer programs know.
+// Effects that only newer programs know, which the object kept, go as well.
 void set_effects(Node& node, std::vector<Effect> effects) {
     node.effects = std::move(effects);
     node.extra.erase("effects");

@@ -25,7 +25,7 @@ bool covers(const Gradient& fade, const Rect& box) {
     return distance(reach.start, fade.start) < hair && distance(reach.end, fade.end) < hair;
 }
 
-// The room of an object where its fade is at home.
+// The box of an object in the coordinates of its fade.
 std::optional<Rect> room_for(const Gradient& fade, const Node& node) {
     const auto from_object = inverse(fade.transform), from_parent = inverse(node.transform);
     if (!from_object || !from_parent) return {};

@@ -222,7 +222,8 @@ std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids) 
     const Parts& parts = whole.parts;
     if (parts.lines.empty()) return split_selection(document, ids, CombineOp::divide);
     if (!whole.can_split()) return {ids.begin(), ids.end()};
-    // A sheet below all makes areas of what only lines enclose, and one that runs around everything.
+    // With a sheet below everything, what only lines enclose becomes an area too. What is left of the sheet around all
+    // shapes is no area that anybody drew.
     Path all = parts.lines;
     for (const FilledPath& area : parts.areas) all.insert(all.end(), area.path.begin(), area.path.end());
     const Rect sheet = grown(bounds(all), 1);

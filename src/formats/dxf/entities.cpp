@@ -115,7 +115,7 @@ struct Nurbs {
     std::vector<Point> control;
     std::vector<double> knots, weights;
 
-    // The span begins at the degree, and goes on with places that never fall.
+    // `span` is where the last place lay, and the degree at first: places are asked for in rising order.
     std::optional<Point> at(double t, std::size_t& span) const {
         while (span + 1 < control.size() && !(t < knots[span + 1])) ++span;
         struct Weighted {

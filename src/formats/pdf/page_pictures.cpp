@@ -15,7 +15,7 @@ namespace {
 constexpr double most_pixels = 64e6;
 constexpr std::size_t most_channels = 32;
 
-// Of a picture that says so little about each. Else a tiny file could keep a computer busy for minutes.
+// As many as so few bytes may stand for. Else a tiny file could keep a computer busy for minutes.
 double most_pixels_of(std::string_view data, double in_a_byte) {
     constexpr double sheet = 9e6;  // of paper, as scanners see it
     return std::clamp(in_a_byte * static_cast<double>(data.size()), sheet, most_pixels);
@@ -24,7 +24,7 @@ constexpr std::uint32_t sharp_side = 512;
 
 std::uint8_t byte_of(float share) { return static_cast<std::uint8_t>(std::clamp(share, 0.f, 1.f) * 255 + 0.5f); }
 
-// The samples of a picture, of which rows begin with a byte of their own.
+// The samples of a picture. Each row begins with a new byte.
 struct PixelData {
     std::size_t width, height, channels, bits;
     std::string bytes;

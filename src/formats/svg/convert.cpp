@@ -87,9 +87,10 @@ std::optional<SvgDrawing> SvgConversion::convert() {
     if (drawing.nodes.empty()) drawing.nodes = std::move(children);
     if (!has_box && !given_width && !given_height)  // the page is as large as what it shows
         for (const Shared<Node>& node : drawing.nodes)
-            if (const auto box = content_box(*node, Extent::visual))
+            if (const auto room = content_box(*node, Extent::visual))
                 drawing.page = united(
-                    drawing.page, {std::floor(box->x0), std::floor(box->y0), std::ceil(box->x1), std::ceil(box->y1)});
+                    drawing.page,
+                    {std::floor(room->x0), std::floor(room->y0), std::ceil(room->x1), std::ceil(room->y1)});
     if (budget_.exceeded) return {};
     return drawing;
 }

@@ -69,7 +69,7 @@ std::size_t find_name(std::string_view name) {
     return std::size(names);
 }
 
-// What is none gets ignored, so that the value above counts.
+// Other values are ignored, so that the one that the element inherits counts.
 bool is_paint(std::string_view value) {
     constexpr std::string_view words[] = {"none", "inherit", "currentColor"};
     return value.empty() || value.starts_with("url(") || std::ranges::count(words, value) || read_css_color(value);
