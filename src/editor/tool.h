@@ -85,6 +85,7 @@ struct ToolKind {
     bool simple = false;           // also on the rail of the simple mode
     bool marks_objects = false;    // shows what a click would mean
     bool offers_commands = false;  // works on what is selected, so the context bar shows what else can be done with it
+    bool shapes_only = false;      // texts, pictures and symbols stay as they are
     Tool button = nullptr;         // whose button of the rail it shares
     Tool (*chosen)(const Editor&) = nullptr;          // by its button, when that may be another one behind it
     std::unique_ptr<CanvasTool> (*make)() = nullptr;  // for an editor

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/bounds.h"
 #include "document/commands/transform.h"
 #include "document/hits.h"
 #include "editor/actions.h"
@@ -11,6 +12,7 @@
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"
+#include "ui/toast.h"
 
 namespace {
 
@@ -54,6 +56,22 @@ void nudge(Editor& editor, Point by) {
         Merge::nudge);
 }
 
+// People wonder why nothing happens.
+void say_what_stays(const Editor& editor, std::initializer_list<Pointer> places) {
+    if (!editor.tool->shapes_only) return;
+    for (const Pointer& p : places) {
+        const auto hit = editor.objects().query_point(p.at, p.hit_tolerance());
+        if (!hit) continue;
+        const Node& node = *find_node(editor.shown()->drawing, hit->node)->node;
+        if (std::holds_alternative<TextObject>(node.kind))
+            return show_toast(
+                {.message = tr("This tool works on lines and shapes. Choose Text, Turn Text into Shapes first.")});
+        if (!has_points(node))
+            return show_toast(
+                {.message = tr("This tool works on lines and shapes. Pictures and symbols stay as they are.")});
+    }
+}
+
 }  // namespace
 
 Pointer pointer_at(const Editor& editor, Point canvas) {
@@ -67,9 +85,13 @@ void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) 
     Pointer p = pointer(editor, mouse.at, mouse, window);
     p.clicks = mouse.clicks;
     editor.pointer = p.at;
+    const std::uint64_t revision = editor.document()->history.content_revision;
     editor.drag = guide_drag(editor, p);
     if (!editor.drag) editor.drag = editor.canvas_tool().press(editor, p);
-    if (editor.drag) editor.drag->pressed = editor.drag->pointer = p;
+    if (editor.drag)
+        editor.drag->pressed = editor.drag->pointer = p;
+    else if (editor.document()->history.content_revision == revision)
+        say_what_stays(editor, {p});
     editor.notify();
 }
 
@@ -101,8 +123,13 @@ void move_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window
 
 void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
     if (std::exchange(editor.pan_from, {})) return editor.notify();
-    if (editor.drag) editor.drag->pointer = pointer(editor, mouse.at, mouse, window);
+    if (!editor.drag) return;
+    const Pointer from = editor.drag->pressed, to = pointer(editor, mouse.at, mouse, window);
+    const std::uint64_t revision = editor.document()->history.content_revision;
+    editor.drag->pointer = to;
     finish_drag(editor);
+    if (editor.document() && editor.document()->history.content_revision == revision)
+        say_what_stays(editor, {from, to});
 }
 
 void scroll_canvas(Editor& editor, gui::Wheel& wheel, gui::Window& window) {

@@ -171,9 +171,11 @@ TEST(GradientTool, FadesAlongTheDrag) {
         editor.stage.advance(1000);
     };
     drag({380, 140});
+    EXPECT_EQ(editor->selection(), Ids{2}) << "it lies under the pointer";
+    run(*editor, "vector::Undo");
     editor->select({2, 3, 4});
     drag({102, 140});
-    EXPECT_EQ(editor->document()->history.current, 0u) << "nothing was selected, then it was too short";
+    EXPECT_EQ(editor->document()->history.current, 0u) << "it was too short";
 
     drag({380, 140});
     EXPECT_EQ(editor.step(), "Gradient");

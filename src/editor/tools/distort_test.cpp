@@ -104,6 +104,7 @@ TEST(DistortTool, LeavesAloneWhatItDoesNotPull) {
     editor->select({3});
     editor.drag({400, 200}, {400, 100});
     editor->select({});
-    editor.drag({200, 200}, {100, 100});
+    editor.drag({220, 220}, {100, 100});
     EXPECT_EQ(editor.drawing(), before);
+    EXPECT_EQ(editor->selection(), std::vector<Id>{2}) << "its corners can be pulled now";
 }

@@ -125,5 +125,6 @@ extern const ToolKind eraser_tool{
     .name = tr("Eraser"),
     .description = tr("Drag over shapes and lines to rub parts away."),
     .hint = tr("Drag over shapes and lines to rub parts away."),
+    .shapes_only = true,
     .make = new_tool<Eraser>,
 };

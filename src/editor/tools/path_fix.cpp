@@ -120,5 +120,6 @@ extern const ToolKind path_fix_tool{
         "Smooth a bumpy stretch of a path, erase part of it, or join two open ends by dragging across them. Works on "
         "the selected paths, or on all when nothing is selected. Also called: Smooth, Path Eraser and Join tools."),
     .hint = tr("Drag along a path to smooth or erase that stretch, or from one open end to another to join them."),
+    .shapes_only = true,
     .make = new_tool<FixPaths>,
 };

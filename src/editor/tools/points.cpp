@@ -176,6 +176,7 @@ extern const ToolKind add_point_tool{
     .keys = canvas("= +", "+"),
     .find = {"Add Anchor Point Tool", tr("Add point")},
     .hint = tr("Click a line to add a point."),
+    .shapes_only = true,
     .button = &pen_tool,
     .make = new_tool<AddPoint>,
 };
@@ -185,6 +186,7 @@ extern const ToolKind delete_point_tool{
     .keys = canvas("-"),
     .find = {"Delete Anchor Point Tool", tr("Remove point")},
     .hint = tr("Click a point to remove it."),
+    .shapes_only = true,
     .button = &pen_tool,
     .make = new_tool<DeletePoint>,
 };
@@ -194,6 +196,7 @@ extern const ToolKind convert_point_tool{
     .keys = canvas("shift-c"),
     .find = {"Anchor Point Tool", tr("Corner or smooth")},
     .hint = tr("Click: corner. Drag: curve handles. Click a handle: remove it."),
+    .shapes_only = true,
     .button = &pen_tool,
     .make = new_tool<ConvertPoint>,
 };

@@ -220,5 +220,6 @@ extern const ToolKind reshape_tool{
                       "wrinkles. Works on the selection, or on everything when nothing is selected. Also called: Warp, "
                       "Twirl, Pucker, Bloat, Scallop, Crystallize, Wrinkle tools."),
     .hint = tr("Drag over paths to reshape them like clay. Pick the kind and the brush size above."),
+    .shapes_only = true,
     .make = new_tool<Reshape>,
 };

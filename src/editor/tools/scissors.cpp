@@ -196,6 +196,7 @@ extern const ToolKind scissors_tool{
     .name = tr("Scissors"),
     .description = tr("Click a line to cut it at that point."),
     .hint = tr("Click on a line to cut it there."),
+    .shapes_only = true,
     .make = new_tool<Scissors>,
 };
 extern const ToolKind knife_tool{
@@ -203,6 +204,7 @@ extern const ToolKind knife_tool{
     .command = "vector::ToolKnife",
     .find = {"Knife Tool", tr("Knife")},
     .hint = tr("Drag across shapes to cut them."),
+    .shapes_only = true,
     .button = &scissors_tool,
     .make = new_tool<Knife>,
 };

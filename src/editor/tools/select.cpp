@@ -275,6 +275,11 @@ Drag pick(Editor& editor, const Pointer& p) {
     return move_drag(editor, p);
 }
 
+void select_below(Editor& editor, const Pointer& p) {
+    if (!editor.selection().empty()) return;
+    if (const auto hit = editor.objects().query_point(p.at, p.hit_tolerance())) editor.select({picked(editor, *hit)});
+}
+
 gui::Cursor resize_cursor(Handle handle) {
     switch (handle) {
         case Handle::top_left:

@@ -7,6 +7,8 @@ enum class Handle : std::uint8_t;
 
 // Selects what lies under the pointer, enters groups, starts to move objects or to drag a box around them.
 Drag pick(Editor& editor, const Pointer& press);
+// For tools that change the selection: while there is none, they mean what lies under the pointer.
+void select_below(Editor& editor, const Pointer& press);
 
 // Moves the selected objects, or copies of them when Alt is held at the press.
 Drag move_drag(Editor& editor, const Pointer& press);

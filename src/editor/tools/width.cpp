@@ -130,5 +130,6 @@ extern const ToolKind width_tool{
     .description = tr("Press on a line and drag away from it to make it thicker there, or towards it to make it "
                       "thinner. Pro term: width tool."),
     .hint = tr("Drag from a line: away makes it thicker there, towards makes it thinner."),
+    .shapes_only = true,
     .make = new_tool<WidthTool>,
 };

@@ -15,6 +15,7 @@
 #include "editor/tool.h"
 #include "editor/window/palette.h"
 #include "editor/window/rail.h"
+#include "ui/toast.h"
 
 namespace {
 
@@ -116,6 +117,24 @@ TEST_F(WindowTest, TheNoticeOfADeletionTakesBackNothingElse) {
     stage.key("delete");
     stage.key("ctrl-z");
     EXPECT_FALSE(stage.shows("toast")) << "the square was drawn, not deleted";
+}
+
+TEST_F(WindowTest, ToolsSayWhatTheyLeaveAsItIs) {
+    const auto drag = [&](const char* tool) {
+        dismiss_toast();
+        set_tool(*editor, tool_named(tool));
+        stage.drag(editor->canvas_at + editor->view().to_screen({300, 300}),
+                   editor->canvas_at + editor->view().to_screen({320, 320}));
+        return stage.shows("toast") ? stage.text("toast") : "";
+    };
+    add_square({200, 200, 400, 400});
+    EXPECT_EQ(drag("eraser"), "");
+    edit(*editor, tr("Place"), [&](Edit& e) {
+        add_to_layer(e.drawing(), 0, {.id = 50, .kind = ImageObject{.rect = {200, 200, 400, 400}}});
+        e.selection = {50};
+    });
+    for (const char* tool : {"knife", "width", "distort", "scissors"})
+        EXPECT_TRUE(drag(tool).contains("Pictures and symbols stay as they are.")) << tool;
 }
 
 TEST_F(WindowTest, ShowsTabsForSeveralDocuments) {
