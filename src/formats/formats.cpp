@@ -24,8 +24,6 @@
 
 namespace {
 
-constexpr std::uint64_t most_pages_bytes = 512 << 20;
-
 constexpr Format all[] = {
     {"svg", Tr("SVG"), "svg svgz", ExportKind::svg, read_svg, write_svg_file,
      can_open | can_place | also | has_editable | warns_thin},
@@ -35,11 +33,11 @@ constexpr Format all[] = {
     {"tiff", Tr("TIFF"), "tif tiff", ExportKind::tiff, nullptr, write_tiff, has_size | has_clear | draws_region},
     {"webp", Tr("WebP"), "webp", ExportKind::webp, nullptr, write_webp, also | has_size | has_clear | draws_region},
     {"pdf", Tr("PDF"), "pdf", ExportKind::pdf, read_pdf, write_pdf,
-     can_open | can_place | also | one_file | has_marks | has_editable | warns_thin | warns_coarse, most_pages_bytes},
+     can_open | can_place | also | one_file | has_marks | has_editable | warns_thin | warns_coarse},
     {"ai", Tr("AI"), "ai", ExportKind::ai, read_pdf, write_pdf,
-     can_open | can_place | one_file | warns_thin | warns_coarse, most_pages_bytes},
+     can_open | can_place | one_file | warns_thin | warns_coarse},
     {"dxf", Tr("DXF"), "dxf", ExportKind::dxf, read_dxf, write_dxf,
-     can_open | can_place | one_file | warns_thin | warns_texts | lacks_pictures},
+     can_open | can_place | one_file | warns_thin | warns_texts | lacks_pictures, largest_dxf},
     {"ico", tr("Windows icon"), "ico", ExportKind::ico, nullptr, write_ico_file, draws_region | is_special},
     {"icns", tr("Mac icon"), "icns", ExportKind::icns, nullptr, write_icns_file, draws_region | is_special},
     {"favicons", tr("Website icons"), "", ExportKind::favicons, nullptr, nullptr, draws_region | is_special, 0,
@@ -47,7 +45,7 @@ constexpr Format all[] = {
     {"separations", tr("Ink plates"), "pdf", ExportKind::separations, nullptr, write_plates,
      one_file | first_only | warns_coarse | is_special},
     {"eps", Tr("EPS"), "eps", ExportKind::eps, read_eps, write_eps,
-     can_open | warns_thin | lacks_pictures | lacks_see_through | is_special, most_pages_bytes},
+     can_open | warns_thin | lacks_pictures | lacks_see_through | is_special},
     {"qvec", {}, own_ending, {}, nullptr, nullptr, can_open},
 };
 

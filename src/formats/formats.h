@@ -59,6 +59,9 @@ enum FormatFlags : std::uint16_t {
     is_special = 32768,  // stands apart from the usual formats
 };
 
+// Of files with pictures, which drawings keep as they are.
+inline constexpr std::uint64_t most_file_bytes = std::uint64_t{2} << 30;
+
 struct Format {
     const char* name;
     Tr label;
@@ -67,7 +70,7 @@ struct Format {
     FormatReader read = nullptr;
     FormatWriter write = nullptr;
     unsigned flags = 0;
-    std::uint64_t most_bytes = 64 << 20;  // that are read
+    std::uint64_t most_bytes = most_file_bytes;  // that are read
     FolderWriter write_folder = nullptr;
 };
 std::span<const Format> formats();

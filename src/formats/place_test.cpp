@@ -117,7 +117,7 @@ TEST(Place, HiddenLayersStayHidden) {
 TEST(Place, RefusesOtherKinds) {
     for (const char* name : {"a.eps", "a.qvec", "a.gif", ".jpg", "a"})
         EXPECT_TRUE(load_placeable_file(name).error().message.starts_with("This kind of file can’t be opened")) << name;
-    const std::string wide = *encode_png({20'000, 1, std::vector<std::uint8_t>(80'000)});
+    const std::string wide = *encode_png({1'000'001, 1, std::vector<std::uint8_t>(4'000'004)});
     EXPECT_EQ(placeable_picture(wide, "image/png").error().message, "The file is too large.");
 }
 

@@ -1,5 +1,7 @@
 #include "pictures/decode.h"
 
+#include <algorithm>
+
 #include "pictures/formats.h"
 #include "pictures/halved_rows.h"
 
@@ -19,10 +21,10 @@ Result<PictureSize> checked_size(const PictureFormat& format, std::string_view b
     const auto size = format.size(bytes);
     if (!size) return fail("image: " + size.error().message);
     if (size->width == 0 || size->height == 0) return fail("image: empty image");
-    if (size->width > longest_picture_side || size->height > longest_picture_side)
+    const std::uint64_t pixels = std::uint64_t{size->width} * size->height;
+    if (std::max(size->width, size->height) > longest_picture_side || pixels > most_picture_pixels)
         return fail(picture_error::too_large());
-    if (std::uint64_t{size->width} * size->height / format.most_pixels_a_byte > bytes.size())
-        return fail("image: the file ends too early");
+    if (pixels / format.most_pixels_a_byte > bytes.size()) return fail("image: the file ends too early");
     return size;
 }
 

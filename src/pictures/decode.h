@@ -14,8 +14,10 @@ struct DecodedImage {
     std::vector<std::uint8_t> rgba;
 };
 
-inline constexpr std::uint32_t longest_picture_side = 16384;
-inline constexpr std::uint64_t most_picture_bytes = std::uint64_t{1} << 30;
+// Of files that are read as well as of those that are written. Other programs open no longer ones, and one row takes
+// memory too.
+inline constexpr std::uint32_t longest_picture_side = 1'000'000;
+inline constexpr std::uint64_t most_picture_pixels = 400'000'000;
 
 struct PictureSize {
     std::uint32_t width = 0, height = 0;

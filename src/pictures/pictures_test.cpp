@@ -152,7 +152,7 @@ TEST(Pictures, AreWritten) {
         image.rgba[i] = static_cast<std::uint8_t>(i % 4 == 3 ? 255 : i * i / 77);
     EXPECT_EQ(decode_image(*encode_tiff(image))->rgba, image.rgba);
     EXPECT_EQ(decode_image(*encode_webp(image))->rgba, image.rgba);
-    const std::string wide = *encode_png({20'000, 1, std::vector<std::uint8_t>(80'000)});
+    const std::string wide = *encode_png({1'000'001, 1, std::vector<std::uint8_t>(4'000'004)});
     EXPECT_EQ(decode_image(wide).error().message, "image: the picture is too large");
 }
 

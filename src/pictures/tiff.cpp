@@ -32,7 +32,7 @@ toff_t seek(thandle_t handle, toff_t to, int from) {
 using Tiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
 Tiff open(Source& source) {
     TIFFOpenOptions* options = TIFFOpenOptionsAlloc();
-    TIFFOpenOptionsSetMaxSingleMemAlloc(options, most_picture_bytes);
+    TIFFOpenOptionsSetMaxSingleMemAlloc(options, 4 * most_picture_pixels);
     const auto silent = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
     TIFFOpenOptionsSetErrorHandlerExtR(options, silent, nullptr);
     TIFFOpenOptionsSetWarningHandlerExtR(options, silent, nullptr);

@@ -10,8 +10,6 @@
 #include "render/region.h"
 
 namespace {
-constexpr double most_pixels = 400e6;
-constexpr double longest_side = 1e6;  // other programs open no longer pictures, and one row takes memory too
 constexpr std::uint32_t strip_rows = 64;
 constexpr Tr too_large = tr("the file exceeds a limit: image size");
 }  // namespace
@@ -22,7 +20,8 @@ Result<PictureRows> region_rows(const Document& document, const Rect& region, co
     const double across = std::ceil(rect.width() * scale), down = std::ceil(rect.height() * scale);
     if (!(across >= 1) || !(down >= 1) || !std::isfinite(across + down) || !(scale > 0) || !std::isfinite(scale))
         return fail(tr("geometry is not usable: empty export region"));
-    if (across * down > most_pixels || std::max(across, down) > longest_side) return fail(too_large);
+    if (across * down > double(most_picture_pixels) || std::max(across, down) > longest_picture_side)
+        return fail(too_large);
 
     const auto width = static_cast<std::uint32_t>(across), height = static_cast<std::uint32_t>(down);
     const RenderOptions render_options{

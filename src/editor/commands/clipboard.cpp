@@ -40,7 +40,7 @@ namespace {
 constexpr const char* own_form = "application/x-vorm-clip+json";
 constexpr const char* svg_form = "image/svg+xml";
 constexpr const char* marker = "vector-suite-clipboard";
-constexpr std::size_t longest_text = 64 << 20, most_nodes = 2'000'000, most_assets = 10'000;
+constexpr std::size_t longest_text = 1 << 30, most_nodes = 2'000'000, most_assets = 10'000;
 constexpr std::size_t longest_typed_text = 10'000;  // characters
 
 // The objects as they stand on the page, whatever held them.

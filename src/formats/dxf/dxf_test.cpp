@@ -106,6 +106,31 @@ TEST(Dxf, EntitiesBecomeLines) {
     }
 }
 
+TEST(Dxf, CurvesComeBackAsTheyWere) {
+    Document document = new_default_document();
+    const Appearance red{{Fill{.paint = Solid{{1, 0, 0, 1}}}}};
+    const Node circle{.kind = ShapeObject{EllipseShape{{0, 0, 72, 72}, {}}, red}};
+    const Node far{.kind = ShapeObject{EllipseShape{{900, 900, 972, 972}, {}}, red}};
+    add_to_layer(document, 0, {.kind = ClipGroup{circle, {circle, far}}});
+    const auto read = read_dxf(*write_dxf({document, document, {}, {}, {}}), {});
+    ASSERT_TRUE(read);
+    ASSERT_EQ(children(*read->layers[0])->size(), 1u) << "what a clip hides stays away";
+    const Path& path = first<PathObject>(*read).path;
+    const Path expected = node_local_path(circle)->path;
+    ASSERT_EQ(path.size(), 6u);
+    EXPECT_EQ(path.back().verb, Verb::close);
+    for (std::size_t i = 0; i + 1 != path.size(); ++i)
+        EXPECT_NEAR(distance(end_of(path[i]), end_of(expected[i])), 0, 1e-6) << i;
+
+    // A curve whose ends are not at its first and last points, cut at each of its knots.
+    const auto loose = read_dxf(
+        dxf("0 SPLINE 70 0 71 2 40 0 40 1 40 2 40 3 40 4 40 5 40 6 10 0 20 0 10 10 20 0 10 10 20 10 10 0 20 10"), {});
+    ASSERT_TRUE(loose);
+    const Path& cut = first<PathObject>(*loose).path;
+    ASSERT_EQ(cut.size(), 3u);
+    EXPECT_NEAR(distance(end_of(cut[0]), end_of(cut[2])), 10 * 72 / 25.4, 1e-6);
+}
+
 TEST(Dxf, LinesAreAsThinAsTheDrawingNeeds) {
     const auto width = [](const char* entities) {
         const auto document = read_dxf(dxf(entities), {});

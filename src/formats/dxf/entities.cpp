@@ -1,6 +1,7 @@
 #include "formats/dxf/entities.h"
 
 #include <algorithm>
+#include <array>
 #include <cctype>
 #include <cmath>
 #include <numbers>
@@ -138,6 +139,36 @@ struct Nurbs {
         if (std::abs(d[degree].w) <= 1e-14) return {};
         return d[degree].p / d[degree].w;
     }
+
+    // Whether each stretch between two knots is one of our own curves.
+    bool is_plain() const {
+        const auto is_usual = [&](double weight) { return weight == weights.front(); };
+        return degree <= 3 && std::ranges::all_of(weights, is_usual) && std::ranges::is_sorted(knots);
+    }
+    Path plain_path() const {
+        Path path;
+        for (std::size_t span = degree; span != control.size(); ++span) {
+            const double from = knots[span], to = knots[span + 1];
+            if (!(to > from)) continue;
+            // A point of the curve's own polygon: where so many of the steps towards it are taken at the end.
+            const auto corner = [&](std::size_t at_end) {
+                std::array<Point, 4> d;
+                std::copy_n(&control[span - degree], degree + 1, d.begin());
+                for (std::size_t r = 1; r <= degree; ++r)
+                    for (std::size_t j = degree; j >= r; --j) {
+                        const double low = knots[span - degree + j], high = knots[span + j - r + 1];
+                        d[j] = lerp(d[j - 1], d[j], ((r <= at_end ? to : from) - low) / (high - low));
+                    }
+                return d[degree];
+            };
+            const bool is_apart = span > degree && knots[span - degree] == from;
+            if (path.empty() || is_apart) path.push_back(move_to(corner(0)));
+            if (degree == 1) path.push_back(line_to(corner(1)));
+            if (degree == 2) path.push_back(quad_to(corner(1), corner(2)));
+            if (degree == 3) path.push_back(cubic_to(corner(1), corner(2), corner(3)));
+        }
+        return path;
+    }
 };
 
 // Files with too many points are refused as a whole.
@@ -157,6 +188,15 @@ Result<Path> spline(const DxfRecord& record, DxfBudget& budget) {
     }
     const double from = curve.knots[curve.degree], to = curve.knots[count];
     if (!(to > from)) return Path();
+    if (curve.is_plain()) {
+        Path path = curve.plain_path();
+        if (path.empty()) return path;
+        const Rect box = bounds(path);
+        // Many programs repeat the first point instead of closing the curve.
+        const double gap = distance(end_of(path.front()), end_of(path.back()));
+        if (closed || gap < 1e-9 * std::max(box.width(), box.height())) path.push_back(close_path());
+        return path;
+    }
     const std::size_t samples = std::min<std::size_t>(12 * count, 4000);
     if (!budget.take(samples)) return fail(too_many_points);
     std::vector<Vertex> points;

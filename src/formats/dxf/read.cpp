@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr std::size_t most_bytes = 64 << 20, most_objects = 1'000'000;
+constexpr std::size_t most_objects = 1'000'000;
 constexpr int deepest_block = 8;
 constexpr double point_per_mm = 72 / 25.4, far_away = 1e9;
 
@@ -320,7 +320,7 @@ private:
 
 Result<Document> read_dxf(std::string_view bytes, const ReadOptions& options) {
     const auto read = [&]() -> Result<Document> {
-        if (bytes.size() > most_bytes) return fail("the file exceeds a limit: input size");
+        if (bytes.size() > largest_dxf) return fail("the file exceeds a limit: input size");
         if (bytes.starts_with("AutoCAD Binary DXF")) return fail("the binary DXF format is not supported");
         const std::string text = with_numbered_characters(decoded(bytes));
         const auto records = read_dxf_records(text);

@@ -98,8 +98,16 @@ private:
         if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) outline(node, shape->appearance, world);
         if (const auto* words = std::get_if<TextObject>(&node.kind)) write(*words, world);
         if (std::holds_alternative<ImageObject>(node.kind)) misses_pictures = true;
+        // The format has no clips. What lies wholly outside of one would surprise, far from all else.
+        const auto* clip = std::get_if<ClipGroup>(&node.kind);
+        const auto room = clip ? node_bounds(document_, *clip->clip, world, Extent::geometric) : std::nullopt;
+        const auto shows = [&](const Node& child) {
+            const auto box = room ? node_bounds(document_, child, world, Extent::geometric) : std::nullopt;
+            return !box || touch(*box, *room);
+        };
         if (const Nodes* held = children(node))
-            for (const auto& child : *held) write(*child, world, depth + 1);
+            for (const auto& child : *held)
+                if (shows(*child)) write(*child, world, depth + 1);
         const auto* instance = std::get_if<Instance>(&node.kind);
         const Symbol* symbol = instance ? find_symbol(document_, instance->symbol) : nullptr;
         if (symbol && repeats_.take(symbol->children.size()))

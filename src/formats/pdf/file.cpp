@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::size_t most_objects = 500'000, most_decoded = 512 << 20;
-
 // The digits that end before a place, behind white space; moves to their start.
 std::optional<std::uint64_t> number_before(std::string_view bytes, std::size_t& at) {
     while (at != 0 && is_pdf_white(bytes[at - 1])) --at;
@@ -39,7 +37,7 @@ std::optional<std::array<double, 4>> page_box(PdfFile& file, const PdfObject& va
 }  // namespace
 
 Result<std::unique_ptr<PdfFile>> PdfFile::open(std::string_view bytes) {
-    if (bytes.size() > most_bytes || !bytes.substr(0, 1024).contains("%PDF-")) return fail(document_error::damaged);
+    if (!bytes.substr(0, 1024).contains("%PDF-")) return fail(document_error::damaged);
     std::unique_ptr<PdfFile> file(new PdfFile(bytes));
     file->find_objects();
     if (auto found = file->find_root(); !found) return fail(found.error());
@@ -56,7 +54,7 @@ void PdfFile::find_objects() {
         if (!number_before(bytes_, digits)) continue;
         const auto number = number_before(bytes_, digits);
         if (!number || *number >= std::numeric_limits<std::uint32_t>::max()) continue;
-        if (places_.size() == most_objects) {
+        if (places_.size() == most_objects_) {
             is_cut_short = true;
             break;
         }
@@ -114,7 +112,7 @@ void PdfFile::unpack_objects() {
         PdfLexer lexer(*data);
         for (int i = 0; i < count; ++i) {
             const auto name = lexer.object(), place = lexer.object();
-            if (!name || !place || !name->number() || !place->number() || places_.size() >= 2 * most_objects) break;
+            if (!name || !place || !name->number() || !place->number() || places_.size() >= 2 * most_objects_) break;
             const double at = first + std::max(*place->number(), 0.0);
             if (at > static_cast<double>(data->size())) continue;
             // Of several objects with one number, the last in the file counts.
@@ -159,7 +157,7 @@ PdfObject PdfFile::get(const PdfDictionary& dictionary, std::string_view key) {
     return value ? resolved(*value) : PdfObject();
 }
 
-std::optional<std::string> PdfFile::decode(const PdfStream& stream) {
+std::vector<PdfFilter> PdfFile::filters_of(const PdfStream& stream) {
     std::vector<PdfFilter> filters;
     const PdfObject names = get(*stream.dictionary, "Filter"), settings = get(*stream.dictionary, "DecodeParms");
     const auto add = [&](const PdfObject& name, const PdfObject& setting) {
@@ -185,10 +183,21 @@ std::optional<std::string> PdfFile::decode(const PdfStream& stream) {
     } else {
         add(names, settings);
     }
-    auto decoded = apply_pdf_filters(stream.data, filters, most_decoded - std::min(decoded_, most_decoded));
-    if (decoded) decoded_ += decoded->size();
-    if (decoded_ > most_decoded) return {};
+    return filters;
+}
+
+std::optional<std::string> PdfFile::decode(const PdfStream& stream) {
+    const std::size_t most = std::max<std::size_t>(64 << 20, 10 * stream.data.size());
+    auto decoded = apply_pdf_filters(stream.data, filters_of(stream), std::min(to_decode_, most));
+    if (decoded) to_decode_ -= decoded->size();
     return decoded;
+}
+
+std::unique_ptr<PdfBytes> PdfFile::open(const PdfStream& stream, std::size_t size) {
+    constexpr std::size_t tightest_packing = 1032;  // of pictures in one color
+    if (size / tightest_packing > stream.data.size() || size > to_read_) return nullptr;
+    to_read_ -= size;
+    return open_pdf_filters(stream.data, filters_of(stream), to_decode_);
 }
 
 // ---- Pages

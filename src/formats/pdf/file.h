@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "base/result.h"
+#include "formats/pdf/filters.h"
 #include "formats/pdf/syntax.h"
 #include "geometry/combine_work.h"
 
@@ -18,9 +19,9 @@ struct PdfPage {
 };
 
 class PdfFile {
-public:
-    static constexpr std::size_t most_bytes = 512 << 20;
+    const std::string_view bytes_;  // first, as its size limits all that follows
 
+public:
     static Result<std::unique_ptr<PdfFile>> open(std::string_view bytes);
 
     // What a value is in the end: references are followed. Null where they lead nowhere.
@@ -29,22 +30,26 @@ public:
 
     // Unpacked. Pictures in JPEG form stay what they are. None when it cannot be read or is too large.
     std::optional<std::string> decode(const PdfStream& stream);
+    // The first so many bytes, one after the other. Null also when so few cannot hold them.
+    std::unique_ptr<PdfBytes> open(const PdfStream& stream, std::size_t size);
 
     std::vector<PdfPage> pages();
     bool hides(std::uint32_t layer);  // that is switched off when the file opens
     const std::vector<PdfStream>& embedded_files() const { return embedded_; }
 
+    std::size_t size() const { return bytes_.size(); }
+
     bool is_cut_short = false;  // it has more pages or objects than are read
 
     // For the clip paths of all pages.
-    CombineWork clip_work{1 << 30};
-    std::size_t clip_points = 0;
+    CombineWork clip_work{(1 << 30) + static_cast<std::int64_t>(10 * size())};
+    std::size_t clip_points = 0, most_clip_points = 20'000'000 + size();
 
     // Work on objects, which hostile files could make endless. False once there was too much.
     bool spend(std::size_t bytes) { return (parsed_ += bytes) <= most_parsed_; }
 
 private:
-    explicit PdfFile(std::string_view bytes) : bytes_(bytes), most_parsed_(4 * bytes.size() + (512 << 20)) {}
+    explicit PdfFile(std::string_view bytes) : bytes_(bytes) {}
 
     struct Place {
         std::size_t offset;                         // behind "obj"
@@ -56,12 +61,16 @@ private:
     void find_objects();
     Result<void> find_root();
     void unpack_objects();
+    std::vector<PdfFilter> filters_of(const PdfStream& stream);
     std::optional<PdfObject> load(const Place& place);
     const PdfObject* object(std::uint32_t number);
     void collect_pages(const PdfObject& node, PdfPage inherited, int depth, PageWalk& walk);
 
-    std::string_view bytes_;
-    std::size_t parsed_ = 0, most_parsed_, decoded_ = 0;
+    // What a file may take, by its own size.
+    const std::size_t most_objects_ = 500'000 + bytes_.size() / 100;
+    std::size_t parsed_ = 0, most_parsed_ = 20 * bytes_.size() + (512 << 20);
+    std::size_t to_decode_ = bytes_.size() + (512 << 20);                 // into memory
+    std::size_t to_read_ = 100 * bytes_.size() + (std::size_t{2} << 30);  // bit by bit, which takes time alone
     std::unordered_map<std::uint32_t, Place> places_;
     std::unordered_map<std::uint32_t, std::optional<PdfObject>> known_;
     std::vector<std::pair<std::size_t, std::uint32_t>> object_streams_;

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::size_t most_tokens = 3'000'000, most_nodes = 200'000, most_clip_points = 20'000'000;
+constexpr std::size_t most_marks = 3'000'000;
 constexpr std::size_t most_operands = 64, most_saved = 1000;
 constexpr int deepest_form = 12;
 constexpr double farthest_corner = 5;  // of a line, in its widths
@@ -67,7 +67,7 @@ void PdfPageReader::interpret(std::string_view content, std::shared_ptr<const Pd
         const std::size_t before = run.lexer.at();
         auto token = run.lexer.object();
         const bool enough =
-            ++tokens_ > most_tokens || nodes_.size() >= most_nodes || file_.clip_points > most_clip_points;
+            ++tokens_ > most_tokens_ || nodes_.size() >= most_nodes_ || file_.clip_points > file_.most_clip_points;
         if (!token) break;
         if (enough || !file_.spend(run.lexer.at() - before)) {
             file_.is_cut_short = true;
@@ -138,7 +138,7 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
     } else if (op == "BMC" || op == "BDC") {
         const bool is_layer = name && *name == "OC" && run.operands.size() > 1 && run.operands[1].name();
         const bool hides = is_layer && is_hidden(resource(*run.resources, "Properties", *run.operands[1].name()));
-        if (run.marks.size() < most_tokens) run.marks.push_back(hides);
+        if (run.marks.size() < most_marks) run.marks.push_back(hides);
         hidden_ += hides;
     } else if (op == "EMC" && !run.marks.empty()) {
         hidden_ -= run.marks.back();
@@ -262,12 +262,12 @@ void PdfPageReader::add_clip(State& state, Path path, FillRule rule) {
 // Once a file's clip paths have taken too much work, its pages end where they are.
 Path PdfPageReader::combined(CombineOp op, const std::vector<FilledPath>& paths) {
     auto area = try_boolean_paths(op, paths, file_.clip_work);
-    if (!area) file_.clip_points = most_clip_points + 1;
+    if (!area) file_.clip_points = file_.most_clip_points + 1;
     return area.value_or(Path());
 }
 
 void PdfPageReader::add(Node node, const State& state, const std::optional<Rect>& reach) {
-    if (nodes_.size() >= most_nodes || hidden_) return;
+    if (nodes_.size() >= most_nodes_ || hidden_) return;
     node.id = document_.next_id++;
     if (const Clip& clip = state.clip; clip && !(reach && covers_all(*clip, *reach))) {
         file_.clip_points += clip->size();

@@ -127,6 +127,8 @@ private:
     std::optional<PdfTextLine> last_text_;  // which the next one may continue
     bool misses_text_ = false, misses_pictures_ = false;
 
+    const std::size_t most_tokens_ = 3'000'000 + file_.size(),
+                      most_nodes_ = std::min<std::size_t>(200'000 + file_.size() / 10, 2'000'000);
     std::size_t tokens_ = 0;
     int hidden_ = 0;  // layers that are switched off and open
     std::map<Named, std::shared_ptr<const PdfFont>> fonts_;

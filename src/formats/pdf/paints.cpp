@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "base/overloaded.h"
 #include "document/assets.h"
@@ -179,8 +180,8 @@ void PdfDrawing::fill_freeform(const Path& path, FillRule rule, const FreeformGr
     content().place(world);
     use_state(opacity, 1, blend);
     content().clip(path, rule);
-    const DecodedImage image = straight_rgba(picture->halved(0));
-    const int number = put_pixels(freeform_side, freeform_side, image.rgba);
+    DecodedImage image = straight_rgba(picture->halved(0));
+    const int number = put_pixels(std::move(image));
     content().place({box.width(), 0, 0, -box.height(), box.x0, box.y1});
     content().use(PdfResource::object, 'I', number, "Do");
 }
@@ -319,37 +320,44 @@ int PdfDrawing::picture_object(const std::string& key) {
     const auto asset = document_.assets->find(key);
     if (asset == document_.assets->end()) return 0;
     const std::string& bytes = *asset->second->data;
-    const auto image = decode_image(bytes);
+    const int channels = jpeg_channels(bytes);
+    const bool stays = channels == 1 || channels == 3;
+    constexpr int tiny = 8;  // it is read only to know that all of it is there
+    auto image = decode_image(bytes, stays ? tiny : 0);
     int& number = pictures_[key];
     if (!image) return number = 0;
-    const int channels = jpeg_channels(bytes);
-    if (channels != 1 && channels != 3) return number = put_pixels(image->width, image->height, image->rgba);
+    if (!stays) return number = put_pixels(std::move(*image));
+    const auto size = picture_size(bytes);
     number = objects_.take();
     objects_.put_stream(
         number,
         fmt::format("/Type /XObject\n/Subtype /Image\n/Filter /DCTDecode\n/Width {}\n/Height {}\n"
                     "/BitsPerComponent 8\n/ColorSpace /{}\n",
-                    image->width, image->height, channels == 1 ? "DeviceGray" : "DeviceRGB"),
+                    size->width, size->height, channels == 1 ? "DeviceGray" : "DeviceRGB"),
         bytes, true);
     return number;
 }
 
-int PdfDrawing::put_pixels(int width, int height, std::span<const std::uint8_t> rgba) {
+int PdfDrawing::put_pixels(DecodedImage image) {
+    std::vector<std::uint8_t>& rgba = image.rgba;
     const std::size_t pixels = rgba.size() / 4;
-    std::string colors(3 * pixels, '\0'), alphas(pixels, '\0');
-    for (std::size_t i = 0; i != pixels; ++i) {
-        std::copy_n(&rgba[4 * i], 3, &colors[3 * i]);
-        alphas[i] = static_cast<char>(rgba[4 * i + 3]);
-    }
     const int number = objects_.take();
     const std::string entries = fmt::format(
-        "/Type /XObject\n/Subtype /Image\n/Width {}\n/Height {}\n/BitsPerComponent 8\n/ColorSpace ", width, height);
+        "/Type /XObject\n/Subtype /Image\n/Width {}\n/Height {}\n/BitsPerComponent 8\n/ColorSpace ", image.width,
+        image.height);
     std::string mask;
-    if (std::ranges::any_of(alphas, [](char alpha) { return alpha != '\xff'; })) {
+    std::size_t opaque = 0;
+    while (opaque != pixels && rgba[4 * opaque + 3] == 255) ++opaque;
+    if (opaque != pixels) {
+        std::string alphas(pixels, '\0');
+        for (std::size_t i = 0; i != pixels; ++i) alphas[i] = static_cast<char>(rgba[4 * i + 3]);
         const int alpha = objects_.take();
         objects_.put_stream(alpha, entries + "/DeviceGray\n", alphas);
         mask = fmt::format("/SMask {}\n", pdf_reference(alpha));
     }
-    objects_.put_stream(number, entries + "/DeviceRGB\n" + mask, colors);
+    // In their place, as large pictures fill much of the memory already.
+    for (std::size_t i = 1; i < pixels; ++i) std::memmove(&rgba[3 * i], &rgba[4 * i], 3);
+    objects_.put_stream(
+        number, entries + "/DeviceRGB\n" + mask, {reinterpret_cast<const char*>(rgba.data()), 3 * pixels});
     return number;
 }

@@ -5,6 +5,7 @@
 
 #include <random>
 
+#include "document/assets.h"
 #include "document/create.h"
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
@@ -503,6 +504,53 @@ TEST(PdfReader, EmptyScansStaySmall) {
         {});
     ASSERT_EQ(document->assets->size(), 1u);
     EXPECT_LT(document->assets->begin()->second->data->size(), 50'000u);
+}
+
+TEST(PdfReader, ReadsLargeDrawingsOfItsOwn) {
+    constexpr std::uint32_t width = 6000, height = 4000;  // 72 MB of colors
+    const auto draw = [](std::uint32_t first, std::uint32_t last, std::uint8_t* rgba) {
+        for (std::uint32_t y = first; y != last; ++y)
+            for (std::uint32_t x = 0; x != width; ++x, rgba += 4)
+                std::ranges::copy(Rgba{255, std::uint8_t(y / 16), 0, std::uint8_t(x < 3000 ? 255 : 0)}, rgba);
+    };
+    Document drawing = new_default_document();
+    const std::string key = add_asset(drawing, "image/png", *encode_png(PictureRows{width, height, draw}));
+    add_to_layer(drawing, 0, {.kind = ImageObject{EmbeddedSource{key}, {0, 0, 60, 40}, width, height}});
+    const Appearance look{{Fill{.paint = Solid{{0, 0, 1, 1}}}}};
+    constexpr int shapes = 5000;
+    for (int i = 0; i != shapes; ++i)
+        add_to_layer(drawing, 0, {.opacity = 0.5f, .kind = ShapeObject{RectShape{{0, 50, 10, 60}, {}}, look}});
+
+    std::vector<Text> notices;
+    const auto read = read_pdf(write_pdf(drawing, PdfOptions()), {.notices = &notices});
+    ASSERT_TRUE(read);
+    EXPECT_TRUE(notices.empty());
+    EXPECT_EQ(children(*children(*read->layers[0])->front())->size(), shapes + 1u);
+    ASSERT_EQ(read->assets->size(), 1u);
+    const auto picture = decode_image(*read->assets->begin()->second->data, 2);
+    ASSERT_TRUE(picture);
+    ASSERT_EQ(picture->width, width / 4);
+    const auto at = [&](std::uint32_t x, std::uint32_t y) { return &picture->rgba[4 * (y * picture->width + x)]; };
+    EXPECT_EQ(at(10, 900)[1], 900 / 4);
+    EXPECT_EQ(at(749, 999)[3], 255);
+    EXPECT_EQ(at(750, 0)[3], 0);
+}
+
+TEST(PdfReader, PicturesThatEndTooEarlyShowWhatTheyHave) {
+    const auto read = [](const char* size, std::vector<Text>& notices) {
+        return read_pdf(
+            file_with("4 0 0 1 0 791 cm /X Do",
+                      fmt::format("9 0 obj<</Subtype/Image/ColorSpace/DeviceGray{}>>stream\n{}\nendstream endobj", size,
+                                  std::string(4, '\0'))),
+            {.notices = &notices});
+    };
+    std::vector<Text> notices;
+    const auto half = read("/Width 4/Height 2", notices);
+    EXPECT_EQ(notices.size(), 1u);
+    const auto picture = decode_image(*half->assets->begin()->second->data);
+    EXPECT_EQ(picture->rgba[3], 255);
+    EXPECT_EQ(picture->rgba[4 * 4 + 3], 0);
+    EXPECT_TRUE(read("/Width 20000/Height 20000", notices)->assets->empty()) << "so few bytes can't hold it";
 }
 
 TEST(PdfReader, PicturesMayStandAmongTheOperations) {

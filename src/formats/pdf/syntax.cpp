@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int deepest = 32;
-constexpr std::size_t most_elements = 1'000'000, most_entries = 4096;
+constexpr std::size_t most_elements = 1'000'000;
 
 std::optional<double> number_in(std::string_view token) {
     const char first = token.empty() ? '\0' : token.front();
@@ -39,7 +39,7 @@ bool PdfDictionary::names(std::string_view key, std::string_view name) const {
     return value && value->name() && *value->name() == name;
 }
 void PdfDictionary::set(std::string key, PdfObject value) {
-    if (values_.size() < most_entries) values_.insert_or_assign(std::move(key), std::move(value));
+    if (values_.size() < most_elements) values_.insert_or_assign(std::move(key), std::move(value));
 }
 
 const PdfDictionary* PdfObject::dictionary() const {

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "formats/pdf/content.h"
+#include "pictures/decode.h"
 #include "render/drawing.h"
 
 class PdfDrawing final : public DrawTarget {
@@ -45,7 +46,7 @@ private:
     void put_path(const Path& path, const Transform& world);
     int tile_object(const PatternDef& pattern);  // 0: it can't be drawn any more
     int put_shading(const Gradient& gradient, bool alpha);
-    int put_pixels(int width, int height, std::span<const std::uint8_t> rgba);
+    int put_pixels(DecodedImage image);
     int picture_object(const std::string& key);
 
     const Document& document_;

@@ -12,10 +12,10 @@
 
 namespace {
 
-constexpr std::size_t most_unpacked = 128 << 20;
 constexpr std::string_view packed_mark = "\x1f\x8b";
 
 Result<std::string> unpack(std::string_view bytes) {
+    const std::size_t most_unpacked = std::min((128 << 20) + 10 * bytes.size(), largest_svg);
     z_stream stream{};
     if (inflateInit2(&stream, 16 + MAX_WBITS) != Z_OK) return fail(export_error::invalid("SVGZ", "out of memory"));
     stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
@@ -73,6 +73,9 @@ Result<Document> import_svg(std::string_view bytes, const ReadOptions& options) 
     if (auto embedded = embedded_drawing(**tree)) return std::move(*embedded);
 
     SvgBudget budget;
+    budget.size += text->size();
+    budget.points += text->size();
+    budget.steps += 10 * text->size();
     const auto size = measure_svg_expansion(**tree, budget.size);
     if (!size) return fail(size.error());
     Document document = new_default_document();

@@ -4,7 +4,7 @@
 #include "document/node.h"
 #include "formats/formats.h"
 
-constexpr std::size_t largest_svg = 64 << 20;  // in bytes; larger files are refused
+constexpr std::size_t largest_svg = 1 << 30;  // in bytes; larger files are refused
 
 // Also compressed ones. A file that we wrote with its editing data gives the very drawing that it was made from.
 Result<Document> import_svg(std::string_view bytes, const ReadOptions& options = {});

@@ -166,8 +166,8 @@ TEST(SvgWrite, EditingDataHasToOpenAgain) {
                     "encoding failed: the editing data would not open again: the file is not a valid editing data"));
 
     Document large = drawing({layer(1, {})});
-    large.layers.edit(0).edit().name.assign(50 << 20, 'a');  // opens by itself, but not as part of an SVG file
-    EXPECT_EQ(write_svg(document, {.editable = &large}).error().message, too_large_to_edit().message);
+    large.layers.edit(0).edit().name.assign(50 << 20, 'a');
+    EXPECT_TRUE(*import_svg(*write_svg(document, {.editable = &large})) == large);
 }
 
 }  // namespace

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::size_t most_nodes = 2'000'000, deepest = 256, most_entities = 256;
+constexpr std::size_t deepest = 256, most_entities = 256;
 constexpr std::size_t most_expanded = 8 << 20;
 constexpr char separator = '\n';  // between a namespace and a name
 
@@ -47,7 +47,10 @@ Result<void> check_entities(std::string_view text) {
 
 class XmlBuilder {
 public:
-    XmlBuilder() : tree_(std::make_unique<XmlTree>()), parser_(XML_ParserCreateNS("UTF-8", separator)) {
+    explicit XmlBuilder(std::size_t text_size)
+        : tree_(std::make_unique<XmlTree>()),
+          parser_(XML_ParserCreateNS("UTF-8", separator)),
+          most_nodes_(2'000'000 + text_size / 50) {
         XML_SetUserData(parser_, this);
         XML_SetElementHandler(
             parser_,
@@ -97,7 +100,7 @@ private:
         XML_StopParser(parser_, XML_FALSE);
     }
     bool count_node() {
-        if (++nodes_ > most_nodes) stop(ExportErrorLimit::elements);
+        if (++nodes_ > most_nodes_) stop(ExportErrorLimit::elements);
         return !stopped_by_;
     }
 
@@ -175,6 +178,7 @@ private:
     std::vector<Open> open_;
     std::vector<XmlAttribute> attributes_;  // of the element being read
     std::unordered_set<std::string_view> names_;
+    const std::size_t most_nodes_;
     std::size_t nodes_ = 0;
     bool in_text_ = false;
     std::optional<ExportErrorLimit> stopped_by_;
@@ -232,5 +236,5 @@ std::span<const XmlAttribute> XmlTree::keep(std::span<const XmlAttribute> attrib
 
 Result<std::unique_ptr<XmlTree>> parse_guarded_xml(std::string_view text) {
     if (const auto fine = check_entities(text); !fine) return fail(fine.error());
-    return XmlBuilder().parse(text);
+    return XmlBuilder(text.size()).parse(text);
 }
