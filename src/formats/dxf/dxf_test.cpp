@@ -166,6 +166,44 @@ TEST(Dxf, TextsKeepTheirWordsNotTheirCodes) {
     EXPECT_EQ(document->artboards[0].rect, visible_bounds(*document, Extent::geometric)) << "a page around them";
 }
 
+TEST(Dxf, TextsStandWhereTheirAlignmentSays) {
+    const char* frame = " 0 LINE 10 0 20 0 11 100 21 100";
+    const struct {
+        const char* text;
+        double x, y;  // of the middle, in millimetres from the lower left corner
+    } cases[] = {
+        {"0 TEXT 40 5 1 HHH 72 1 73 2 11 50 21 50", 50, 50},
+        {"0 TEXT 40 5 1 HHH 72 4 11 50 21 50", 50, 50},
+        {"0 MTEXT 40 5 1 HHH 71 5 10 50 20 50", 50, 50},
+        {"0 TEXT 40 5 1 HHH 10 50 20 -5", 54, -3},  // below the lines
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.text);
+        const auto document = read_dxf(dxf(c.text + std::string(frame)), {});
+        ASSERT_TRUE(document);
+        const Node& text = *children(*document->layers[0])->back();
+        const Rect box = *node_bounds(*document, text, {}, Extent::geometric);
+        EXPECT_NEAR(box.center().x, c.x * 72 / 25.4, 6);
+        EXPECT_NEAR(box.center().y, (100 - c.y) * 72 / 25.4, 6);
+        EXPECT_EQ(united(document->artboards[0].rect, box), document->artboards[0].rect) << "the page holds it";
+    }
+}
+
+TEST(Dxf, BlocksTakeTheLayerOfTheirPlace) {
+    const auto document = read_dxf(
+        dxf("0 INSERT 8 Doors 2 door",
+            "0 SECTION 2 TABLES 0 LAYER 2 Doors 62 1 0 ENDSEC 0 SECTION 2 BLOCKS 0 BLOCK 2 door "
+            "0 LINE 8 0 11 9 0 LINE 8 0 62 0 11 9 0 LINE 8 Wall 62 5 11 9 0 ENDBLK 0 ENDSEC "),
+        {});
+    ASSERT_TRUE(document);
+    ASSERT_EQ(document->layers.size(), 2u);
+    EXPECT_EQ(document->layers[0]->name, "Doors");
+    ASSERT_EQ(children(*document->layers[0])->size(), 2u);
+    for (const auto& line : *children(*document->layers[0]))
+        EXPECT_EQ(std::get<Stroke>(appearance(*line)->items[0]).paint, Paint(Solid{{1, 0, 0, 1}}));
+    EXPECT_EQ(document->layers[1]->name, "Wall");
+}
+
 TEST(Dxf, CodesDontSwallowWords) {
     const struct {
         const char *text, *expected;
@@ -176,6 +214,7 @@ TEST(Dxf, CodesDontSwallowWords) {
         {R"(3\S1/2;" {\S+0.1^-0.2;})", "3 1/2\" +0.1/-0.2"},
     };
     for (const auto& c : cases) EXPECT_EQ(clean_mtext(c.text), c.expected);
+    EXPECT_EQ(without_percent_codes("%%c80 %%P1 45%%d 9 m%%178 50% 100%% %%uA%%%"), "Ø80 ±1 45° 9 m² 50% 100%% A%");
     const auto document = read_dxf(dxf("0 TEXT 40 5 1 \\U+00D8\\U+12"), {});
     EXPECT_EQ(first<TextObject>(*document).paragraphs[0].runs[0].text, "Ø\\U+12");
 }

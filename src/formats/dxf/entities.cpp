@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cctype>
+#include <charconv>
 #include <cmath>
 #include <numbers>
 
 #include "base/numbers.h"
+#include "base/utf8.h"
 #include "geometry/anchors.h"
 #include "geometry/arc.h"
 #include "geometry/path_bounds.h"
@@ -217,16 +219,29 @@ Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfBudget& budget)
     for (const DxfRecord::Group& group : record.groups)
         if (group.code == 1 || group.code == 3) text += group.value;
     if (record.type == "MTEXT") text = clean_mtext(text);
+    text = without_percent_codes(text);
     const std::size_t start = text.find_first_not_of(" \t\r\n"), end = text.find_last_not_of(" \t\r\n");
     if (start == text.npos) return std::nullopt;
     if (!budget.take(work_of_text(text))) return fail(too_many_points);
-    return DxfItem{
-        DxfWords{text.substr(start, end - start + 1),
-                 {record.number(10), record.number(20)},
-                 std::clamp(std::abs(record.number(40, 2.5)), 0.01, 1e5),
-                 record.number(50) * degree},
-        {},
-        {}};
+    DxfWords words{
+        text.substr(start, end - start + 1),
+        {record.number(10), record.number(20)},
+        std::clamp(std::abs(record.number(40, 2.5)), 0.01, 1e5),
+        record.number(50) * degree};
+    if (record.type == "MTEXT") {
+        const auto corner = std::clamp(record.integer(71).value_or(1), 1LL, 9LL) - 1;  // row by row
+        words.before = double(corner % 3) / 2;
+        words.above = double(corner / 3) / 2;
+    } else if (record.text(11) && record.text(21)) {
+        const auto across = record.integer(72).value_or(0), down = record.integer(73).value_or(0);
+        const bool is_stretched = across == 3 || across == 5;  // between two points, of which this is the last
+        if (!is_stretched && (across || down)) words.at = {record.number(11), record.number(21)};
+        if (across == 1 || across == 4) words.before = 0.5;
+        if (across == 2) words.before = 1;
+        if (across == 4 || down == 2) words.above = 0.5;
+        if (down == 3) words.above = 0;
+    }
+    return DxfItem{std::move(words), {}, {}};
 }
 
 Result<std::optional<DxfItem>> insert(const DxfRecord& record) {
@@ -278,6 +293,38 @@ std::string clean_mtext(std::string_view text) {
         } else if (is_set && !std::string_view("LlOoKk").contains(code)) {  // these draw lines along the letters
             i = end;                                                        // a change of font, height or color
         }
+    }
+    return clean;
+}
+
+std::string without_percent_codes(std::string_view text) {
+    std::string clean;
+    for (std::size_t i = 0; i != text.size(); ++i) {
+        if (text.substr(i, 2) != "%%" || i + 2 == text.size()) {
+            clean += text[i];
+            continue;
+        }
+        unsigned number = 0;
+        const char* const digits = text.data() + i + 2;
+        const auto [end, error] =
+            std::from_chars(digits, digits + std::min<std::size_t>(3, text.size() - i - 2), number);
+        switch (std::tolower(static_cast<unsigned char>(*digits))) {
+            case 'c': clean += "Ø"; break;
+            case 'd': clean += "°"; break;
+            case 'p': clean += "±"; break;
+            case '%': clean += '%'; break;
+            case 'u':
+            case 'o':
+            case 'k': break;  // these draw lines along the letters
+            default:
+                if (end != digits + 3 || number < ' ') {
+                    clean += text[i];
+                    continue;
+                }
+                append_utf8(clean, number);
+                i += 2;
+        }
+        i += 2;
     }
     return clean;
 }

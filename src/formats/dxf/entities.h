@@ -15,6 +15,9 @@ struct DxfWords {
     std::string text;
     Point at;
     double height = 2.5, rotation = 0;  // radians, counter-clockwise
+    // How much of the text lies left of that place, and above it. None: its first line stands there.
+    double before = 0;
+    std::optional<double> above = std::nullopt;
 };
 struct DxfInsert {
     std::string block;
@@ -24,7 +27,8 @@ struct DxfMissing {};  // what would draw something in other programs
 struct DxfItem {
     std::variant<DxfPath, DxfWords, DxfInsert, DxfMissing> kind;
     std::string layer;
-    Color color;
+    std::optional<Color> color;  // none: that of its layer
+    bool has_color_of_block = false;
 };
 
 // Points that entities and blocks may still make, so that a small file cannot ask for endless ones.
@@ -50,3 +54,4 @@ Result<std::optional<DxfItem>> convert_dxf_entity(
     const DxfRecord& record, std::span<const DxfRecord> vertices, DxfBudget& budget);
 std::size_t work_of_text(std::string_view text);  // in points
 std::string clean_mtext(std::string_view text);
+std::string without_percent_codes(std::string_view text);  // such as %%d for degrees

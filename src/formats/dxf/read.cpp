@@ -28,6 +28,7 @@ double line_width(const Rect& drawing) {
     return side == 0 || (side >= smallest_page && side <= largest_page) ? 1 : side / 1000;
 }
 
+constexpr Color black{0, 0, 0, 1};
 constexpr Color layer_colors[] = {
     {0.31f, 0.5f, 1, 1},     {1, 0.31f, 0.31f, 1}, {0.31f, 0.78f, 0.39f, 1},
     {0.6f, 0.39f, 0.95f, 1}, {1, 0.6f, 0.2f, 1},   {0.2f, 0.75f, 0.85f, 1}};
@@ -128,9 +129,14 @@ private:
         std::string name;
         Point base;
     };
+    struct Look {
+        std::string_view layer;
+        Color color;
+    };
     struct Placed {
         const DxfItem* item;
         Transform by;
+        Look look;
     };
 
     static int index_of(long long number) { return static_cast<int>(std::abs(std::clamp(number, -1000LL, 1000LL))); }
@@ -145,13 +151,9 @@ private:
 
     void keep(const DxfRecord& record, DxfItem item) {
         item.layer = record.text(8).value_or("0");
-        item.color = {0, 0, 0, 1};
         const auto number = record.integer(62);
-        if (number && *number != 256) {
-            item.color = aci_color(index_of(*number)).value_or(item.color);
-        } else if (const auto color = layer_colors_.find(item.layer); color != layer_colors_.end()) {
-            item.color = color->second;
-        }
+        item.has_color_of_block = number == 0;
+        if (number && *number != 256) item.color = aci_color(index_of(*number)).value_or(black);
         if (!block_) {
             if (section_ == "ENTITIES") top_.push_back(std::move(item));
             return;
@@ -170,19 +172,28 @@ private:
         blocks_[block_->name].push_back(std::move(item));
     }
 
-    Result<void> expand(const DxfItem& item, const Transform& by, int depth) {
+    // Parts of a block that lie on layer 0 take the layer of where the block is put.
+    Look look_of(const DxfItem& item, const Look* block) const {
+        const std::string_view layer = block && item.layer == "0" ? block->layer : item.layer;
+        if (block && item.has_color_of_block) return {layer, block->color};
+        const auto usual = layer_colors_.find(std::string(layer));
+        return {layer, item.color.value_or(usual == layer_colors_.end() ? black : usual->second)};
+    }
+
+    Result<void> expand(const DxfItem& item, const Transform& by, int depth, const Look* block = nullptr) {
         if (depth > deepest_block) return fail("the file exceeds a limit: nesting depth");
         if (std::holds_alternative<DxfMissing>(item.kind)) {
             misses_parts = true;
             return {};
         }
+        const Look look = look_of(item, block);
         if (const auto* insert = std::get_if<DxfInsert>(&item.kind)) {
             const auto block = blocks_.find(insert->block);
             if (block == blocks_.end()) return {};
             for (const Transform& placement : insert->placements) {
                 if (!copies_.take(1)) return fail("the file exceeds a limit: block or symbol references");
                 for (const DxfItem& inner : block->second)
-                    if (auto fine = expand(inner, by * placement, depth + 1); !fine) return fine;
+                    if (auto fine = expand(inner, by * placement, depth + 1, &look); !fine) return fine;
             }
             return {};
         }
@@ -190,7 +201,7 @@ private:
         const auto* path = std::get_if<DxfPath>(&item.kind);
         const std::size_t cost = path ? path->path.size() : work_of_text(std::get<DxfWords>(item.kind).text);
         if (depth > 0 && !copies_.take(cost)) return fail("the file exceeds a limit: number of points");
-        placed_.push_back({&item, by});
+        placed_.push_back({&item, by, look});
         return {};
     }
 
@@ -209,25 +220,33 @@ private:
         return scaling(unit_, -unit_) * translation(is_far ? -start : Point{});
     }
 
-    static Node line_node(const DxfItem& item, Path path, double width) {
+    static Node line_node(const Color& color, Path path, double width) {
         Stroke line;
-        line.paint = Solid{item.color};
+        line.paint = Solid{color};
         line.width = width;
         return {.kind = PathObject{std::move(path), {}, {{std::move(line)}}}};
     }
 
-    static Node text_node(const DxfItem& item, const Transform& to_page) {
-        const auto& words = std::get<DxfWords>(item.kind);
+    static Node text_node(const DxfWords& words, const Color& color, const Transform& to_page) {
         // Mirrored texts are turned, so that they can still be read.
         const double x = std::cos(words.rotation), y = std::sin(words.rotation);
         const double turned = std::atan2(to_page.b * x + to_page.d * y, to_page.a * x + to_page.c * y);
         CharStyle style;
         style.family = "Inter";
         style.size = std::clamp(words.height * std::sqrt(std::abs(to_page.determinant())), 0.1, 1e5);
-        TextObject object{.frame = PointFrame{}, .appearance = {{Fill{.paint = Solid{item.color}}}}};
+        constexpr double letter = 0.73, line = 1.2;  // their heights, in font sizes
+        const double lines = double(std::ranges::count(words.text, '\n'));
+        PointFrame frame;
+        if (words.above) frame.origin.y = style.size * (letter - *words.above * (letter + lines * line));
+        TextObject object{.frame = frame, .appearance = {{Fill{.paint = Solid{color}}}}};
         for (std::size_t at = 0; at <= words.text.size();) {
             const std::size_t end = std::min(words.text.find('\n', at), words.text.size());
             object.paragraphs.push_back({.runs = {{words.text.substr(at, end - at), style}}});
+            object.paragraphs.back().style.align =
+                words.before == 0 ? ParagraphAlign::left
+                : words.before == 1
+                    ? ParagraphAlign::right
+                    : ParagraphAlign::center;
             at = end + 1;
         }
         return {.transform = translation(to_page * words.at) * rotation(turned), .kind = std::move(object)};
@@ -236,8 +255,8 @@ private:
     // In the order of the file, by layer; texts lie above lines.
     class Sheet {
     public:
-        void add_line(const std::string& layer, Node line) { at(layer).lines.push_back(numbered(std::move(line))); }
-        void add_text(const std::string& layer, Node text) { at(layer).texts.push_back(numbered(std::move(text))); }
+        void add_line(std::string_view layer, Node line) { at(layer).lines.push_back(numbered(std::move(line))); }
+        void add_text(std::string_view layer, Node text) { at(layer).texts.push_back(numbered(std::move(text))); }
 
         Document document() && {
             if (layers_.empty()) at("0");
@@ -261,9 +280,9 @@ private:
             node.id = document_.next_id++;
             return node;
         }
-        Content& at(const std::string& name) {
-            const auto [known, is_new] = places_.try_emplace(name, layers_.size());
-            if (is_new) layers_.push_back({name, {}, {}});
+        Content& at(std::string_view name) {
+            const auto [known, is_new] = places_.try_emplace(std::string(name), layers_.size());
+            if (is_new) layers_.push_back({std::string(name), {}, {}});
             return layers_[known->second];
         }
 
@@ -275,32 +294,40 @@ private:
     Document assembled() const {
         const Transform to_page = this->to_page();
         std::optional<Rect> box;
-        std::vector<std::pair<const DxfItem*, Path>> lines;
-        std::vector<std::pair<const DxfItem*, Transform>> texts;
-        for (const auto& [item, placement] : placed_) {
+        std::vector<std::pair<Look, Path>> lines;
+        std::vector<std::pair<const Placed*, Transform>> texts;
+        for (const Placed& placed : placed_) {
+            const auto& [item, placement, look] = placed;
             const Transform by = to_page * placement;
             if (const auto* drawn = std::get_if<DxfPath>(&item->kind)) {
                 auto path = sanitize_path(transformed(by, drawn->path));
                 if (!path || path->empty()) continue;
                 const Rect each = bounds(*path);
                 box = box ? united(*box, each) : each;
-                lines.emplace_back(item, std::move(*path));
+                lines.emplace_back(look, std::move(*path));
             } else {
                 const Point at = by * std::get<DxfWords>(item->kind).at;
-                if (std::abs(at.x) <= far_away && std::abs(at.y) <= far_away) texts.emplace_back(item, by);
+                if (std::abs(at.x) <= far_away && std::abs(at.y) <= far_away) texts.emplace_back(&placed, by);
             }
         }
 
         const Rect all = box.value_or(Rect{});
         const Transform home = translation({-all.x0, -all.y0});
         Sheet sheet;
-        for (auto& [item, path] : lines)
-            sheet.add_line(item->layer, line_node(*item, transformed(home, path), line_width(all)));
-        for (const auto& [item, by] : texts) sheet.add_text(item->layer, text_node(*item, home * by));
+        for (auto& [look, path] : lines)
+            sheet.add_line(look.layer, line_node(look.color, transformed(home, path), line_width(all)));
+        // Titles and measures stand around the lines, and belong to the page. Texts much farther away were forgotten
+        // there, and would leave the drawing tiny.
+        Rect shown{0, 0, all.width(), all.height()};
+        const Rect near = grown(shown, std::max(all.width(), all.height()) / 4);
+        for (const auto& [placed, by] : texts) {
+            Node text = text_node(std::get<DxfWords>(placed->item->kind), placed->look.color, home * by);
+            const auto room = box ? node_bounds(Document(), text, {}, Extent::geometric) : std::nullopt;
+            if (room && united(near, *room) == near) shown = united(shown, *room);
+            sheet.add_text(placed->look.layer, std::move(text));
+        }
         Document document = std::move(sheet).document();
-        // Texts alone get a page around them.
-        const auto shown =
-            box ? Rect{0, 0, all.width(), all.height()} : visible_bounds(document, Extent::geometric).value_or(Rect{});
+        if (!box) shown = visible_bounds(document, Extent::geometric).value_or(Rect{});
         const bool has_size = shown.width() > 0 && shown.height() > 0;
         document.artboards = {{.name = "1", .rect = has_size ? shown : Rect{0, 0, 612, 792}, .background = {}}};
         return document;
