@@ -60,10 +60,12 @@ private:
     int state_ = Z_OK;
 };
 
+// The neighbour that is nearest to where all three lead.
 std::uint8_t paeth(int left, int above, int corner) {
     const int guess = left + above - corner;
     const int a = std::abs(guess - left), b = std::abs(guess - above), c = std::abs(guess - corner);
-    return static_cast<std::uint8_t>(a <= b && a <= c ? left : b <= c ? above : corner);
+    if (a <= b && a <= c) return static_cast<std::uint8_t>(left);
+    return static_cast<std::uint8_t>(b <= c ? above : corner);
 }
 
 // Rows that were stored as their difference from what the bytes to the left and above suggest.
