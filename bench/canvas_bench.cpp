@@ -257,9 +257,11 @@ void run_on_all(benchmark::State& state, const char* command) {
 }
 void group_all(benchmark::State& state) { run_on_all(state, "vector::Group"); }
 void paste_all(benchmark::State& state) { run_on_all(state, "vector::Paste"); }
+void align_all(benchmark::State& state) { run_on_all(state, "vector::AlignLeft"); }
 BENCHMARK(color_all)->Apply(all);
 BENCHMARK(group_all)->Apply(all);
 BENCHMARK(paste_all)->Apply(all);
+BENCHMARK(align_all)->Apply(all);
 BENCHMARK(release_all)->Apply(all);
 BENCHMARK(nudge_all)->Apply(all);
 BENCHMARK(copy_all)->Apply(all);

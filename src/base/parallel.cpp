@@ -16,3 +16,10 @@ void in_parallel(std::size_t pieces, const std::function<void(Turns&)>& work) {
     }
     work(turns);
 }
+
+void for_each_in_parallel(std::size_t count, const std::function<void(std::size_t)>& work, std::size_t at_once) {
+    in_parallel((count + at_once - 1) / at_once, [&](Turns& turns) {
+        for (std::size_t turn; turns.take(turn);)
+            for (std::size_t i = turn * at_once; i != std::min((turn + 1) * at_once, count); ++i) work(i);
+    });
+}

@@ -23,3 +23,6 @@ private:
 
 // Runs `work` on as many threads as are useful for so many pieces. Each takes its turns until all is done.
 void in_parallel(std::size_t pieces, const std::function<void(Turns&)>& work);
+// The same where there is nothing to keep between the pieces: `work` runs for each number below `count`. Where each is
+// little work, a thread takes several at once.
+void for_each_in_parallel(std::size_t count, const std::function<void(std::size_t)>& work, std::size_t at_once = 1);

@@ -13,6 +13,12 @@ void include(std::optional<Rect>& box, const std::optional<Rect>& part) {
     if (part) box = box ? united(*box, *part) : *part;
 }
 
+std::optional<Rect> united_all(std::span<const std::optional<Rect>> boxes) {
+    std::optional<Rect> all;
+    for (const std::optional<Rect>& box : boxes) include(all, box);
+    return all;
+}
+
 // The curves that draw an ellipse leave it by a hundredth, which people would read in its size.
 std::optional<Rect> ellipse_bounds(const LiveShape& shape, const Transform& world) {
     const EllipseShape* ellipse = std::get_if<EllipseShape>(&shape);
@@ -56,10 +62,21 @@ private:
     static constexpr std::size_t most_shown_through_symbols = 100'000;
 
     std::optional<Rect> measure_visible(const Nodes& nodes, const Transform& parent, int depth) {
-        std::optional<Rect> box;
-        for (const Shared<Node>& node : nodes)
-            if (node->visible) include(box, measure(*node, parent, depth + 1));
-        return box;
+        constexpr std::size_t few = 2048;
+        const auto measure_all = [&](Measuring& measuring, const auto& siblings) {
+            std::optional<Rect> box;
+            for (const Shared<Node>& node : siblings)
+                if (node->visible) include(box, measuring.measure(*node, parent, depth + 1));
+            return box;
+        };
+        // All that a symbol shows is counted together.
+        if (nodes.size() < few || shown_through_symbols_ != 0) return measure_all(*this, nodes);
+        std::vector<std::optional<Rect>> boxes(nodes.blocks().size());
+        for_each_in_parallel(boxes.size(), [&](std::size_t block) {
+            Measuring measuring = *this;
+            boxes[block] = measure_all(measuring, *nodes.blocks()[block]);
+        });
+        return united_all(boxes);
     }
 
     std::optional<Rect> measure_path(const Path& path, const Appearance& appearance, const Transform& world) const {
@@ -227,17 +244,11 @@ static std::optional<Rect> selected_bounds(const Document& document, std::span<c
 }
 
 std::optional<Rect> selection_bounds(const Document& document, std::span<const Id> ids, Extent extent) {
-    constexpr std::size_t piece = 1024;
     const Finder::Ways ways = document.finder.ways_to(document.layers, ids);
-    std::vector<std::optional<Rect>> boxes((ids.size() + piece - 1) / piece);
-    in_parallel(boxes.size(), [&](Turns& turns) {
-        for (std::size_t at; turns.take(at);)
-            for (std::size_t i = at * piece; i != std::min((at + 1) * piece, ids.size()); ++i)
-                include(boxes[at], selected_bounds(document, ways[i], extent));
-    });
-    std::optional<Rect> all;
-    for (const std::optional<Rect>& box : boxes) include(all, box);
-    return all;
+    std::vector<std::optional<Rect>> boxes(ids.size());
+    for_each_in_parallel(
+        ids.size(), [&](std::size_t i) { boxes[i] = selected_bounds(document, ways[i], extent); }, 256);
+    return united_all(boxes);
 }
 
 Rect text_frame_bounds(const TextObject& text) {

@@ -1,10 +1,19 @@
 #include "document/changes.h"
 
+#include <algorithm>
 #include <unordered_map>
+
+#include "document/tree.h"
 
 namespace {
 
 using Report = std::function<void(const Change&)>;
+
+struct Item {
+    Id id;
+    const Shared<Node>* node;
+    Nodes::Place place;
+};
 
 // A run of objects in a list, taken from both ends.
 struct Stretch {
@@ -22,12 +31,14 @@ struct Stretch {
         if (++first.within == list.blocks()[first.block]->size()) first = {first.block + 1, 0};
     }
     void drop_back() { end = last(); }
+    void move_to(std::vector<Item>& items) {
+        std::size_t size = end.within - first.within;
+        for (std::size_t block = first.block; block != end.block; ++block) size += list.blocks()[block]->size();
+        if (items.empty()) items.reserve(size);
+        for (; !empty(); drop_front()) items.push_back({front()->id, &front(), first});
+    }
 };
 
-struct Item {
-    const Shared<Node>* node;
-    Nodes::Place place;
-};
 struct Unmatched {
     std::vector<Item> before, after;
 };
@@ -48,28 +59,27 @@ void compare_stretch(Stretch before, Stretch after, Unmatched& unmatched, const 
         before.drop_back();
         after.drop_back();
     }
-    for (; !before.empty(); before.drop_front()) unmatched.before.push_back({&before.front(), before.first});
-    for (; !after.empty(); after.drop_front()) unmatched.after.push_back({&after.front(), after.first});
+    before.move_to(unmatched.before);
+    after.move_to(unmatched.after);
 }
 
-void match_by_id(const Unmatched& unmatched, const Report& report) {
-    std::unordered_map<Id, const Shared<Node>*> old;
-    std::vector<const Shared<Node>*> removed;
-    for (const Item& item : unmatched.before)
-        if (unmatched.after.empty() || !old.emplace((*item.node)->id, item.node).second) removed.push_back(item.node);
-    std::vector<Item> added;
-    for (const Item& item : unmatched.after) {
-        const auto found = old.find((*item.node)->id);
-        if (found == old.end()) {
-            added.push_back(item);
-            continue;
-        }
-        report({found->second, item.node, item.place});
-        old.erase(found);
+void match_by_id(Unmatched& unmatched, const Report& report) {
+    for (std::vector<Item>* items : {&unmatched.before, &unmatched.after})
+        if (!std::ranges::is_sorted(*items, {}, &Item::id)) std::ranges::stable_sort(*items, {}, &Item::id);
+    auto old = unmatched.before.begin();
+    const auto report_removed = [&](auto is_gone) {
+        for (; old != unmatched.before.end() && is_gone(old->id); ++old) report({old->node, nullptr, {}});
+    };
+    for (Item& now : unmatched.after) {
+        report_removed([&](Id id) { return id < now.id; });
+        if (old == unmatched.before.end() || old->id != now.id) continue;
+        report({old->node, now.node, now.place});
+        now.node = nullptr;  // it was there before
+        ++old;
     }
-    for (const auto& [id, node] : old) removed.push_back(node);
-    for (const Shared<Node>* node : removed) report({node, nullptr, {}});
-    for (const Item& item : added) report({nullptr, item.node, item.place});
+    report_removed([](Id) { return true; });
+    for (const Item& item : unmatched.after)
+        if (item.node) report({nullptr, item.node, item.place});
 }
 
 }  // namespace
@@ -101,9 +111,9 @@ void changes(const Nodes& before, const Nodes& after, const Report& report) {
 
 namespace {
 
-const Nodes& nodes_in(const Node* node) {
+const Nodes& nodes_in(const Node& node) {
     static const Nodes none;
-    const Nodes* inside = node ? children(*node) : nullptr;
+    const Nodes* inside = children(node);
     return inside ? *inside : none;
 }
 
@@ -111,16 +121,20 @@ void collect(const Nodes& before, const Nodes& after, Differences& found);
 
 void collect(const Node* before, const Node* after, Differences& found) {
     if (before == after) return;
-    if (before) found.before.push_back(before);
-    if (after) found.after.push_back(after);
-    const auto clip = [](const Node* node) {
-        const ClipGroup* group = node ? std::get_if<ClipGroup>(&node->kind) : nullptr;
+    if (!before || !after) {  // with all that it holds
+        std::vector<const Node*>& one_sided = before ? found.before : found.after;
+        return visit_all(before ? *before : *after, [&](const Node& node) { one_sided.push_back(&node); });
+    }
+    found.before.push_back(before);
+    found.after.push_back(after);
+    const auto clip = [](const Node& node) {
+        const ClipGroup* group = std::get_if<ClipGroup>(&node.kind);
         return group ? &*group->clip : nullptr;
     };
-    const auto mask = [](const Node* node) { return node && node->mask ? &*node->mask->node : nullptr; };
-    collect(clip(before), clip(after), found);
-    collect(mask(before), mask(after), found);
-    collect(nodes_in(before), nodes_in(after), found);
+    const auto mask = [](const Node& node) { return node.mask ? &*node.mask->node : nullptr; };
+    collect(clip(*before), clip(*after), found);
+    collect(mask(*before), mask(*after), found);
+    collect(nodes_in(*before), nodes_in(*after), found);
 }
 
 void collect(const Nodes& before, const Nodes& after, Differences& found) {

@@ -1,5 +1,6 @@
 #include "document/finder.h"
 
+#include <deque>
 #include <mutex>
 #include <unordered_map>
 
@@ -23,7 +24,7 @@ struct Finder::Index {
     // The layers that the entries describe. While they are kept here, an edit copies instead of changing them.
     Nodes layers;
     std::unordered_map<Id, Entry> entries;
-    std::vector<Added> added;  // only while following
+    std::deque<Added> added;  // only while following
     // To the first object with each repeated id, as in a damaged file, and to what these hold. Found in one walk, when
     // first asked for.
     std::unordered_map<Id, std::vector<Step>> ways_to_repeated;

@@ -32,12 +32,6 @@ float difference(const Rgb& a, const Rgb& b) {
 // What is not a number becomes the lowest.
 double within(double value, double low, double high) { return value > low ? std::min(value, high) : low; }
 
-void for_each_in_parallel(std::size_t count, const std::function<void(std::size_t)>& work) {
-    in_parallel(count, [&](Turns& turns) {
-        for (std::size_t i; turns.take(i);) work(i);
-    });
-}
-
 // The picture's cells, in a frame of transparent ones: every cell has all its neighbours.
 struct Grid {
     int width, height;

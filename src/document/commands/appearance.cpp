@@ -1,6 +1,7 @@
 #include "document/commands/appearance.h"
 
 #include "base/overloaded.h"
+#include "base/parallel.h"
 #include "document/commands/transform.h"
 #include "document/paints.h"
 #include "document/selection.h"
@@ -75,11 +76,16 @@ void update_appearances(Node& node, const std::function<void(Appearance&, const 
 }
 void update_appearances(Document& document, std::span<const Id> ids,
                         const std::function<void(Appearance&, double)>& edit) {
+    std::vector<std::pair<Node*, Transform>> nodes;
     edit_nodes(document, top_level_selection(document, ids), [&](Node& node, const Transform& world) {
-        edit_tree(node, world, [&](Node& inner, const Transform& own) {
+        nodes.emplace_back(&node, world);
+    });
+    const auto update = [&](std::size_t i) {
+        edit_tree(*nodes[i].first, nodes[i].second, [&](Node& inner, const Transform& own) {
             if (Appearance* look = appearance(inner)) edit(*look, stroke_scale(own));
         });
-    });
+    };
+    for_each_in_parallel(nodes.size(), update, 256);
 }
 
 double stroke_scale(const Transform& world) {

@@ -12,7 +12,7 @@
 // Every path, shape and text in the object, and the object itself.
 void update_appearances(Node& node, const std::function<void(Appearance&)>& edit);
 void update_appearances(Node& node, const std::function<void(Appearance&, const Node& owner)>& edit);
-// The same for many. The scale is how long one point of the owner's strokes is on the page.
+// The same for many, on several threads. The scale is how long a point of the owner's strokes is on the page.
 void update_appearances(Document& document, std::span<const Id> ids,
                         const std::function<void(Appearance&, double scale)>& edit);
 double stroke_scale(const Transform& world);

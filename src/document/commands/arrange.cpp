@@ -27,10 +27,11 @@ std::vector<Id> replace_node(Document& document, Id id, std::vector<Shared<Node>
     const Id holder = parent.node->id;
     std::size_t at = *parent.child_index;
     remove_nodes(document, {&id, 1});
+    Nodes& siblings = *children(*find_node_mut(document, holder));
     std::vector<Id> ids;
     for (Shared<Node>& node : by) {
         ids.push_back(node->id);
-        insert_node(document, holder, at++, std::move(node));
+        siblings.insert(at++, std::move(node));
     }
     return ids;
 }
@@ -155,30 +156,29 @@ std::optional<Id> add_to_editable_layer(Document& document, Id layer, Node node)
 }
 
 std::vector<Id> paste_nodes(DocumentState& state, const Clip& clip, const PasteTarget& target) {
+    Document& document = state.drawing;
+    const auto above =
+        target.placement == PastePlacement::in_layer ? std::nullopt : insertion_point_after(document, target.anchor);
+    const auto layer = editable_layer(document, target.layer);
+    if (!above && !layer) return {};
+
+    std::vector<const Node*> originals;
+    for (const Shared<Node>& node : clip.nodes) originals.push_back(&*node);
+    const Transform place = (above ? above->parent_inverse : Transform()) * translation(target.offset);
+    const auto move = [&](Node& copy, std::size_t) { copy.transform = place * copy.transform; };
+    Nodes copies;
+    for (Shared<Node>& copy : copies_of(document, originals, move)) copies.push_back(std::move(copy));
     DocumentState source({.symbols = clip.symbols, .patterns = clip.patterns, .assets = clip.assets});
     source.text_styles = clip.text_styles;
-    Document& document = state.drawing;
-    const Nodes adopted = adopt_nodes(state, source, clip.nodes);
-    std::vector<const Node*> originals;
-    for (const Shared<Node>& node : adopted) originals.push_back(&*node);
-    std::vector<Shared<Node>> copies = copies_of(document, originals, [&](Node& copy, std::size_t) {
-        copy.transform = translation(target.offset) * copy.transform;
-    });
-    const std::vector<Id> pasted = ids_of(copies);
-    if (target.placement != PastePlacement::in_layer) {
-        if (const auto above = insertion_point_after(document, target.anchor)) {
-            std::size_t index = target.placement == PastePlacement::behind ? above->index - 1 : above->index;
-            Nodes& siblings = *children(*find_node_mut(document, above->parent));
-            for (Shared<Node>& copy : copies) {
-                copy.edit().transform = above->parent_inverse * copy->transform;
-                siblings.insert(index++, std::move(copy));
-            }
-            return pasted;
-        }
+    copies = adopt_nodes(state, source, std::move(copies));  // nobody shares them yet, so they are copied only once
+
+    Nodes& siblings = *children(above ? *find_node_mut(document, above->parent) : document.layers.edit(*layer).edit());
+    std::size_t at = siblings.size();
+    if (above) at = above->index - (target.placement == PastePlacement::behind);
+    std::vector<Id> pasted;
+    for (const Shared<Node>& copy : copies) {
+        pasted.push_back(copy->id);
+        siblings.insert(at++, copy);
     }
-    const auto layer = editable_layer(document, target.layer);
-    if (!layer) return {};
-    Nodes& siblings = *children(document.layers.edit(*layer).edit());
-    for (Shared<Node>& copy : copies) siblings.push_back(std::move(copy));
     return pasted;
 }

@@ -3,6 +3,7 @@
 #include <compare>
 
 #include "base/overloaded.h"
+#include "base/parallel.h"
 #include "document/commands/appearance.h"
 #include "document/paints.h"
 #include "document/selection.h"
@@ -119,11 +120,14 @@ struct Placed {
 };
 // Empty when something in the selection takes no room.
 std::vector<Placed> measure(const Document& document, std::span<const Id> ids) {
+    const std::vector<Id> selected = top_level_selection(document, ids);
+    std::vector<std::optional<Rect>> boxes(selected.size());
+    const auto measure = [&](std::size_t i) { boxes[i] = node_world_bounds(document, selected[i], Extent::visual); };
+    for_each_in_parallel(selected.size(), measure, 256);
     std::vector<Placed> objects;
-    for (const Id id : top_level_selection(document, ids)) {
-        const auto box = node_world_bounds(document, id, Extent::visual);
-        if (!box) return {};
-        objects.push_back({id, *box});
+    for (std::size_t i = 0; i != selected.size(); ++i) {
+        if (!boxes[i]) return {};
+        objects.push_back({selected[i], *boxes[i]});
     }
     return objects;
 }

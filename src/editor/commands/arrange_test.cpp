@@ -23,9 +23,11 @@ TEST(Arrange, MovesObjectsAmongTheirSiblings) {
         ArrangeOrder to;
         Ids selected, expected;
     } cases[] = {
-        {ArrangeOrder::front, {2}, {3, 4, 5, 2}},      {ArrangeOrder::forward, {2}, {3, 2, 4, 5}},
-        {ArrangeOrder::forward, {3, 4}, {2, 5, 3, 4}}, {ArrangeOrder::backward, {4, 5}, {2, 4, 5, 3}},
-        {ArrangeOrder::back, {2}, {2, 3, 4, 5}},
+        {ArrangeOrder::front, {2}, {3, 4, 5, 2}},       {ArrangeOrder::forward, {2}, {3, 2, 4, 5}},
+        {ArrangeOrder::forward, {3, 4}, {2, 5, 3, 4}},  {ArrangeOrder::backward, {4, 5}, {2, 4, 5, 3}},
+        {ArrangeOrder::back, {2}, {2, 3, 4, 5}},        {ArrangeOrder::front, {2, 4}, {3, 5, 2, 4}},
+        {ArrangeOrder::back, {3, 5}, {3, 5, 2, 4}},     {ArrangeOrder::forward, {4, 5}, {2, 3, 4, 5}},
+        {ArrangeOrder::backward, {2, 4}, {2, 4, 3, 5}},
     };
     for (const auto& c : cases) {
         TestEditor editor(objects(4));

@@ -58,12 +58,8 @@ Clip clip_of(const DocumentState& state, std::span<const Id> ids) {
 }
 
 std::optional<Rect> bounds_of(const Clip& clip) {
-    std::optional<Rect> all;
-    const Document drawing{.symbols = clip.symbols};
-    for (const auto& node : clip.nodes)
-        if (const auto each = node_bounds(drawing, *node, {}, Extent::geometric))
-            all = all ? united(*all, *each) : *each;
-    return all;
+    const Document drawing{.layers = {Node{.kind = Layer{clip.nodes}}}, .symbols = clip.symbols};
+    return visible_bounds(drawing, Extent::geometric);
 }
 
 // What other programs get to see: a page as large as the objects, without live effects. None where that has no size.

@@ -64,9 +64,7 @@ std::optional<Path> left_of(const Document& drawing, Id id, std::span<const Stre
 
 void rub_shapes(Document& drawing, std::span<const Id> ids, std::span<const Stretch> stretches) {
     std::vector<std::optional<Path>> left(ids.size());
-    in_parallel(ids.size(), [&](Turns& turns) {
-        for (std::size_t i; turns.take(i);) left[i] = left_of(drawing, ids[i], stretches);
-    });
+    for_each_in_parallel(ids.size(), [&](std::size_t i) { left[i] = left_of(drawing, ids[i], stretches); });
     std::vector<Id> gone, cut;
     for (std::size_t i = 0; i != ids.size(); ++i)
         if (left[i]) (left[i]->empty() ? gone : cut).push_back(ids[i]);
@@ -81,9 +79,7 @@ void rub_shapes(Document& drawing, std::span<const Id> ids, std::span<const Stre
 
 void rub_lines(Document& drawing, std::span<const Id> ids, const Trail& trail) {
     std::vector<std::optional<std::vector<LinePart>>> left(ids.size());
-    in_parallel(ids.size(), [&](Turns& turns) {
-        for (std::size_t i; turns.take(i);) left[i] = parts_beside(drawing, ids[i], trail);
-    });
+    for_each_in_parallel(ids.size(), [&](std::size_t i) { left[i] = parts_beside(drawing, ids[i], trail); });
     for (std::size_t i = 0; i != ids.size(); ++i)
         if (left[i]) keep_parts(drawing, ids[i], *left[i]);
 }

@@ -84,9 +84,7 @@ std::span<const PixelRect> Surface::draw(const Scene& scene, Size window, double
             bands.push_back(
                 {area.x0, area.y0 + area.height() * i / pieces, area.x1, area.y0 + area.height() * (i + 1) / pieces});
     }
-    in_parallel(bands.size(), [&](Turns& turns) {
-        for (std::size_t band; turns.take(band);) rasterize(scene, bands[band]);
-    });
+    for_each_in_parallel(bands.size(), [&](std::size_t band) { rasterize(scene, bands[band]); });
     return changed_;
 }
 
