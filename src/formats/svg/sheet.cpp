@@ -206,17 +206,18 @@ static bool passes(char test, std::string_view value, std::string_view wanted) {
 }
 
 bool SvgStyleSheet::matches(const Compound& compound, const XmlElement& element, SvgBudget& budget) {
-    // Many attributes and long values take more than a step.
-    constexpr std::size_t attributes_a_step = 16, bytes_a_step = 4;
+    // Many attributes take more than a step, and so do long values, above all those that are cut into words.
+    constexpr std::size_t attributes_a_step = 16, bytes_a_step = 64;
     if (!budget.take_steps(1 + element.attributes.size() / attributes_a_step)) return false;
     if (!compound.type.empty() && compound.type != element.name) return false;
     if (!compound.id.empty() && compound.id != element["id"]) return false;
     const std::string_view classes = compound.classes.empty() ? "" : element["class"];
     for (const std::string_view wanted : compound.classes)
-        if (!budget.take_steps(classes.size() / bytes_a_step) || !has_word(classes, wanted)) return false;
+        if (!budget.take_steps(classes.size()) || !has_word(classes, wanted)) return false;
     for (const auto& [name, wanted, test] : compound.attributes) {
         const std::string_view* value = element.find(name);
-        if (!value || !budget.take_steps(value->size() / bytes_a_step) || !passes(test, *value, wanted)) return false;
+        if (!value || !budget.take_steps(value->size() / (test == '~' ? 1 : bytes_a_step))) return false;
+        if (!passes(test, *value, wanted)) return false;
     }
     if (compound.last_child)
         for (const XmlElement* next = element.next; next; next = next->next)

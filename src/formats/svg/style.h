@@ -41,7 +41,6 @@ enum class SvgProperty : std::uint8_t {
     visibility,
     white_space,
     word_spacing,
-    writing_mode,
     // Those from here on are not inherited.
     alignment_baseline,
     background_color,
