@@ -50,12 +50,17 @@ bool covers_all(const Path& clip, const Rect& reach) {
            box.y1 >= reach.y1;
 }
 
-Nodes PdfPageReader::read(std::string_view content, const PdfPage& page) {
+Nodes PdfPageReader::read(std::string_view content, const PdfPage& page, const Rect& artboard,
+                          const Transform& to_page) {
+    artboard_ = artboard;
+    to_page_ = to_page;
+    tokens_ = 0;
     interpret(content, page.resources, {}, 0);
     draw_notes(page);
     fit_last_text();
+    last_text_.reset();
     Nodes read;
-    for (Node& node : nodes_) read.push_back(std::move(node));
+    for (Node& node : std::exchange(nodes_, {})) read.push_back(std::move(node));
     return read;
 }
 

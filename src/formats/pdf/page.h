@@ -9,12 +9,12 @@
 
 class PdfPageReader {
 public:
-    // `to_page` leads from the page's coordinates to those of the drawing.
-    PdfPageReader(PdfFile& file, Document& document, const Rect& artboard, const Transform& to_page)
-        : file_(file), document_(document), artboard_(artboard), to_page_(to_page) {}
+    PdfPageReader(PdfFile& file, Document& document) : file_(file), document_(document) {}
 
-    Nodes read(std::string_view content, const PdfPage& page);
-    // What the page shows, but nobody here could read.
+    // `to_page` leads from the page's coordinates to those of the drawing. The next page may use the same fonts, forms
+    // and pictures, so they stay known; `page` must live as long.
+    Nodes read(std::string_view content, const PdfPage& page, const Rect& artboard, const Transform& to_page);
+    // What the pages show, but nobody here could read.
     bool misses_text() const { return misses_text_; }
     bool misses_pictures() const { return misses_pictures_; }
 
