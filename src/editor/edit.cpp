@@ -4,8 +4,8 @@
 
 #include "document/selection.h"
 #include "editor/editor.h"
+#include "editor/entered_group.h"
 #include "editor/preview_selection.h"
-#include "editor/shown_document.h"
 #include "ui/toast.h"
 
 std::vector<Node*> Edit::nodes() { return edit_nodes(state.drawing, top_level_selection(state.drawing, selection)); }

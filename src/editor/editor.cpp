@@ -5,8 +5,8 @@
 
 #include "document/bounds.h"
 #include "document/hits.h"
+#include "editor/entered_group.h"
 #include "editor/preview_selection.h"
-#include "editor/shown_document.h"
 #include "editor/tool.h"
 
 namespace {

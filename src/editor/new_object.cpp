@@ -53,3 +53,22 @@ void add_new_object(Editor& editor, const Text& step, Node object) {
 void add_new_object(Editor& editor, const Text& step, NodeKind kind) {
     add_new_object(editor, step, Node{.kind = std::move(kind)});
 }
+
+namespace {
+struct LentFill {
+    std::uint32_t document = 0;
+    std::optional<Color> color, before;
+};
+}  // namespace
+
+void lend_fill(Editor& editor, const Color& color) {
+    editor.own<LentFill>() = {editor.document()->number, color, editor.fill};
+    editor.fill = color;
+}
+
+void take_back_fill(Editor& editor) {
+    LentFill& lent = editor.own<LentFill>();
+    if (!lent.color || lent.document == editor.document()->number) return;
+    if (editor.fill == lent.color) editor.fill = lent.before;
+    lent = {};
+}

@@ -15,6 +15,10 @@ Appearance new_object_look(const Editor& editor);
 // One round stroke, also where only a fill is chosen.
 Appearance new_line_look(const Editor& editor);
 
+// New objects get this fill until people choose another one, or look at another document.
+void lend_fill(Editor& editor, const Color& color);
+void take_back_fill(Editor& editor);  // when another document is shown
+
 // Whether a layer can take new objects. Where there is none, it says so.
 bool has_editable_layer(const Editor& editor);
 

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 
-#include "document/area.h"
-#include "document/tree.h"
 #include "editor/actions.h"
 #include "editor/editor.h"
+#include "editor/new_object.h"
 #include "editor/tool.h"
 
 void finish_work(Editor& editor) {
@@ -44,65 +43,11 @@ void show_start(Editor& editor) {
     editor.notify();
 }
 
-namespace {
-struct AtWork {
-    Document shown, unbent;
-    std::optional<Id> group;
-};
-struct LentFill {
-    std::uint32_t document = 0;
-    std::optional<Color> color, before;
-};
-}  // namespace
-
-static Document unbent(Document drawing, Id group) {
-    for (const Finder::Step& step : drawing.finder.way_to(drawing.layers, group)) {
-        if (!bent_into(*step.node)) continue;
-        for (Effect& effect : find_node_mut(drawing, step.node->id)->effects)
-            if (std::holds_alternative<EnvelopeEffect>(effect)) effect.set_on(false);
-    }
-    return drawing;
-}
-
-const Document& drawing_at_work(const Editor& editor) {
-    const Document& shown = editor.shown()->drawing;
-    const std::optional<Id> group = editor.document()->isolated_group;
-    if (!group) return shown;
-    AtWork& last = editor.document()->own<AtWork>();
-    if (last.group != group || last.shown != shown) last = {shown, unbent(shown, *group), group};
-    return last.unbent;
-}
-
-void lend_fill(Editor& editor, const Color& color) {
-    editor.own<LentFill>() = {editor.document()->number, color, editor.fill};
-    editor.fill = color;
-}
-
-static void take_back_fill(Editor& editor) {
-    LentFill& lent = editor.own<LentFill>();
-    if (!lent.color || lent.document == editor.document()->number) return;
-    if (editor.fill == lent.color) editor.fill = lent.before;
-    lent = {};
-}
-
 void show_active_document(Editor& editor) {
     take_back_fill(editor);
     editor.forget_drawing();
     editor.focus_canvas = true;
     editor.notify();
-}
-
-void leave_group_unless_inside(OpenDocument& tab) {
-    if (!tab.isolated_group) return;
-    const Document& drawing = tab.history.state().drawing;
-    const auto is_inside = [&](Id id) {
-        return std::ranges::any_of(drawing.finder.way_to(drawing.layers, id), [&](const Finder::Step& step) {
-            return step.node->id == tab.isolated_group;
-        });
-    };
-    const std::vector<Id>& selection = tab.history.selection;
-    const bool is_there = is_inside(*tab.isolated_group);
-    if (!is_there || (!selection.empty() && std::ranges::none_of(selection, is_inside))) tab.isolated_group.reset();
 }
 
 std::span<const Action> document_actions() {

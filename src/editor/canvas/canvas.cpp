@@ -8,8 +8,8 @@
 #include "editor/canvas/text_edit.h"
 #include "editor/canvas/tiles.h"
 #include "editor/editor.h"
+#include "editor/entered_group.h"
 #include "editor/preferences.h"
-#include "editor/shown_document.h"
 #include "render/region.h"
 #include "ui/appearance.h"
 

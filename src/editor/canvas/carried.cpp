@@ -5,7 +5,7 @@
 
 #include "document/tree.h"
 #include "editor/editor.h"
-#include "editor/shown_document.h"
+#include "editor/entered_group.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "editor/commands/view.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
+#include "editor/entered_group.h"
 #include "editor/preferences.h"
 #include "editor/shown_document.h"
 #include "editor/tool.h"

@@ -3,7 +3,7 @@
 #include "editor/content/checklist.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
-#include "editor/shown_document.h"
+#include "editor/new_object.h"
 
 extern const ToolKind rect_tool, round_rect_tool, ellipse_tool;
 
