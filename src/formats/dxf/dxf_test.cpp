@@ -164,6 +164,11 @@ TEST(Dxf, TextsKeepTheirWordsNotTheirCodes) {
     EXPECT_EQ(lines[0].runs[0].text + "/" + lines[1].runs[0].text, "Door/left");
     EXPECT_EQ(first<TextObject>(*document, 1).paragraphs[0].runs[0].text, "Plan");
     EXPECT_EQ(document->artboards[0].rect, visible_bounds(*document, Extent::geometric)) << "a page around them";
+
+    const CharStyle& style = lines[0].runs[0].style;
+    EXPECT_NEAR(style.size, 5 * 72 / 25.4 / 0.73, 1e-6) << "files tell how high capital letters are";
+    const std::string again = *write_dxf({*document, *document, {}, {}, {}});
+    EXPECT_TRUE(again.contains("\r\n 40\r\n5.0\r\n"));
 }
 
 TEST(Dxf, TextsStandWhereTheirAlignmentSays) {
@@ -175,7 +180,7 @@ TEST(Dxf, TextsStandWhereTheirAlignmentSays) {
         {"0 TEXT 40 5 1 HHH 72 1 73 2 11 50 21 50", 50, 50},
         {"0 TEXT 40 5 1 HHH 72 4 11 50 21 50", 50, 50},
         {"0 MTEXT 40 5 1 HHH 71 5 10 50 20 50", 50, 50},
-        {"0 TEXT 40 5 1 HHH 10 50 20 -5", 54, -3},  // below the lines
+        {"0 TEXT 40 5 1 HHH 10 50 20 -5", 57.6, -2.5},  // below the lines
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.text);

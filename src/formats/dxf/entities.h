@@ -11,6 +11,9 @@
 struct DxfPath {
     Path path;
 };
+// The height of capital letters, by which these files measure texts, in font sizes.
+constexpr double dxf_letter_height = 0.73;
+
 struct DxfWords {
     std::string text;
     Point at;

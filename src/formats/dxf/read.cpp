@@ -233,11 +233,13 @@ private:
         const double turned = std::atan2(to_page.b * x + to_page.d * y, to_page.a * x + to_page.c * y);
         CharStyle style;
         style.family = "Inter";
-        style.size = std::clamp(words.height * std::sqrt(std::abs(to_page.determinant())), 0.1, 1e5);
-        constexpr double letter = 0.73, line = 1.2;  // their heights, in font sizes
+        style.size =
+            std::clamp(words.height / dxf_letter_height * std::sqrt(std::abs(to_page.determinant())), 0.1, 1e5);
+        constexpr double line = 1.2;  // in font sizes
         const double lines = double(std::ranges::count(words.text, '\n'));
         PointFrame frame;
-        if (words.above) frame.origin.y = style.size * (letter - *words.above * (letter + lines * line));
+        if (words.above)
+            frame.origin.y = style.size * (dxf_letter_height - *words.above * (dxf_letter_height + lines * line));
         TextObject object{.frame = frame, .appearance = {{Fill{.paint = Solid{color}}}}};
         for (std::size_t at = 0; at <= words.text.size();) {
             const std::size_t end = std::min(words.text.find('\n', at), words.text.size());
