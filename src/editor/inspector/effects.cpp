@@ -6,6 +6,7 @@
 
 #include "document/effects/effects.h"
 #include "editor/canvas/tiles.h"
+#include "editor/commands/colors.h"
 #include "editor/commands/looks.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
@@ -98,7 +99,8 @@ El color(Editor& editor, std::size_t at, Effect effect, const EffectParameter& p
         CustomColor{.id = fmt::format("effect-{}-colour", at),
                     .color = *effect.color(),
                     .on_change = on(editor, choose_color, at),
-                    .on_follow = on(editor, preview_color, at)},
+                    .on_follow = on(editor, preview_color, at),
+                    .offered = file_colors(editor)},
         short_label);
 }
 

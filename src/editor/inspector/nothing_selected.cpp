@@ -1,6 +1,7 @@
 #include "editor/inspector/nothing_selected.h"
 
 #include "editor/actions.h"
+#include "editor/commands/colors.h"
 #include "editor/controls/rows.h"
 #include "gui/kit/controls.h"
 #include "ui/custom_color.h"
@@ -19,7 +20,8 @@ El color_row(Editor& editor, Tr label, const std::string& id, std::optional<Colo
             CustomColor{.id = "default-" + id,
                         .color = color.value_or(otherwise),
                         .none = !color,
-                        .on_change = on(editor, set_new_color, paint)},
+                        .on_change = on(editor, set_new_color, paint),
+                        .offered = file_colors(editor)},
             IconButton{.id = "default-no-" + id,
                        .icon = {"slash"},
                        .tip = {tr("No colour")},
