@@ -240,7 +240,7 @@ std::span<const Entry> entries() {
                 "vector::UnlockAll",
             }),
         submenu(tr("Text"),
-                {"vector::CreateOutlines", "vector::ToolText", "vector::SpecialCharacters",
+                {"vector::CreateOutlines", "vector::ToolText", "vector::SpecialCharacters", "vector::ReplaceWords",
                  submenu(tr("Change Case"),
                          {
                              "vector::CaseUpper",
