@@ -193,7 +193,13 @@ bool open_object(Editor& editor, Id id, const Pointer& p) {
     // It may have been drawn far from where it is bent to.
     const auto box =
         bent_into(*found->node) ? node_world_bounds(drawing_at_work(editor), id, Extent::geometric) : std::nullopt;
-    if (box) bring_into_view(editor, *box);
+    if (box) {
+        bring_into_view(editor, *box);
+        return true;
+    }
+    // The click meant what lies there.
+    if (const auto hit = editor.objects().query_point(p.at, p.hit_tolerance()))
+        if (const Id inner = picked(editor, *hit); inner != id) editor.select({inner});
     return true;
 }
 

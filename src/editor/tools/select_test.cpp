@@ -72,6 +72,7 @@ TEST(Select, DoubleClicksEnterGroups) {
     Canvas c;
     c.double_click({102, 302});  // where the first click brings a handle
     EXPECT_EQ(c->document()->isolated_group, 4u);
+    EXPECT_EQ(c->selection(), Ids{5});
     run(*c, "vector::SelectAll");
     EXPECT_EQ(c->selection(), Ids{5}) << "a Delete there leaves the page alone";
     c.stage.press({150, 350});

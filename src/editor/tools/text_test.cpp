@@ -25,7 +25,7 @@ struct Canvas : TestEditor {
     const TextObject& text(Id id) const { return std::get<TextObject>(node(id).kind); }
 };
 
-constexpr Color yellow{1, 1, 0, 1}, black{0, 0, 0, 1};
+constexpr Color yellow{1, 1, 0, 1}, black{0, 0, 0, 1}, white{1, 1, 1, 1};
 Node square(Rect rect) { return {.kind = ShapeObject{RectShape{rect, {}}, plain_fill(yellow)}}; }
 Node invisible(LiveShape shape) { return {.kind = ShapeObject{std::move(shape), {}}}; }
 
@@ -100,6 +100,22 @@ TEST(TextTool, WhatShowsStaysBehindItsWords) {
     EXPECT_EQ(in.appearance, plain_fill(black)) << "yellow on yellow can't be read";
     EXPECT_EQ(along.appearance, plain_fill(yellow));
     EXPECT_EQ(text_of(std::get<OnPathFrame>(along.frame).path), "M340,400 L300,400 L300,300 L400,300 L400,400 Z");
+}
+
+TEST(TextTool, WordsCanBeSeenOnPaper) {
+    Canvas editor({square({300, 300, 400, 400})});
+    editor->fill = white;
+    const auto ink = [&](Id text) { return editor.text(text).appearance; };
+    editor.click({100, 100});
+    editor.stage.type("a");
+    EXPECT_EQ(ink(3), plain_fill(black));
+    editor.click({340, 398});
+    editor.stage.type("b");
+    EXPECT_EQ(ink(4), plain_fill(black)) << "around a shape they stand on paper too";
+    edit(*editor, "Paper", [](Edit& e) { e.drawing().artboards[0].background = black; });
+    editor.click({100, 200});
+    editor.stage.type("c");
+    EXPECT_EQ(ink(5), plain_fill(white));
 }
 
 TEST(TextTool, AShapeComesBackWhenNoWordsAreLeftInIt) {
