@@ -31,17 +31,20 @@ struct Stretch {
         if (++first.within == list.blocks()[first.block]->size()) first = {first.block + 1, 0};
     }
     void drop_back() { end = last(); }
-    void move_to(std::vector<Item>& items) {
-        std::size_t size = end.within - first.within;
-        for (std::size_t block = first.block; block != end.block; ++block) size += list.blocks()[block]->size();
-        if (items.empty()) items.reserve(size);
-        for (; !empty(); drop_front()) items.push_back({front()->id, &front(), first});
-    }
 };
 
 struct Unmatched {
     std::vector<Item> before, after;
 };
+
+// Takes a copy, so that the compiler keeps the stretches that are compared in registers.
+void add_all(std::vector<Item>& items, Stretch rest) {
+    std::size_t size = rest.end.within - rest.first.within;
+    for (std::size_t block = rest.first.block; block != rest.end.block; ++block)
+        size += rest.list.blocks()[block]->size();
+    if (items.empty()) items.reserve(size);
+    for (; !rest.empty(); rest.drop_front()) items.push_back({rest.front()->id, &rest.front(), rest.first});
+}
 
 void compare_stretch(Stretch before, Stretch after, Unmatched& unmatched, const Report& report) {
     // Most edits leave all but a few objects where they were, counted from one end or the other.
@@ -59,8 +62,8 @@ void compare_stretch(Stretch before, Stretch after, Unmatched& unmatched, const 
         before.drop_back();
         after.drop_back();
     }
-    before.move_to(unmatched.before);
-    after.move_to(unmatched.after);
+    add_all(unmatched.before, before);
+    add_all(unmatched.after, after);
 }
 
 void match_by_id(Unmatched& unmatched, const Report& report) {
