@@ -123,6 +123,8 @@ Result<void> grow_outlines(Edit& e, double distance, StrokeJoin corners, double 
         if (path.empty()) continue;
         Node copy{.id = e.drawing().next_id++,
                   .transform = node.transform,
+                  .opacity = node.opacity,
+                  .blend = node.blend,
                   .kind = PathObject{std::move(path), FillRule::non_zero, *appearance(node)}};
         grown.push_back(copy.id);
         const ParentLookup parent = *find_parent(e.drawing(), id);

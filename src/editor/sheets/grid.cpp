@@ -1,5 +1,7 @@
 // Objects become grids of rectangles.
 #include "document/bounds.h"
+#include "document/commands/arrange.h"
+#include "document/commands/path_commands.h"
 #include "document/commands/transform.h"
 #include "document/selection.h"
 #include "editor/actions.h"
@@ -9,7 +11,6 @@
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
-#include "editor/new_object.h"
 #include "gui/kit/controls.h"
 
 namespace {
@@ -20,36 +21,56 @@ struct Grid {
     bool guides = false;
 };
 
+// Row by row; none where they would be too thin.
+std::vector<Rect> cells_of(const Rect& box, const Grid& grid) {
+    constexpr double thinnest = 0.01;
+    const double width = (box.width() - (grid.columns - 1) * grid.across) / grid.columns;
+    const double height = (box.height() - (grid.rows - 1) * grid.down) / grid.rows;
+    std::vector<Rect> cells;
+    if (width <= thinnest || height <= thinnest) return cells;
+    for (std::uint32_t row = 0; row != grid.rows; ++row)
+        for (std::uint32_t column = 0; column != grid.columns; ++column) {
+            const double x = box.x0 + column * (width + grid.across), y = box.y0 + row * (height + grid.down);
+            cells.push_back({x, y, x + width, y + height});
+        }
+    return cells;
+}
+
 // Shapes that have no room for the cells stay.
 Result<void> split_into_grid(Edit& e, const Grid& grid) {
-    constexpr double thinnest = 0.01;
     const auto shapes =
         lines_and_shapes(e.drawing(), without_clips(e.drawing(), editable_selection(e.drawing(), e.selection)));
     if (!shapes) return fail(shapes.error());
-    std::vector<Id> cells;
+    std::vector<Id> made;
     for (const Id id : *shapes) {
         const auto box = node_world_bounds(e.drawing(), id, Extent::geometric);
-        if (!box) continue;
-        const double width = (box->width() - (grid.columns - 1) * grid.across) / grid.columns;
-        const double height = (box->height() - (grid.rows - 1) * grid.down) / grid.rows;
-        if (width <= thinnest || height <= thinnest) continue;
+        const Found shape = *find_node(e.drawing(), id);
+        const auto from_page = inverse(shape.parent);
+        const std::vector<Rect> places = box && from_page ? cells_of(*box, grid) : std::vector<Rect>();
+        if (places.empty()) continue;
 
-        const Found object = *find_node(e.drawing(), id);
-        const Appearance look = transformed(object.world, *appearance(*object.node));  // one across all cells
-        for (std::uint32_t row = 0; row != grid.rows; ++row)
-            for (std::uint32_t column = 0; column != grid.columns; ++column) {
-                const double x = box->x0 + column * (width + grid.across), y = box->y0 + row * (height + grid.down);
-                const Rect cell{x, y, x + width, y + height};
-                const auto added =
-                    add_object(e, {.id = e.drawing().next_id++, .kind = ShapeObject{RectShape{cell, {}}, look}});
-                if (!added) return fail(added.error());
-                cells.push_back(*added);
-                if (grid.guides) add_guides(e.state.settings.edit().guides, cell);
-            }
-        remove_nodes(e.drawing(), {&id, 1});
+        Node whole{.name = shape.node->name, .opacity = shape.node->opacity, .blend = shape.node->blend};
+        whole.effects = lasting_effects(*shape.node, *from_page * shape.world);
+        const bool stays_whole = !whole.effects.empty();  // else the shadow of one cell would fall on another
+        const Appearance look = transformed(shape.world, *appearance(*shape.node));  // one fade across all cells
+        Nodes cells;
+        for (const Rect& place : places) {
+            Node cell = stays_whole ? Node() : whole;
+            cell.id = e.drawing().next_id++;
+            cell.transform = *from_page;
+            cell.kind = ShapeObject{RectShape{place, {}}, look};
+            cells.push_back(std::move(cell));
+            if (grid.guides) add_guides(e.state.settings.edit().guides, place);
+        }
+        if (stays_whole) {
+            whole.id = e.drawing().next_id++;
+            whole.kind = Group{std::move(cells)};
+            cells = {std::move(whole)};
+        }
+        std::ranges::copy(replace_node(e.drawing(), id, {cells.begin(), cells.end()}), std::back_inserter(made));
     }
-    if (cells.empty()) return fail(tr("The cells would be too small. Choose fewer, or smaller gaps."));
-    e.selection = std::move(cells);
+    if (made.empty()) return fail(tr("The cells would be too small. Choose fewer, or smaller gaps."));
+    e.selection = std::move(made);
     return {};
 }
 

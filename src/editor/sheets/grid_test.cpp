@@ -63,10 +63,22 @@ TEST_F(GridSheetTest, NothingIsLostWhereCellsHaveNoRoom) {
     editor->select({2});
     split(editor, {{"grid-split-gx", "100"}});
     EXPECT_EQ(editor->document()->history.steps.size(), 1u);
+}
 
-    edit(*editor, tr("Lock"), [](Edit& e) { std::get<Layer>(find_node_mut(e.drawing(), 1)->kind).is_template = true; });
+TEST_F(GridSheetTest, CellsLookLikeTheShape) {
+    Node pale = square(0);
+    pale.opacity = 0.5f;
+    Node shaded = square(200);
+    shaded.effects = {ShadowEffect()};
+    TestEditor editor({pale, shaded, square(0)});
+    editor->select({2, 3});
     split(editor, {});
-    EXPECT_TRUE(find_node(editor.drawing(), 2)) << "no layer takes the cells";
+    const std::vector<Id> made = editor->selection();
+    ASSERT_EQ(made.size(), 5u) << "four cells, and a group that casts one shadow";
+    EXPECT_EQ(editor.node(made[3]).opacity, 0.5f);
+    EXPECT_EQ(editor.node(made[4]).effects, shaded.effects);
+    EXPECT_EQ(children(editor.node(made[4]))->size(), 4u);
+    EXPECT_EQ(children(*editor.drawing().layers[0])->back()->id, 4u) << "what lay on top still does";
 }
 
 TEST_F(GridSheetTest, FadesStayInTheirPlaces) {
