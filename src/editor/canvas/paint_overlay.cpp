@@ -118,7 +118,12 @@ private:
     }
     void handle(Point at) { dot(at, 8, {.fill = gui::white, .radius = 1, .border = 1, .border_color = accent_}); }
     void handles(const Rect& r) {
-        for (const Point at : handle_points(r)) handle(at);
+        // Those between the corners would hide what is small. They can be dragged all the same.
+        constexpr double least = 30;  // pixels
+        const Rect box = box_on_screen(r);
+        const bool has_room = std::min(std::abs(box.width()), std::abs(box.height())) >= least;
+        const std::array<Point, 8> points = handle_points(r);
+        for (std::size_t i = 0; i < points.size(); i += has_room ? 1 : 2) handle(points[i]);
     }
     void cross(Point at, double size, Hsla color) {
         const Point middle = on_screen(at);
