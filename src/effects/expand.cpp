@@ -4,10 +4,52 @@
 #include <cmath>
 
 #include "document/bounds.h"
+#include "document/effects/effects.h"
 #include "effects/apply.h"
 #include "effects/rasterize.h"
 #include "effects/replace.h"
 #include "render/ready.h"
+
+namespace {
+
+// A picture can't be bent. So what is made of pixels comes off the objects of a group before that changes their
+// outlines, and on again afterwards.
+using PutAside = std::unordered_map<Id, std::vector<Effect>>;
+
+bool is_shown_in_pixels(const Effect& effect) { return effect.on() && is_made_of_pixels(effect); }
+
+void put_aside(Nodes& nodes, PutAside& aside) {
+    for (std::size_t i = 0; i != nodes.size(); ++i) {
+        if (!has_effects(*nodes[i])) continue;
+        Node& node = nodes.edit(i).edit();
+        const auto first = std::ranges::find_if(node.effects, is_shown_in_pixels);
+        if (first != node.effects.end()) aside[node.id].assign(first, node.effects.end());
+        node.effects.erase(first, node.effects.end());
+        if (Nodes* held = children(node)) put_aside(*held, aside);
+    }
+}
+
+// What other effects made of an object holds it once more, with its id.
+void put_back(Nodes& nodes, const PutAside& aside, Id within = 0) {
+    for (std::size_t i = 0; i != nodes.size(); ++i) {
+        const Id id = nodes[i]->id;
+        const auto effects = id == within ? aside.end() : aside.find(id);
+        if (effects == aside.end() && !children(*nodes[i])) continue;
+        Node& node = nodes.edit(i).edit();
+        if (effects != aside.end()) node.effects = effects->second;
+        if (Nodes* held = children(node)) put_back(*held, aside, effects == aside.end() ? within : id);
+    }
+}
+
+// Up to the last one that changes outlines.
+std::size_t count_bends(const Node& group) {
+    std::size_t count = group.effects.size();
+    const auto bends = [](const Effect& effect) { return effect.on() && needs_outlines(effect); };
+    while (count != 0 && !bends(group.effects[count - 1])) --count;
+    return count;
+}
+
+}  // namespace
 
 // One walk over a drawing.
 class Expansion::Pass {
@@ -105,7 +147,8 @@ private:
         const std::size_t cut = context_.cut.size();
         std::optional<Node> expanded;
         const auto changed = [&]() -> Node& { return expanded ? *expanded : expanded.emplace(*node); };
-        if (const Nodes* held = children(*node)) {
+        const bool is_bent = node->visible && bend(*node, expanded);
+        if (const Nodes* held = is_bent ? nullptr : children(*node)) {
             Nodes inner = *held;
             if (expand(inner)) *children(changed()) = std::move(inner);
         }
@@ -113,8 +156,8 @@ private:
             if (auto mask = expand(node->mask->node)) changed().mask->node = std::move(*mask);
 
         double pixels = 0;
-        if (node->visible && std::ranges::any_of(node->effects, &Effect::on)) {
-            if (!may_begin()) {
+        if (node->visible && std::ranges::any_of((expanded ? *expanded : *node).effects, &Effect::on)) {
+            if (!is_bent && !may_begin()) {
                 complete_ = false;
                 if (auto before = as_before(*node)) return before;
             } else {
@@ -141,6 +184,30 @@ private:
                      pixels,
                      memory_.pass_});
         return to;
+    }
+
+    // Of a group whose objects have shadows and the like. Gives false for all others, and where there is no time left.
+    bool bend(const Node& group, std::optional<Node>& bent) {
+        const std::size_t bends = children(group) ? count_bends(group) : 0;
+        if (bends == 0) return false;
+        Nodes inner = *children(group);
+        PutAside aside;
+        put_aside(inner, aside);
+        if (aside.empty() || !may_begin()) return false;
+        const auto until = std::exchange(context_.options.until, std::nullopt);  // all of it, or it would never be done
+        expand(inner);
+        Node whole = group;
+        *children(whole) = std::move(inner);
+        whole.effects.resize(bends);
+        whole = *apply_effects(whole, context_);
+        if (Nodes* held = children(whole)) {
+            put_back(*held, aside);
+            expand(*held);
+        }
+        whole.effects.assign(group.effects.begin() + static_cast<std::ptrdiff_t>(bends), group.effects.end());
+        context_.options.until = until;
+        bent = std::move(whole);
+        return true;
     }
 
     bool may_begin() {

@@ -78,6 +78,17 @@ TEST(Effects, ReachIntoSymbolsAndMasks) {
     EXPECT_TRUE(std::holds_alternative<PathObject>(objects.back()->mask->node->kind));
 }
 
+TEST(Effects, ShadowsGoWhereAGroupBendsItsObjects) {
+    Node shadowed = square(0, {1, 0, 0, 1});
+    shadowed.id = 3;
+    shadowed.effects = {ShadowEffect{.x = 5, .y = 5, .blur = 0}};
+    Node group{.id = 2, .kind = Group{{shadowed}}};
+    group.effects = {EnvelopeEffect{shape_path(RectShape{{100, 100, 200, 200}, {}}), {}}};
+    const Rect box = *visible_bounds(expand_effects(with(group), {}), Extent::visual);
+    EXPECT_NEAR(box.x0, 100, 2);
+    EXPECT_NEAR(box.y1, 205, 2);
+}
+
 TEST(Effects, ABlendGroupShowsStepsOnTheWay) {
     const struct {
         BlendEffect effect;

@@ -45,9 +45,6 @@ template <class... Kinds>
 bool is_one_of(const Effect& effect) {
     return (std::holds_alternative<Kinds>(effect) || ...);
 }
-bool is_made_of_pixels(const Effect& effect) {
-    return is_one_of<ShadowEffect, BlurEffect, OuterGlowEffect, InnerGlowEffect, FeatherEffect, PixelateEffect>(effect);
-}
 
 template <std::size_t... kind>
 Effect make(std::size_t wanted, std::index_sequence<kind...>) {
@@ -81,6 +78,10 @@ const EffectKind& kind_of(const Effect& effect) { return effect_kinds()[effect.i
 
 Effect new_effect(std::size_t kind) {
     return make(kind, std::make_index_sequence<std::variant_size_v<Effect::variant>>());
+}
+
+bool is_made_of_pixels(const Effect& effect) {
+    return is_one_of<ShadowEffect, BlurEffect, OuterGlowEffect, InnerGlowEffect, FeatherEffect, PixelateEffect>(effect);
 }
 
 void insert_effect(std::vector<Effect>& effects, const Effect& effect) {

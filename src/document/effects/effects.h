@@ -71,6 +71,7 @@ Effect new_effect(std::size_t kind);
 // Those that people can add, in the order of the menu.
 std::span<const std::size_t> offered_effects();
 
+bool is_made_of_pixels(const Effect& effect);  // shadows, blurs and the like
 // A new effect comes behind the others, but before those made of pixels: they leave no outline to change or to copy.
 // A full list stays as it is.
 void insert_effect(std::vector<Effect>& effects, const Effect& effect);

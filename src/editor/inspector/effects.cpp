@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "document/area.h"
 #include "document/effects/effects.h"
 #include "editor/canvas/tiles.h"
 #include "editor/commands/colors.h"
@@ -157,7 +158,18 @@ void add_controls(El block, Editor& editor, std::size_t at, const Effect& effect
     end_row();
 }
 
-El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect& effect, bool of_text) {
+// Why an effect shows nothing on this object.
+std::optional<Tr> lacks(const Node& node, const Effect& effect) {
+    if (!effect.on() || !needs_outlines(effect)) return {};
+    if (std::holds_alternative<ImageObject>(node.kind) || std::holds_alternative<Instance>(node.kind))
+        return tr("Pictures and symbols have no outline that this effect could change.");
+    if (!has_outlines(node)) return tr("Turn the text into shapes first.");
+    if (std::holds_alternative<BrushEffect>(effect) && !has_points(node))
+        return tr("A brush paints single lines. Select them inside the group.");
+    return {};
+}
+
+El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect& effect, const Node& node) {
     const EffectKind& kind = kind_of(effect);
     const auto id = [at](const char* part) { return fmt::format("effect-{}-{}", part, at); };
     El name =
@@ -193,8 +205,7 @@ El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect&
                            .tip = {tr("Remove effect")},
                            .on_click = on(editor, remove_effect, at)}));
     add_controls(block, editor, at, effect);
-    if (of_text && effect.on() && needs_outlines(effect))
-        block.add(text(tr("Turn the text into shapes first.")).font(12, 16).color(theme().muted_foreground));
+    if (const auto reason = lacks(node, effect)) block.add(text(*reason).font(12, 16).color(theme().muted_foreground));
     return block;
 }
 
@@ -208,13 +219,12 @@ void fill_effect_menu(Editor& editor, Menu& menu) {
 
 El effects_section(Editor& editor, const Inspected& inspected) {
     const std::vector<Effect>& effects = inspected.node->effects;
-    const bool is_text = std::holds_alternative<TextObject>(inspected.node->kind);
     El section = panel_section(tr("Shadow and effects"));
     bool empty = true;
     for (std::size_t at = 0; at != effects.size(); ++at) {
         // Blends and the like have their own sections.
         if (std::ranges::count(offered_effects(), effects[at].index()) == 0) continue;
-        section.add(effect_block(editor, at, effects.size(), effects[at], is_text));
+        section.add(effect_block(editor, at, effects.size(), effects[at], *inspected.node));
         empty = false;
     }
     if (empty)
