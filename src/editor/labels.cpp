@@ -30,7 +30,7 @@ Tr kind_name(const NodeKind& kind) {
         overloaded{
             [](const Layer&) { return tr("Layer"); },
             [](const Group&) { return tr("Group", "object"); },
-            [](const PathObject&) { return tr("Line"); },
+            [](const PathObject& path) { return is_closed(path.path) ? tr("Shape") : tr("Line"); },
             [](const ShapeObject&) { return tr("Shape"); },
             [](const TextObject&) { return tr("Text"); },
             [](const ImageObject&) { return tr("Picture"); },
