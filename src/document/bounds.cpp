@@ -191,11 +191,16 @@ static std::optional<FilledPath> area_of(const Node& node, const Transform& worl
     std::vector<FilledPath> areas;
     const auto unite = [&] { areas = {{try_boolean_paths(CombineOp::unite, areas, work).value_or(Path())}}; };
     for (const Shared<Node>& child : *children(node))
-        if (auto area = area_of(*child, world * child->transform, work)) {
+        if (auto area = child->visible ? area_of(*child, world * child->transform, work) : std::nullopt) {
             areas.push_back(std::move(*area));
             if (areas.size() == most_combined_shapes) unite();
         }
     if (areas.size() > 1) unite();
+    if (const auto* clipped = std::get_if<ClipGroup>(&node.kind); clipped && !areas.empty())
+        if (auto clip = area_of(*clipped->clip, world * clipped->clip->transform, work)) {
+            areas.push_back(std::move(*clip));
+            areas = {{try_boolean_paths(CombineOp::intersect, areas, work).value_or(Path())}};
+        }
     return areas.empty() || areas[0].path.empty() ? std::nullopt : std::optional(std::move(areas[0]));
 }
 

@@ -12,8 +12,8 @@ bool has_points(const Node& node);  // a path or a shape
 std::optional<FilledPath> node_local_path(const Node& node);
 // The outline on the page, also of text and of all that a group holds.
 std::optional<FilledPath> node_world_path(const Document& document, Id id);
-// The area that an object covers on the page. That of a group is all that its objects cover, where joined outlines
-// could make holes of overlaps.
+// The area that an object covers on the page. That of a group is all that its objects cover as far as they can be seen,
+// where joined outlines could make holes of overlaps.
 std::optional<FilledPath> node_world_area(const Document& document, Id id);
 
 // None when there is nothing to measure. `parent` leads from the coordinates that the object stands in to those of the

@@ -64,13 +64,3 @@ Path collect_outlines(const Node& node) {
     transform(all, node.transform);
     return all;
 }
-
-std::optional<Appearance> first_appearance(const Node& node) {
-    if (const auto* path = std::get_if<PathObject>(&node.kind)) return path->appearance;
-    if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) return shape->appearance;
-    if (const auto* text = std::get_if<TextObject>(&node.kind)) return text->appearance;
-    if (const Nodes* held = children(node))
-        for (std::size_t i = held->size(); i-- != 0;)
-            if (auto found = first_appearance(*(*held)[i])) return found;
-    return {};
-}

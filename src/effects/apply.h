@@ -79,5 +79,3 @@ void change_outlines(EffectWork& work, ExpandContext& context, const OutlineChan
 
 // The outlines of an object and of all that it holds, where its parent sees them.
 Path collect_outlines(const Node& node);
-// Of the object, or of the topmost one in it that has any.
-std::optional<Appearance> first_appearance(const Node& node);

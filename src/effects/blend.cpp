@@ -38,15 +38,11 @@ Solid between(const Bytes& from, const Bytes& to, double t) {
 }
 
 void take_look(End& end, const Node& object) {
-    const Appearance look = first_appearance(object).value_or(Appearance());
-    if (const Fill* fill = first_visible_fill(look)) end.fill = bytes_of(fill->paint);
-    const Stroke* stroke = first_visible_stroke(look);
-    if (!stroke || !(stroke->width > 0)) return;
-    const double scale = std::sqrt(std::abs(object.transform.determinant()));
-    end.stroke = *stroke;
-    end.stroke->width *= scale;
-    end.stroke->dash_offset *= scale;
-    for (double& dash : end.stroke->dashes) dash *= scale;
+    const auto look = visible_look(object);
+    if (!look) return;
+    if (const Fill* fill = first_visible_fill(*appearance(*look))) end.fill = bytes_of(fill->paint);
+    const Stroke* stroke = first_visible_stroke(*appearance(*look));
+    if (stroke && stroke->width > 0) end.stroke = *stroke;
 }
 
 // Lines stay as they were drawn. All others begin at their highest point and go the same way round.

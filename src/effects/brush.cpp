@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "document/bounds.h"
+#include "document/commands/appearance.h"
 #include "effects/apply.h"
 #include "effects/sampling.h"
 #include "geometry/arc.h"
@@ -164,8 +165,10 @@ std::vector<Tip> stretched_tips(const BrushEffect& effect, const Ink& ink, const
     if (!symbol) return {{tip(BrushShape::leaf), ink.look()}};
     std::vector<Tip> tips;
     for (const Shared<Node>& child : symbol->children)
-        if (Path outline = collect_outlines(*child); !outline.empty())
-            tips.push_back({std::move(outline), first_appearance(*child).value_or(Appearance())});
+        if (Path outline = collect_outlines(*child); !outline.empty()) {
+            const auto look = visible_look(*child);
+            tips.push_back({std::move(outline), look ? *appearance(*look) : Appearance()});
+        }
     return tips;
 }
 

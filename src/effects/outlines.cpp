@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "document/area.h"
+#include "document/commands/appearance.h"
 #include "effects/apply.h"
 #include "effects/sampling.h"
 #include "geometry/anchors.h"
@@ -285,7 +286,7 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& contex
         outlines = {{std::move(*combined)}};
     }
 
-    const Appearance black{{Fill{.paint = Solid{{0, 0, 0, 1}}}}};
+    const auto look = visible_look(*style);
     work.object.kind =
-        PathObject{std::move(outlines[0].path), outlines[0].rule, first_appearance(*style).value_or(black)};
+        PathObject{std::move(outlines[0].path), outlines[0].rule, look ? *appearance(*look) : plain_fill(Color())};
 }

@@ -113,6 +113,23 @@ Stroke* stroke_to_change(Appearance& appearance) {
     return found == appearance.items.end() ? nullptr : &std::get<Stroke>(*found);
 }
 
+std::optional<Node> visible_look(const Node& node) {
+    if (const Appearance* look = appearance(node))
+        return Node{.opacity = node.opacity,
+                    .blend = node.blend,
+                    .kind = PathObject{.appearance = transformed(node.transform, *look)}};
+    const Nodes* inside = children(node);
+    for (std::size_t i = inside ? inside->size() : 0; i-- != 0;) {
+        auto look = (*inside)[i]->visible ? visible_look(*(*inside)[i]) : std::nullopt;
+        if (!look) continue;
+        look->opacity *= node.opacity;
+        if (node.blend != BlendMode::normal) look->blend = node.blend;
+        *appearance(*look) = transformed(node.transform, std::move(*appearance(*look)));
+        return look;
+    }
+    return {};
+}
+
 void set_fill(Appearance& appearance, std::optional<Paint> paint) {
     const auto fill = find_shown<Fill>(appearance);
     if (fill == appearance.items.end()) {
@@ -244,13 +261,19 @@ void clear_look(Node& node) {
     if (Appearance* look = appearance(node)) *look = plain_fill({grey, grey, grey, 1});
 }
 
+void scale_stroke(StrokeShape& stroke, double factor) {
+    if (std::abs(factor - 1) < 1e-9) return;
+    stroke.width = std::min(std::max(stroke.width * factor, 0.0), widest_stroke);
+    stroke.dash_offset *= factor;
+    for (double& dash : stroke.dashes) dash *= factor;
+}
+
 void scale_strokes(Node& node, double factor) {
     if (!std::isfinite(factor) || factor <= 0 || std::abs(factor - 1) < 1e-9) return;
     edit_tree(node, [&](Node& inner) {
         if (Appearance* look = appearance(inner))
             for (PaintItem& item : look->items)
-                if (Stroke* stroke = std::get_if<Stroke>(&item))
-                    stroke->width = std::min(std::max(stroke->width * factor, 0.0), widest_stroke);
+                if (Stroke* stroke = std::get_if<Stroke>(&item)) scale_stroke(*stroke, factor);
         for (Effect& effect : inner.effects) scale_lengths(effect, factor);
     });
 }

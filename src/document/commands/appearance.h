@@ -30,6 +30,9 @@ const Stroke* first_visible_stroke(const Appearance& appearance);
 Stroke* stroke_to_change(Appearance& appearance);  // the first visible one, else a hidden one; null where there is none
 // The lowest fill gets the paint and is shown. None removes it.
 void set_fill(Appearance& appearance, std::optional<Paint> paint);
+// How an object looks, or the topmost thing in it that can be seen: a path without an outline, which stands where the
+// object does. None without any look.
+std::optional<Node> visible_look(const Node& node);
 // Swaps their paints. The new stroke is a plain one.
 void swap_fill_and_stroke(Appearance& appearance);
 
@@ -70,5 +73,7 @@ std::optional<GraphicStyle> style_of(const Document& document, const Node& node,
 // No effects, and one grey fill. What a group holds stays as it is.
 void clear_look(Node& node);
 
+// With its dashes.
+void scale_stroke(StrokeShape& stroke, double factor);
 // Also the lengths of effects.
 void scale_strokes(Node& node, double factor);

@@ -110,14 +110,17 @@ TEST(Appearance, ColorsAreGatheredOnceAndMapped) {
 
 TEST(Appearance, StrokesAndEffectsGrowWithTheirObjects) {
     Document document = drawing({layer(1, {group(2, {box(3, {})})})});
-    look_of(document, 3).items = {stroke_of(2), stroke_of(6000)};
+    Stroke dashed = stroke_of(2), large = stroke_of(4);
+    dashed.dashes = {3, 1};
+    large.dashes = {6, 2};
+    look_of(document, 3).items = {dashed, stroke_of(6000)};
     find_node_mut(document, 3)->effects = {ShadowEffect{.x = 1, .y = 2, .blur = 3}, WarpEffect{.bend = 5}};
     const Document before = document;
     for (const double useless : {1.0000000001, -2.0, 0.0, HUGE_VAL})
         scale_strokes(*find_node_mut(document, 2), useless);
     EXPECT_EQ(document, before);
     scale_strokes(*find_node_mut(document, 2), 2);
-    EXPECT_EQ(look_of(document, 3).items, (std::vector<PaintItem>{stroke_of(4), stroke_of(10000)}));
+    EXPECT_EQ(look_of(document, 3).items, (std::vector<PaintItem>{large, stroke_of(10000)}));
     EXPECT_THAT(find_node(document, 3)->node->effects,
                 ElementsAre(Effect(ShadowEffect{.x = 2, .y = 4, .blur = 6}), Effect(WarpEffect{.bend = 5})));
 }

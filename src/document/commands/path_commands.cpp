@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "document/area.h"
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
@@ -127,14 +128,22 @@ void keep_strokes(Node& piece, bool was_closed, double from, double to) {
     }
 }
 
+static bool is_open(const AnchorPath& path) { return !path.closed && path.anchors.size() > 1; }
+static bool encloses_area(const AnchorPath& path) {
+    return path.anchors.size() > 2 || path.anchors[0].out || path.anchors[1].in;
+}
+bool has_ends(const Node& node) { return std::ranges::any_of(editable_outline(node), is_open); }
+bool can_close(const Node& node) {
+    return std::ranges::any_of(
+        editable_outline(node), [](const AnchorPath& path) { return is_open(path) && encloses_area(path); });
+}
+
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids) {
-    for (Node* node : edit_nodes(document, top_level_selection(document, ids))) {
-        PathObject* object = path_object(*node);
-        if (!object) continue;
-        Outline outline = anchors_from_path(object->path);
-        for (AnchorPath& subpath : outline) close(subpath);
-        if (Path closed = path_from_anchors(outline); !closed.empty()) object->path = std::move(closed);
-    }
+    for (Node* node : edit_nodes(document, top_level_selection(document, ids)))
+        edit_outline(*node, [](Outline& outline) {
+            for (AnchorPath& subpath : outline)
+                if (is_open(subpath) && encloses_area(subpath)) close(subpath);
+        });
     return {ids.begin(), ids.end()};
 }
 
@@ -175,10 +184,8 @@ std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet
     return {a.node};
 }
 
-std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids) {
+static std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids) {
     const std::vector<Id> unchanged(ids.begin(), ids.end()), objects = top_level_selection(document, ids);
-    if (objects.size() == 1) return close_selected_paths(document, ids);
-    if (objects.size() != 2) return unchanged;
     const Outline outlines[] = {outline_on_page(document, objects[0]), outline_on_page(document, objects[1])};
 
     struct Way {
@@ -206,15 +213,43 @@ std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids) {
     return connect_ends(document, {objects[0], open[0], way.from_end}, {objects[1], open[1], way.to_end}, meet);
 }
 
-namespace {
+std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
+    constexpr std::size_t most_joined = 2000;  // of more, each step takes too long
+    struct Line {
+        Id id;
+        Point ends[2];
+    };
+    const auto line_of = [&](Id id) {
+        const Outline outline = outline_on_page(document, id);
+        const AnchorPath& open = *std::ranges::find_if(outline, is_open);
+        return Line{id, {open.anchors.front().point, open.anchors.back().point}};
+    };
+    const auto gap = [](const Line& a, const Line& b) {
+        double least = std::numeric_limits<double>::infinity();
+        for (const Point from : a.ends)
+            for (const Point to : b.ends) least = std::min(least, distance(from, to));
+        return least;
+    };
 
-// Groups have no look of their own, so what becomes of them is black.
-Appearance look_of(const Node& node) {
-    const Appearance* own = appearance(node);
-    return own ? *own : plain_fill(Color());
+    const std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
+    if (objects.size() < 2) return close_selected_paths(document, ids);
+    std::vector<Line> lines;
+    for (const Id id : objects)
+        if (has_ends(*find_node(document, id)->node)) lines.push_back(line_of(id));
+    if (lines.size() != objects.size() || lines.size() > most_joined) return {ids.begin(), ids.end()};
+    Line joined = lines[0];
+    for (lines.erase(lines.begin()); !lines.empty();) {
+        const auto next = std::ranges::min_element(lines, {}, [&](const Line& line) { return gap(joined, line); });
+        const std::vector<Id> made = join_two_paths(document, std::vector{joined.id, next->id});
+        if (made.size() != 1) return {ids.begin(), ids.end()};
+        joined = line_of(made[0]);
+        lines.erase(next);
+    }
+    // Lines that met all around leave no ends.
+    if (distance(joined.ends[0], joined.ends[1]) <= closing_distance)
+        close_selected_paths(document, std::vector{joined.id});
+    return {joined.id};
 }
-
-}  // namespace
 
 std::vector<Effect> lasting_effects(const Node& node, const Transform& to) {
     std::vector<Effect> effects = node.effects;
@@ -225,41 +260,64 @@ std::vector<Effect> lasting_effects(const Node& node, const Transform& to) {
     return effects;
 }
 
-void blend_like(Node& made, const Node& object, const Transform& to) {
-    made.opacity = object.opacity;
-    made.blend = object.blend;
-    made.effects = lasting_effects(object, to);
+std::optional<OpacityMask> mask_for_parts(const Node& object, const Transform& to) {
+    std::optional<OpacityMask> mask = object.mask;
+    if (mask) {
+        Node& shape = mask->node.edit();
+        shape.transform = to * object.transform * shape.transform;
+    }
+    return mask;
+}
+
+std::optional<Node> successor(const Node& object, const Transform& to) {
+    auto made = visible_look(object);
+    if (!made) return {};
+    made->name = object.name;
+    made->effects = lasting_effects(object, to * object.transform);
+    *appearance(*made) = transformed(to, std::move(*appearance(*made)));
+    return made;
 }
 
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op) {
     if (op > CombineOp::exclude) return split_selection(document, ids, op);
     const std::vector<Id> unchanged(ids.begin(), ids.end());
-    std::vector<Id> objects;
+    struct Whole {
+        Found object;
+        Node shapes;  // without all that stays
+    };
+    std::vector<Whole> wholes;
     std::vector<FilledPath> areas;
-    std::vector<Appearance> looks;
-    for (const Id id : without_clips(document, editable_selection(document, ids)))
-        if (auto area = node_world_area(document, id)) {
-            objects.push_back(id);
-            areas.push_back(std::move(*area));
-            const Found object = *find_node(document, id);
-            looks.push_back(transformed(object.world, look_of(*object.node)));
-        }
+    CombineWork work;
+    for (const Id id : without_clips(document, editable_selection(document, ids))) {
+        const Found object = *find_node(document, id);
+        auto shapes = only_areas(*object.node);
+        auto area = shapes ? node_area(*shapes, object.parent, work) : std::nullopt;
+        if (!area) continue;
+        wholes.push_back({object, std::move(*shapes)});
+        areas.push_back(std::move(*area));
+    }
     if (areas.size() < 2 || areas.size() > most_combined_shapes) return unchanged;
-    const auto place = insertion_point_after(document, objects.back());
+    const auto place = insertion_point_after(document, wholes.back().object.node->id);
     if (!place) return unchanged;
 
     const auto outline = try_boolean_paths(op, areas);
     if (!outline || outline->empty()) return unchanged;
-    const std::size_t source = op == CombineOp::minus_front ? 0 : areas.size() - 1;
-    const Found object = *find_node(document, objects[source]);
-    const Node like = *object.node;
-    const Transform to_place = place->parent_inverse * object.world;
-    const Id id = replace_with_node(
-        document, *place, objects,
-        PathObject{transformed(place->parent_inverse, *outline), FillRule::non_zero,
-                   transformed(place->parent_inverse, std::move(looks[source]))});
-    Node& made = *find_node_mut(document, id);
-    made.name = like.name;
-    blend_like(made, like, to_place);
+    const auto& [object, shapes] = op == CombineOp::minus_front ? wholes.front() : wholes.back();
+    const Transform to_place = place->parent_inverse * object.parent;
+    Node made = *successor(shapes, to_place);
+    std::get<PathObject>(made.kind).path = transformed(place->parent_inverse, *outline);
+    if (op != CombineOp::unite && op != CombineOp::exclude) made.mask = mask_for_parts(shapes, to_place);
+
+    std::vector<Id> replaced;
+    std::vector<Node> rest;
+    for (const Whole& whole : wholes)
+        if (auto others = without_areas(*whole.object.node))
+            rest.push_back(std::move(*others));
+        else
+            replaced.push_back(whole.object.node->id);
+    const Id id = replace_with_node(document, *place, replaced, Group());
+    made.id = id;
+    *find_node_mut(document, id) = std::move(made);
+    for (Node& others : rest) *find_node_mut(document, others.id) = std::move(others);
     return {id};
 }

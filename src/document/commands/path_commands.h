@@ -26,11 +26,12 @@ bool changes_along_line(const Node& node);
 // start and end beyond 1.
 void keep_strokes(Node& piece, bool was_closed, double from, double to);
 
-// Shapes become paths, and open outlines are closed.
+bool has_ends(const Node& node);   // an open line
+bool can_close(const Node& node);  // one that is not straight
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids);
-// Two open paths become one at their nearest ends, the lower of the two, with all other parts of both. A single path is
-// closed.
-std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids);
+// Open paths become one, the lowest of them, with all other parts of each. The one that ends nearest comes next. A
+// single path is closed.
+std::vector<Id> join_paths(Document& document, std::span<const Id> ids);
 
 // An end of an open part of a path.
 struct PathEnd {
@@ -46,8 +47,11 @@ std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet
 // What objects made of this one keep: shadows and the like, but none that commands made for certain objects. `to` leads
 // from its own coordinates to where the new ones stand.
 std::vector<Effect> lasting_effects(const Node& node, const Transform& to);
-// With these, it is also as see-through.
-void blend_like(Node& made, const Node& object, const Transform& to);
+// Parts of an object show through its mask as it did. `to` leads from where the object stands to where they will.
+std::optional<OpacityMask> mask_for_parts(const Node& object, const Transform& to);
+// A path without an outline yet, with the name, the look and the effects of an object that it takes the place of. `to`
+// leads from where that stood to where this one will. None: nothing in the object has a look.
+std::optional<Node> successor(const Node& object, const Transform& to);
 
 // One path or a group of pieces takes the place of what is selected and can be edited.
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op);

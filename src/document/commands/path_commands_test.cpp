@@ -57,14 +57,18 @@ TEST(PathCommands, CloseOutlines) {
         {"ends further apart get a line", PathObject{path_of("M0,0 L10,0 L5,8 L0.02,0")}, "M0,0 L10,0 L5,8 L0.02,0 Z"},
         {"the last curve stays one", PathObject{path_of("M0,0 L10,0 C10,5 5,5 0,0")}, "M0,0 L10,0 C10,5 5,5 0,0 Z"},
         {"points stay points", PathObject{path_of("M3,4")}, "M3,4"},
-        {"shapes become paths", ShapeObject{RectShape{{0, 0, 10, 5}, {}}, {}}, "M0,0 L10,0 L10,5 L0,5 Z"},
-        {"lines too", ShapeObject{LineShape{{0, 0}, {10, 5}}, {}}, "M0,0 L10,5 Z"},
+        {"straight lines enclose nothing", PathObject{path_of("M0,0 L10,5")}, "M0,0 L10,5"},
+        {"arcs become paths", ShapeObject{ArcShape{{0, 0}, {9, 9}}, {}}, "M0,0 C0,4.9706 4.0294,9 9,9 Z"},
     };
     for (const auto& c : cases) {
         Document document = drawing({layer(1, {object(2, c.kind)})});
         EXPECT_THAT(close_selected_paths(document, std::vector<Id>{2}), ElementsAre(2));
         EXPECT_EQ(text_of(std::get<PathObject>(find_node(document, 2)->node->kind).path), c.expected) << c.name;
     }
+    Document document = drawing({layer(1, {object(2, ShapeObject{EllipseShape{{0, 0, 10, 5}, {}}, {}})})});
+    const Document before = document;
+    close_selected_paths(document, std::vector<Id>{2});
+    EXPECT_EQ(document, before) << "a closed shape keeps its numbers";
 }
 
 TEST(PathCommands, JoinAtTheNearestEnds) {
@@ -84,14 +88,21 @@ TEST(PathCommands, JoinAtTheNearestEnds) {
         // The lower one is moved and keeps its place.
         Document document =
             drawing({layer(1, {moved(path(2, c.lower), {0, 7}), moved(path(3, c.upper, blue), {0, 7})})});
-        EXPECT_THAT(join_two_paths(document, std::vector<Id>{3, 2}), ElementsAre(2));
+        EXPECT_THAT(join_paths(document, std::vector<Id>{3, 2}), ElementsAre(2));
         EXPECT_EQ(text_of(document), fmt::format("2 path 2: {} red\n", c.expected)) << c.name;
     }
     Document document = drawing({layer(1, {path(2, "M0,0 L10,0"), path(3, low_square), path(4, "M0,0 L5,5")})});
     const Document before = document;
-    EXPECT_THAT(join_two_paths(document, std::vector<Id>{2, 3}), ElementsAre(2, 3)) << "a closed path has no ends";
-    EXPECT_THAT(join_two_paths(document, std::vector<Id>{2, 3, 4}), ElementsAre(2, 3, 4));
+    EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3}), ElementsAre(2, 3)) << "a closed path has no ends";
+    EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4}), ElementsAre(2, 3, 4));
     EXPECT_EQ(document, before);
+}
+
+TEST(PathCommands, LinesThatMeetAllAroundBecomeAShape) {
+    Document document =
+        drawing({layer(1, {path(2, "M0,0 L9,0"), path(3, "M9,9 L0,9"), path(4, "M9,9 L9,0"), path(5, "M0,0 L0,9")})});
+    EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4, 5}), ElementsAre(2));
+    EXPECT_EQ(text_of(document), "2 path 2: M0,0 L9,0 L9,9 L0,9 Z red\n");
 }
 
 TEST(PathCommands, CombineShapes) {
@@ -164,7 +175,23 @@ TEST(PathCommands, CombineGroupsAsTheirAreas) {
     Document document = drawing({layer(1, {group(2, {path(3, low_square), path(4, "M5,5 L5,15 L15,15 L15,5 Z")}),
                                            path(5, "M40,0 L50,0 L50,9 Z", blue)})});
     combine_selection(document, std::vector<Id>{2, 5}, CombineOp::minus_front);
-    EXPECT_EQ(text_of(document), "100 : M0,0 L10,0 L10,5 L15,5 L15,15 L5,15 L5,10 L0,10 L0,0 Z black\n");
+    EXPECT_EQ(text_of(document), "100 : M0,0 L10,0 L10,5 L15,5 L15,15 L5,15 L5,10 L0,10 L0,0 Z red\n");
+}
+
+TEST(PathCommands, CombineWhatCanBeSeenAndLeaveTheRest) {
+    Node line = path(6, "M0,20 L9,30 L0,30"), hidden = path(7, "M50,0 L60,0 L60,9 Z");
+    *appearance(line) = plain_stroke(blue);
+    hidden.visible = false;
+    Node clipped = clip_group(2, path(3, low_square), {path(4, "M5,0 L20,0 L20,10 L5,10 Z", blue)});
+    clipped.mask = OpacityMask{path(9, low_square)};
+    clipped.opacity = 0.5f;
+    Document document = drawing({layer(1, {clipped, group(5, {path(8, "M8,0 L9,0 L9,20 L8,20 Z"), line, hidden})})});
+    const Id made = combine_selection(document, std::vector<Id>{2, 5}, CombineOp::minus_front).at(0);
+    EXPECT_EQ(text_of(document),
+              "5 : \n6 path 6: M0,20 L9,30 L0,30 blue line\n7 path 7: M50,0 L60,0 L60,9 Z red\n"
+              "100 : M5,0 L8,0 L8,10 L5,10 L5,0 Z M9,0 L10,0 L10,10 L9,10 L9,0 Z blue\n");
+    EXPECT_EQ(find_node(document, made)->node->opacity, 0.5f);
+    EXPECT_TRUE(find_node(document, made)->node->mask);
 }
 
 TEST(PathCommands, PiecesKeepTheColorsOfGroups) {
@@ -187,6 +214,15 @@ TEST(PathCommands, LinesThatAllButMeetEncloseARegion) {
         const std::vector<Id> made = make_paint_regions(document, std::vector<Id>{2, 3});
         EXPECT_EQ(made.size(), gap < 1 ? 1u : 2u) << gap;
     }
+}
+
+TEST(PathCommands, CroppedLinesStayLines) {
+    Node line = path(2, "M0,0 L20,20");
+    *appearance(line) = plain_stroke(blue);
+    Document document = drawing({layer(1, {line, path(3, low_square)})});
+    combine_selection(document, std::vector<Id>{2, 3}, CombineOp::crop);
+    EXPECT_EQ(text_of(document), "102 : \n101 : \n2 path 2: M0,0 L20,20 blue line\n");
+    EXPECT_EQ(visible_bounds(document, Extent::geometric), (Rect{0, 0, 10, 10}));
 }
 
 TEST(PathCommands, OutlineLeavesLines) {

@@ -16,7 +16,6 @@ namespace {
 bool is_unfilled(const Node& node) {
     return has_points(node) && !first_visible_fill(*appearance(node)) && first_visible_stroke(*appearance(node));
 }
-bool is_nothing(const Node&) { return false; }
 
 // What the selected objects consist of, on the page.
 struct Parts {
@@ -57,6 +56,7 @@ void Parts::add(const Node& node, const Transform& parent, float opacity, std::s
         looks.push_back(
             {.opacity = opacity,
              .blend = node.blend,
+             .mask = mask_for_parts(node, parent),
              .kind = PathObject{.appearance = transformed(parent * node.transform, *appearance(node))},
              .effects = std::move(effects)});
     }
@@ -128,21 +128,26 @@ public:
         piece = {
             std::move(outline), FillRule::non_zero, transformed(place_->parent_inverse, std::move(piece.appearance))};
         look.effects = lasting_effects(look, place_->parent_inverse);
+        look.mask = mask_for_parts(look, place_->parent_inverse);
         pieces_.push_back(std::move(look));
     }
-    std::vector<Id> replaced_by_pieces();
+    bool ends_with_line() const { return parts.is_line(*find_node(document_, objects_.back())->node); }
+    // With a window, lines show only in it.
+    std::vector<Id> replaced_by_pieces(const FilledPath* window = nullptr);
 
     Parts parts;
 
 private:
-    void add_rest(Group& group, const std::function<bool(const Node&)>& is_wanted) const {
+    Nodes rest(const std::function<bool(const Node&)>& is_wanted) const {
+        Nodes all;
         for (const Id id : objects_) {
             const Found object = *find_node(document_, id);
             auto rest = only(*object.node, is_wanted);
             if (!rest) continue;
             rest->transform = place_->parent_inverse * object.world;
-            group.children.push_back(std::move(*rest));
+            all.push_back(std::move(*rest));
         }
+        return all;
     }
 
     Document& document_;
@@ -151,16 +156,18 @@ private:
     std::vector<Node> pieces_;
 };
 
-std::vector<Id> Whole::replaced_by_pieces() {
-    if (pieces_.empty()) return selected_;
-    Group group;
-    // Pictures and hidden objects from groups stay below the pieces, lines stay on top.
-    add_rest(group, [](const Node& node) { return !node.visible || !appearance(node); });
-    for (Node& piece : pieces_) {
-        piece.id = document_.next_id++;
-        group.children.push_back(std::move(piece));
+std::vector<Id> Whole::replaced_by_pieces(const FilledPath* window) {
+    Nodes lines = rest([&](const Node& node) { return node.visible && parts.is_line(node); });
+    if (pieces_.empty() && (!window || lines.empty())) return selected_;
+    if (window && !lines.empty()) {
+        Node clip{.id = document_.next_id++,
+                  .kind = PathObject{transformed(place_->parent_inverse, window->path), window->rule}};
+        lines = {Node{.id = document_.next_id++, .kind = ClipGroup{std::move(clip), std::move(lines)}}};
     }
-    add_rest(group, [&](const Node& node) { return node.visible && parts.is_line(node); });
+    // Pictures and hidden objects from groups stay below the pieces, lines stay on top.
+    Group group{.children = rest([](const Node& node) { return !node.visible || !appearance(node); })};
+    for (const Node& piece : pieces_) group.children.push_back(copy_with_new_ids(document_, piece));
+    for (const Shared<Node>& line : lines) group.children.push_back(line);
     // Pieces that have the same shadow cast it as one, not on each other.
     std::vector<Effect> shared = group.children.front()->effects;
     if (std::ranges::any_of(group.children, [&](const Shared<Node>& each) { return each->effects != shared; }))
@@ -206,15 +213,22 @@ bool is_open_line(const Node& node) {
     return is_unfilled(node) && std::ranges::none_of(editable_outline(node), &AnchorPath::closed);
 }
 
+static bool has_area(const Node& node) { return node.visible && appearance(node) && !is_open_line(node); }
+std::optional<Node> only_areas(const Node& node) { return only(node, has_area); }
+std::optional<Node> without_areas(const Node& node) { return only(node, std::not_fn(has_area)); }
+
 std::vector<Id> split_selection(Document& document, std::span<const Id> ids, CombineOp op) {
-    Whole whole(document, ids, op == CombineOp::crop ? is_nothing : is_open_line);
-    if (!whole.can_split()) return {ids.begin(), ids.end()};
+    Whole whole(document, ids, is_open_line);
+    const bool crops = op == CombineOp::crop;
+    if (!whole.can_split() || whole.parts.areas.empty()) return {ids.begin(), ids.end()};
+    if (crops && whole.ends_with_line()) return {ids.begin(), ids.end()};  // nothing fits into it
     for (Piece& piece : cut_into_pieces(op, whole.parts)) {
         Node look = whole.parts.looks[piece.source];
         if (op == CombineOp::outline) look_like_edge(*appearance(look));
+        if (op == CombineOp::merge || op == CombineOp::outline) look.mask.reset();  // they reach beyond it
         whole.add_piece(std::move(piece.path), std::move(look));
     }
-    return whole.replaced_by_pieces();
+    return whole.replaced_by_pieces(crops ? &whole.parts.areas.back() : nullptr);
 }
 
 std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids) {

@@ -7,6 +7,11 @@
 // Without a fill, such as a pencil's. It bounds no area.
 bool is_open_line(const Node& node);
 
+// An object, with only those of the parts in it that have an area to combine, or only the others: lines, pictures,
+// symbols and what is hidden. None when it has no such part.
+std::optional<Node> only_areas(const Node& node);
+std::optional<Node> without_areas(const Node& node);
+
 // A group of pieces takes the place of what is selected and can be edited. For the operations that give pieces.
 std::vector<Id> split_selection(Document& document, std::span<const Id> ids, CombineOp op);
 

@@ -202,6 +202,8 @@ void transform_fades(Node& node, const Transform& by) {
 Appearance transformed(const Transform& by, Appearance look) {
     transform_fades(look, by);
     transform_patterns(look, by);
+    for (PaintItem& item : look.items)
+        if (Stroke* stroke = std::get_if<Stroke>(&item)) scale_stroke(*stroke, stroke_scale(by));
     return look;
 }
 

@@ -16,6 +16,19 @@ namespace {
 
 bool is_group(const Node& node) { return std::holds_alternative<Group>(node.kind); }
 
+// An object that leaves its group looks as it did there.
+void take_over(Node& object, const Node& group) {
+    const auto back = inverse(object.transform);
+    if (group.mask && !object.mask && back) {
+        object.mask = group.mask;
+        Node& mask = object.mask->node.edit();
+        mask.transform = *back * mask.transform;
+    }
+    object.transform = group.transform * object.transform;
+    object.opacity *= group.opacity;
+    if (object.blend == BlendMode::normal) object.blend = group.blend;
+}
+
 // The children of a group take its place, one by one.
 void release_group(Document& drawing, Id id, std::vector<Id>& released) {
     const auto found = find_node(drawing, id);
@@ -24,12 +37,9 @@ void release_group(Document& drawing, Id id, std::vector<Id>& released) {
     const Group* group = std::get_if<Group>(&node.kind);
     if (!group) return released.push_back(id);
     std::vector<Shared<Node>> objects(group->children.begin(), group->children.end());
-    if (node.transform != Transform() || node.opacity < 1) {
-        for (Shared<Node>& object : objects) {
-            object.edit().transform = node.transform * object->transform;
-            if (node.opacity < 1) object.edit().opacity *= node.opacity;
-        }
-    }
+    // Where it changes nothing, many thousands of objects stay shared.
+    if (node.transform != Transform() || node.opacity != 1 || node.blend != BlendMode::normal || node.mask)
+        for (Shared<Node>& object : objects) take_over(object.edit(), node);
     std::ranges::copy(replace_node(drawing, id, std::move(objects)), std::back_inserter(released));
 }
 

@@ -47,6 +47,7 @@ TEST(Arrange, GroupsComeApartWhereTheyStood) {
     edit(*editor, tr("Move"), [](Edit& e) {
         e.nodes()[0]->transform = translation({10, 20});
         e.nodes()[0]->opacity = 0.5f;
+        e.nodes()[0]->blend = BlendMode::multiply;
         find_node_mut(e.drawing(), 3)->opacity = 0.8f;
     });
     editor->select({5, 4});
@@ -55,6 +56,7 @@ TEST(Arrange, GroupsComeApartWhereTheyStood) {
     EXPECT_EQ(editor->selection(), (Ids{2, 3, 4}));
     EXPECT_EQ(editor.node(2).transform, translation({10, 20}));
     EXPECT_FLOAT_EQ(editor.node(3).opacity, 0.4f);
+    EXPECT_EQ(editor.node(3).blend, BlendMode::multiply);
 }
 
 TEST(Arrange, LocksAndHidesUntilAllIsReleased) {

@@ -77,10 +77,33 @@ static void combine_as_chosen(Editor& editor, const Action& row, std::size_t) {
             const std::vector<Id> before = e.selection;
             const auto done = combine(e, op);
             if (!done || e.selection != before) return done;
+            const std::vector<Node*> nodes = e.nodes();
+            const auto lines = std::ranges::count_if(nodes, [](const Node* node) { return is_open_line(*node); });
+            if (lines != 0 && std::ssize(nodes) - lines < 2)
+                return fail(tr(
+                    "Lines have no area to combine. Choose Object, Lines and points, Turn Stroke into Shape "
+                    "first."));
             const bool has_picture = std::ranges::any_of(
-                e.nodes(), [](const Node* node) { return std::holds_alternative<ImageObject>(node->kind); });
+                nodes, [](const Node* node) { return std::holds_alternative<ImageObject>(node->kind); });
             return fail(has_picture ? cant_combine_pictures : cant_combine);
         });
+}
+
+// The parts of a shape inside and outside of another, or on the sides of a line. None: it is not cut.
+static std::vector<Path> cut_apart(const FilledPath& shape, const FilledPath& cutter, bool along_line) {
+    std::vector<Path> pieces;
+    if (along_line) {
+        std::vector<Piece> parts = divide_paths({&shape, 1}, cutter.path);
+        if (parts.size() == divide_paths({&shape, 1}).size()) return {};
+        for (Piece& part : parts) pieces.push_back(std::move(part.path));
+        return pieces;
+    }
+    const FilledPath both[] = {shape, cutter};
+    pieces.push_back(boolean_paths(CombineOp::intersect, both));
+    if (pieces[0].empty()) return {};
+    if (Path outside = boolean_paths(CombineOp::minus_front, both); !outside.empty())
+        pieces.push_back(std::move(outside));
+    return pieces;
 }
 
 // What lies below the selected shape, beside it, comes apart along its outline.
@@ -90,21 +113,20 @@ static Result<void> cut_shapes_below(Edit& e) {
     const auto outline = cutter.size() == 1 ? node_world_area(drawing, cutter[0]) : std::nullopt;
     constexpr Tr needs_one_on_top = tr("Select one shape that lies on top of the shapes to cut.");
     if (!outline) return fail(needs_one_on_top);
+    const bool along_line = is_open_line(*find_node(drawing, cutter[0])->node);
     const ParentLookup parent = *find_parent(drawing, cutter[0]);
     std::vector<Id> below;
     for (std::size_t i = 0; i != *parent.child_index; ++i) {
         const Node& node = *(*children(*parent.node))[i];
-        if (node.visible && !node.locked && has_points(node)) below.push_back(node.id);
+        if (node.visible && !node.locked && has_points(node) && !is_open_line(node)) below.push_back(node.id);
     }
     std::vector<Id> parts;
     for (const Id id : below) {
-        const FilledPath both[] = {*node_world_path(drawing, id), *outline};
         const auto from_page = inverse(find_node(drawing, id)->world);
-        const Path inside = from_page ? boolean_paths(CombineOp::intersect, both) : Path();
-        if (inside.empty()) continue;
-        std::vector<Path> pieces{transformed(*from_page, inside)};
-        if (const Path outside = boolean_paths(CombineOp::minus_front, both); !outside.empty())
-            pieces.push_back(transformed(*from_page, outside));
+        if (!from_page) continue;
+        std::vector<Path> pieces = cut_apart(*node_world_path(drawing, id), *outline, along_line);
+        if (pieces.empty()) continue;
+        for (Path& piece : pieces) transform(piece, *from_page);
         std::ranges::copy(split_node(drawing, id, std::move(pieces)), std::back_inserter(parts));
     }
     if (parts.empty()) return fail(needs_one_on_top);
@@ -124,20 +146,31 @@ static bool is_outline(const Node& node) {
 static Result<void> make_holes(Edit& e) {
     Document& drawing = e.drawing();
     std::vector<Id> ids = without_clips(drawing, top_level_selection(drawing, e.selection));
+    const auto is_line = [&](Id id) { return is_open_line(*find_node(drawing, id)->node); };
+    if (!std::ranges::all_of(ids, is_line)) std::erase_if(ids, is_line);  // they enclose nothing
     std::erase_if(
         ids, [&](Id id) { return !is_outline(*find_node(drawing, id)->node) || !node_world_path(drawing, id); });
     const auto place = ids.size() < 2 ? std::nullopt : insertion_point_after(drawing, ids.back());
     if (!place) return fail(tr("Select two or more shapes to make holes where they overlap."));
+
     PathObject all{.fill_rule = FillRule::even_odd};
-    for (const Id id : ids) std::ranges::copy(node_world_path(drawing, id)->path, std::back_inserter(all.path));
+    std::optional<Node> made;  // looks like the lowest shape that can be seen
+    for (const Id id : ids) {
+        const Found object = *find_node(drawing, id);
+        const bool is_clipped = std::holds_alternative<ClipGroup>(object.node->kind);
+        const auto outline = is_clipped ? node_world_area(drawing, id) : node_world_path(drawing, id);
+        if (outline) std::ranges::copy(outline->path, std::back_inserter(all.path));
+        if (!made || appearance(*made)->items.empty())
+            made = successor(*object.node, place->parent_inverse * object.parent);
+    }
     transform(all.path, place->parent_inverse);
-    const Transform to_place = place->parent_inverse * find_node(drawing, ids[0])->world;
-    const Node lowest = *find_node(drawing, ids[0])->node;
-    const Appearance* look = appearance(lowest);
-    all.appearance = look ? transformed(to_place, *look) : plain_fill(Color());
-    const Id made = replace_with_node(drawing, *place, ids, std::move(all));
-    blend_like(*find_node_mut(drawing, made), lowest, to_place);
-    e.selection = {made};
+    all.appearance = made ? *appearance(*made) : plain_fill(Color());
+    const Id id = replace_with_node(drawing, *place, ids, Group());
+    if (!made) made.emplace();
+    made->id = id;
+    made->kind = std::move(all);
+    *find_node_mut(drawing, id) = std::move(*made);
+    e.selection = {id};
     return {};
 }
 

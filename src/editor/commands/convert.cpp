@@ -1,5 +1,6 @@
 #include "editor/commands/convert.h"
 
+#include "document/area.h"
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
 #include "document/commands/path_commands.h"
@@ -83,7 +84,10 @@ void turn_into_picture(Editor& editor, std::uint32_t pixels_per_inch, Backdrop b
 }
 
 Result<void> make_blend(Edit& e) {
-    if (e.selection.size() < 2) return fail(tr("Select two or more shapes to blend between."));
+    const auto can_blend = [](const Node* node) {
+        return has_outlines(*node) || std::holds_alternative<TextObject>(node->kind);
+    };
+    if (std::ranges::count_if(e.nodes(), can_blend) < 2) return fail(tr("Select two or more shapes to blend between."));
     e.selection = group_selection(e.drawing(), e.selection);
     for (Node* node : e.nodes()) node->effects = {BlendEffect()};
     return {};

@@ -26,6 +26,9 @@ Result<void> bend_into_top_shape(Edit& e) {
     if (art.size() < 2) return refused();
     const Id top = art.back();
     const Found shape = *find_node(e.drawing(), top);
+    // It would stay behind where it is, out of the bent art's reach.
+    if (std::ranges::any_of(art, [&](Id id) { return has_text(*find_node(e.drawing(), id)->node); }))
+        return fail(tr("Turn the text into shapes first."));
     const auto outline = node_local_path(*shape.node);
     const Appearance* look = appearance(*shape.node);
     if (!outline || !look) return refused();
@@ -33,11 +36,8 @@ Result<void> bend_into_top_shape(Edit& e) {
     const Appearance kept = *look;
 
     art.pop_back();
-    // It would stay behind where it is, out of the bent art's reach.
-    if (std::ranges::any_of(art, [&](Id id) { return has_text(*find_node(e.drawing(), id)->node); }))
-        return fail(tr("Turn the text into shapes first."));
-    const auto can_bend = [&](Id id) { return has_outlines(*find_node(e.drawing(), id)->node); };
-    if (std::ranges::none_of(art, can_bend)) return refused();
+    std::erase_if(art, [&](Id id) { return !has_outlines(*find_node(e.drawing(), id)->node); });
+    if (art.empty()) return refused();
     art = group_selection(e.drawing(), art);
     const auto from_page = art.size() == 1 ? inverse(find_node(e.drawing(), art[0])->world) : std::nullopt;
     if (!from_page) return refused();

@@ -10,8 +10,9 @@
 TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
     Node line{.kind = PathObject{path_of("M0,0 L9,0 M0,5 L9,5"), {}, plain_stroke(Color())}};
     TestEditor editor({box(0, {0, 0, 9, 9}), line, Node{.kind = TextObject{}}, group(0, {}),
+                       Node{.kind = PathObject{path_of("M0,0 L9,0 L9,9")}},
                        Node{.kind = ClipGroup{line, {}}, .effects = {BlendEffect()}}});
-    const Id shape = 2, lines = 3, text = 4, empty = 5, clip = 6;
+    const Id shape = 2, lines = 3, text = 4, empty = 5, curve = 6, clip = 7;
     const struct {
         const char* command;
         std::vector<Id> works, idle;
@@ -23,6 +24,8 @@ TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
         {"vector::ReleaseCompound", {lines}, {shape}},
         {"vector::OutlineStroke", {lines, text}, {shape, text}},
         {"vector::AddAnchors", {shape}, {text, clip}},
+        {"vector::ClosePath", {shape, curve}, {shape, lines}},
+        {"vector::Join", {lines, shape}, {lines}},
         {"vector::TurnIntoRect", {lines}, {text, clip}},
         {"vector::BringForward", {shape}, {clip}},
         {"vector::SplitIntoGrid", {shape, text}, {text, clip}},

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "document/bounds.h"
+#include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
 #include "geometry/path_bounds.h"
@@ -48,14 +49,16 @@ TEST(Paths, CommandsChangeWholeOutlines) {
 TEST(Paths, StrokesBecomeShapesInTheirOrder) {
     Stroke behind{.paint = Solid{{0, 0, 1, 1}}};
     behind.width = 4;
-    Node square{.name = "Square",
-                .opacity = 0.5f,
-                .kind = ShapeObject{RectShape{{0, 0, 10, 10}, {}}, {{behind, Fill{Solid{{1, 0, 0, 1}}}}}}};
-    TestEditor editor({square});
+    Node square{
+        .id = 9,
+        .name = "Square",
+        .opacity = 0.5f,
+        .kind = ShapeObject{RectShape{{0, 0, 10, 10}, {}}, {{behind, Fill{Solid{{1, 0, 0, 1}}}}}}};
+    TestEditor editor({group(0, {square})});
     editor->select({2});
     run(*editor, "vector::OutlineStroke");
     editor.stage.settle();
-    const Node& made = editor.node(2);
+    const Node& made = editor.node(9);
     EXPECT_EQ(made.name, "Square");
     EXPECT_EQ(made.opacity, 0.5f);
     ASSERT_EQ(children(made)->size(), 2u);
@@ -102,6 +105,16 @@ TEST(Paths, AShapeCutsThoseBelow) {
     EXPECT_THAT(objects(editor), ElementsAre(7, 8, 3, 9, 10, 6));
     EXPECT_EQ(box_of(editor, 7), "10,0 20,20");
     EXPECT_EQ(box_of(editor, 8), "0,0 10,20");
+}
+
+TEST(Paths, ALineCutsAlongItself) {
+    TestEditor editor({box(0, {0, 0, 20, 20}), box(0, {50, 0, 60, 10}),
+                       Node{.kind = ShapeObject{LineShape{{5, -5}, {5, 25}}, plain_stroke(Color())}}});
+    editor->select({4});
+    run(*editor, "vector::DivideBelow");
+    ASSERT_EQ(objects(editor).size(), 3u);
+    EXPECT_EQ(box_of(editor, objects(editor)[0]), "0,0 5,20");
+    EXPECT_EQ(box_of(editor, objects(editor)[1]), "5,0 20,20");
 }
 
 TEST(Paths, SelectedPointsLineUp) {
