@@ -240,7 +240,7 @@ std::span<const Entry> entries() {
                 "vector::UnlockAll",
             }),
         submenu(tr("Text"),
-                {"vector::CreateOutlines", "vector::ToolText", "vector::SpecialCharacters", "vector::ReplaceWords",
+                {"vector::CreateOutlines", "vector::ToolText", "vector::SpecialCharacters",
                  submenu(tr("Change Case"),
                          {
                              "vector::CaseUpper",

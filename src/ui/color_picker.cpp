@@ -28,13 +28,6 @@ El thumb(double x, double y) {
         .shadow({{black.alpha(0.45f), {}, 2, 0.5f}});
 }
 
-// White, black and full colors lie at the very edge of the field, where no hand is exact.
-float or_end(float part, double length) {
-    constexpr double reach = 4;
-    const double at = part * length;
-    return at <= reach ? 0 : length - at <= reach ? 1 : part;
-}
-
 void remember(Rgb color) {
     const RecentColors* recent = global<RecentColors>();
     if (!recent) return;
@@ -71,7 +64,7 @@ void ColorPicker::color_changed() {
 
 void ColorPicker::open_with(Rgb color) {
     choose(color);
-    open_ = takes_focus_ = true;
+    open_ = true;
 }
 
 void ColorPicker::cancel() {
@@ -115,7 +108,7 @@ void ColorPicker::drag_to(Point point) {
     if (dragged_ == Surface::hue)
         pick({std::min(x, last_hue), color_.saturation, color_.brightness});
     else
-        pick({color_.hue, or_end(x, at.width()), 1 - or_end(y, at.height())});
+        pick({color_.hue, x, 1 - y});
 }
 
 void ColorPicker::follow(Mouse& mouse) {
@@ -184,44 +177,31 @@ El ColorPicker::sliders() {
         slider("color-b", tr("Brightness"), &Hsb::brightness, 100, "%"));
 }
 
-El ColorPicker::swatches(std::string_view id, std::span<const Rgb> colors) {
+El ColorPicker::recent_colors() {
+    const RecentColors* recent = global<RecentColors>();
     const Hsla strong = theme().foreground;
-    El all = row().wrap().gap(6);
-    for (std::size_t at = 0; at != colors.size(); ++at) {
-        const bool is_current = colors[at] == hsb_to_rgb(color_);
-        all.add(
+    El swatches = row().gap(6);
+    int count = 0;
+    for (const auto& slot : recent ? recent->load() : RecentColors::Slots()) {
+        if (!slot) continue;
+        const bool is_current = *slot == hsb_to_rgb(color_);
+        swatches.add(
             row()
-                .id({id, at})
+                .id({"color-recent", count++})
                 .size(20)
                 .radius(10)
-                .bg(hsla(color_of(colors[at])))
+                .bg(hsla(color_of(*slot)))
                 .border(1, is_current ? strong : strong.alpha(0.15f))
                 .cursor(Cursor::hand)
                 .focusable()
-                .on_click(bind(&ColorPicker::choose, colors[at]))
+                .on_click(bind(&ColorPicker::choose, *slot))
                 .focus_ring(keyboard_ring())
-                .role(Role::button, "#" + hex_digits(colors[at])));
+                .role(Role::button, "#" + hex_digits(*slot)));
     }
-    return all;
+    return count ? col().gap(6).add(text_in(type::small, tr("Recently used")), swatches) : El();
 }
 
-El ColorPicker::offered_colors() {
-    if (offered.empty()) return {};
-    return col().gap(6).add(text_in(type::small, tr("Colours in this file")), swatches("color-offered", offered));
-}
-
-El ColorPicker::recent_colors() {
-    const RecentColors* recent = global<RecentColors>();
-    std::vector<Rgb> colors;
-    for (const auto& slot : recent ? recent->load() : RecentColors::Slots())
-        if (slot) colors.push_back(*slot);
-    if (colors.empty()) return {};
-    return col().gap(6).add(text_in(type::small, tr("Recently used")), swatches("color-recent", colors));
-}
-
-El ColorPicker::render(Window& window) {
-    // People who know the color type it at once.
-    if (std::exchange(takes_focus_, false)) defer([focus = hex_input_->focus(), &window] { window.focus(focus); });
+El ColorPicker::render(Window&) {
     const Rgb rgb = hsb_to_rgb(color_);
     const std::string channels = fmt::format("R {}   G {}   B {}", rgb[0], rgb[1], rgb[2]);
     return col()
@@ -229,7 +209,7 @@ El ColorPicker::render(Window& window) {
         .w(236)
         .gap(12)
         .add(field(), hue_strip(), value_row(), sliders(),
-             text_in(type::small, channels).color(theme().muted_foreground), offered_colors(), recent_colors(),
+             text_in(type::small, channels).color(theme().muted_foreground), recent_colors(),
              row().justify(End).gap(8).add(
                  Button{.id = "color-cancel", .label = tr("Cancel"), .on_click = bind(&ColorPicker::cancel)},
                  Button{.id = "color-apply",

@@ -26,7 +26,6 @@ public:
     Hsb color() const { return color_; }
     gui::Fn<void(Color, gui::Window&)> on_apply{};
     gui::Fn<void(std::optional<Color>)> on_follow{};  // the color at hand while it is open; none when it closes
-    std::vector<Rgb> offered{};                       // those of the drawing, to choose from
 
     gui::El render(gui::Window& window) override;
 
@@ -46,14 +45,12 @@ private:
     gui::El hue_strip();
     gui::El value_row() const;
     gui::El sliders();
-    gui::El swatches(std::string_view id, std::span<const Rgb> colors);
-    gui::El offered_colors();
     gui::El recent_colors();
 
     gui::Entity<gui::TextInput> hex_input_;
     gui::Subscription typing_;
     Hsb color_;
-    bool open_ = false, takes_focus_ = false;
+    bool open_ = false;
     Surface dragged_ = Surface::none;
     Rect field_at_{}, hue_at_{};
 };

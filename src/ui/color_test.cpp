@@ -99,12 +99,12 @@ TEST(CustomColor, HandsOverWhatIsAppliedAndRemembersIt) {
                 .id = "fill",
                 .color = color,
                 .on_change = [&](Color applied) { color = applied; },
-                .on_follow = [&](std::optional<Color> at_hand) { followed = at_hand; },
-                .offered = {{9, 8, 7}}});
+                .on_follow = [&](std::optional<Color> at_hand) { followed = at_hand; }});
         return all;
     });
     t.click("fill");
     EXPECT_FALSE(followed) << "nothing was chosen yet";
+    t.click("color-hex/input");
     t.type("d70a0f");
     t.key("enter");
     EXPECT_EQ(color, rgb_color(0xd70a0f));
@@ -115,11 +115,6 @@ TEST(CustomColor, HandsOverWhatIsAppliedAndRemembersIt) {
     const Rect field = t.bounds("color-field");
     t.drag(field.center(), {field.x1 + 50, field.y0 - 50});  // as far as it goes
     EXPECT_EQ(followed, rgb_color(0xff0006));
-    t.press({field.x0 + 2, field.y0 + 2});
-    t.release();
-    EXPECT_EQ(followed, rgb_color(0xffffff)) << "white is easy to hit";
-    t.click("color-offered#0");
-    EXPECT_EQ(followed, rgb_color(0x090807));
     t.click("color-cancel");
     EXPECT_FALSE(followed);
     EXPECT_EQ(color, rgb_color(0xd70a0f));

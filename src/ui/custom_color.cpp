@@ -43,7 +43,6 @@ El CustomColor::render(Window& window) const {
     const auto picker = *window.state<Entity<ColorPicker>>(id, [] { return make<ColorPicker>(); });
     picker->on_apply = on_change;
     picker->on_follow = on_follow;
-    picker->offered = offered;
     if (open && !picker->is_open()) picker->open_with(shown);
     trigger.active = picker->is_open();
     const auto open_picker = picker->bind(&ColorPicker::open_with, shown);

@@ -22,7 +22,6 @@ struct CustomColor {
     bool none = false;      // the value has no color at all
     gui::Fn<void(Color, gui::Window&)> on_change{};
     gui::Fn<void(std::optional<Color>)> on_follow{};  // the color at hand, for a preview; none ends it
-    std::vector<Rgb> offered{};                       // colors of the drawing, to choose from
     gui::Anchor anchor = gui::Anchor::bottom_left;
     bool enabled = true;
     bool open = false;  // opens the picker

@@ -31,15 +31,6 @@ static std::optional<Paint> paint_of(FillKind kind, const Paint& before, const R
     return made;
 }
 
-std::vector<Rgb> file_colors(const Editor& editor) {
-    constexpr std::size_t most = 18;  // two rows of a picker
-    std::vector<Rgb> colors;
-    for (const Swatch& swatch : *editor.shown()->swatches)
-        if (const Rgb color = rgb_bytes(swatch.color); colors.size() < most && !std::ranges::count(colors, color))
-            colors.push_back(color);
-    return colors;
-}
-
 void remove_fill(Edit& e) { set_selection_fill(e.drawing(), e.selection, {}); }
 
 void set_fill_kind(Edit& e, FillKind kind, const Color& color) {

@@ -3,10 +3,8 @@
 
 #include <cstdint>
 #include <optional>
-#include <vector>
 
 #include "document/paint.h"
-#include "ui/hsb.h"
 
 struct Document;
 struct Edit;
@@ -34,5 +32,3 @@ void fill_with_color(Editor& editor);  // where there is none, with the last one
 Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box);
 
 bool has_colors(const Node& node);  // that can be changed
-
-std::vector<Rgb> file_colors(const Editor& editor);  // for color pickers: each once, and no more than fit

@@ -12,19 +12,12 @@ static void press_ok(Sheet& sheet) {
     if (editor && sheet.apply(*editor)) close_sheet(*editor);
 }
 
-// What a command announces with three dots is open now.
-static std::string_view heading(std::string_view command) {
-    constexpr std::string_view dots = "…";
-    return command.ends_with(dots) ? command.substr(0, command.size() - dots.size()) : command;
-}
-
 El Sheet::render(Window& window) {
     // In low windows the middle scrolls, and the buttons stay in sight. It reaches a little further than what it holds,
     // so that the rings around its controls aren't cut.
     constexpr double ring = 6, edge = dialog_padding;
     El all = col().gap(12).max_h(dialog_room(window)).font(13, 18);
-    if (const Text name = heading(title); !name.empty())
-        all.add(text(name).font(18, 24, 600).role(Role::heading, name));
+    if (!title.empty()) all.add(text(title).font(18, 24, 600).role(Role::heading, title));
     all.add(
         col().min_h(0).scroll_y().margin({-ring, -edge, -ring, -edge}).pad({ring, edge, ring, edge}).add(body(window)));
     return all.add(buttons());

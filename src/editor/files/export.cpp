@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "base/numbers.h"
 #include "base/without_links.h"
 #include "document/bounds.h"
 #include "editor/actions.h"
@@ -141,10 +140,10 @@ void ask_then_start(Editor& editor, const std::vector<fs::path>& targets, const 
     });
 }
 
-// A file for each kind, size and region. None has the name of another, nor that of the document itself.
+// A file for each kind and region. None has the name of another, nor that of the document itself.
 std::vector<PlannedFile> plan_folder_export(
     const Snapshot& snapshot, const fs::path& folder, const fs::path& real_folder, const ExportOptions& options,
-    const std::vector<ExportKind>& kinds, const std::string& name_template, const std::vector<double>& scales) {
+    const std::vector<ExportKind>& kinds, const std::string& name_template) {
     const std::vector<Artboard>& artboards = snapshot.drawing.artboards;
     const std::optional<fs::path>& own = snapshot.path;
     std::set<std::string> used;
@@ -155,32 +154,26 @@ std::vector<PlannedFile> plan_folder_export(
     const auto add = [&](ExportOptions file, const std::string& board, std::size_t number) {
         if (!(format_of(file.kind).flags & has_editable)) file.editable = Editable::no;
         set_bleed(file, snapshot);
-        std::string name = expand_export_file_name(name_template, {snapshot.name, board, number, file.scale});
-        const bool differs = scales.size() > 1 && format_of(file.kind).flags & has_size;
-        if (differs && file.scale != 1 && !name_template.contains("{size}"))
-            name += "@" + format_decimal(file.scale, 2) + "x";
+        const std::string name = expand_export_file_name(name_template, {snapshot.name, board, number, options.scale});
         const std::string ending = ending_of(file.kind);
         std::string free = name + ending;
         for (int k = 2; !used.insert(lower_case(free)).second; ++k) free = name + " " + std::to_string(k) + ending;
         files.push_back({file, folder / free});
     };
-    const auto add_regions = [&](ExportOptions file) {
-        const bool one_board = file.scope == ExportScope::artboard && file.artboard < artboards.size();
-        if (file.scope != ExportScope::all_artboards || format_of(file.kind).flags & one_file)
-            return add(file, one_board ? artboards[file.artboard].name : "", 1);
+    for (const ExportKind kind : kinds) {
+        ExportOptions file = options;
+        file.kind = kind;
+        const bool one_board = options.scope == ExportScope::artboard && options.artboard < artboards.size();
+        if (options.scope != ExportScope::all_artboards || format_of(kind).flags & one_file) {
+            add(file, one_board ? artboards[options.artboard].name : "", 1);
+            continue;
+        }
         file.scope = ExportScope::artboard;
         for (std::size_t i = 0; i != artboards.size(); ++i) {
             file.artboard = i;
             add(file, artboards[i].name, i + 1);
         }
-    };
-    for (const ExportKind kind : kinds)
-        for (const double scale : format_of(kind).flags& has_size ? scales : std::vector{options.scale}) {
-            ExportOptions file = options;
-            file.kind = kind;
-            file.scale = scale;
-            add_regions(file);
-        }
+    }
     return files;
 }
 
@@ -209,7 +202,7 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
 }
 
 void prompt_folder_export(Editor& editor, const ExportOptions& options, const std::vector<ExportKind>& kinds,
-                          const std::string& name_template, const std::vector<double>& scales) {
+                          const std::string& name_template) {
     keep_begun(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
@@ -217,9 +210,8 @@ void prompt_folder_export(Editor& editor, const ExportOptions& options, const st
         [=, snapshot = std::make_shared<const Snapshot>(*tab)](Editor& editor, const std::vector<fs::path>& folders) {
             if (folders.empty()) return;
             const auto plan = [=, folder = folders[0]](Editor& editor, const fs::path& real_folder) {
-                std::vector<PlannedFile> files = plan_folder_export(
-                    *snapshot, folder, real_folder, options, kinds, name_template,
-                    scales.empty() ? std::vector{options.scale} : scales);
+                std::vector<PlannedFile> files =
+                    plan_folder_export(*snapshot, folder, real_folder, options, kinds, name_template);
                 std::vector<fs::path> targets;
                 for (const PlannedFile& file : files) targets.push_back(file.path);
                 ask_then_start(editor, targets, {snapshot, std::move(files)}, folder, {});

@@ -11,10 +11,9 @@ using ExportDone = gui::Fn<void(const Result<std::vector<std::filesystem::path>>
 
 // Asks for a file, or for a folder of icons.
 void prompt_export(Editor& editor, ExportOptions options, ExportDone done = {});
-// Asks for a folder, for files in several formats or sizes, or with names of their own. Without sizes, that of the
-// options counts.
+// Asks for a folder, for files in several formats or with names of their own.
 void prompt_folder_export(Editor& editor, const ExportOptions& options, const std::vector<ExportKind>& kinds,
-                          const std::string& name_template, const std::vector<double>& scales = {});
+                          const std::string& name_template);
 
 // The commands of the menu, with the usual choices.
 void export_as(Editor& editor, ExportKind kind);

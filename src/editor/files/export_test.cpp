@@ -110,18 +110,6 @@ TEST_F(ExportFiles, FilesInAFolderNeverShareAName) {
     EXPECT_EQ(files(), (std::vector<std::string>{"Logo.v2 2.png", "Logo.v2 2.svg", "Logo.v2 3.svg", "Logo.v2.png"}));
 }
 
-TEST_F(ExportFiles, SeveralSizesSayWhichTheyAre) {
-    const auto written = [&](const char* name_template) {
-        for (const std::string& file : files()) fs::remove(folder.path / file);
-        prompt_folder_export(*editor, {}, {ExportKind::png, ExportKind::svg}, name_template, {1, 2});
-        choose(folder.path);
-        return files();
-    };
-    EXPECT_EQ(written("a"), (std::vector<std::string>{"a.png", "a.svg", "a@2x.png"}));
-    EXPECT_EQ(picture_size(*read_file(folder.path / "a@2x.png"))->width, 20u);
-    EXPECT_EQ(written("{size}"), (std::vector<std::string>{"1x.png", "1x.svg", "2x.png"}));
-}
-
 TEST_F(ExportFiles, TheDrawingIsTheOneThatWasShownWhenPeopleAsked) {
     prompt_folder_export(*editor, {.scope = ExportScope::all_artboards}, {ExportKind::png}, "{file} {board}");
     add_document(*editor, DocumentTab(DocumentState(new_default_document())));  // it took long to read

@@ -7,7 +7,6 @@
 #include "document/area.h"
 #include "document/effects/effects.h"
 #include "editor/canvas/tiles.h"
-#include "editor/commands/colors.h"
 #include "editor/commands/looks.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
@@ -100,8 +99,7 @@ El color(Editor& editor, std::size_t at, Effect effect, const EffectParameter& p
         CustomColor{.id = fmt::format("effect-{}-colour", at),
                     .color = *effect.color(),
                     .on_change = on(editor, choose_color, at),
-                    .on_follow = on(editor, preview_color, at),
-                    .offered = file_colors(editor)},
+                    .on_follow = on(editor, preview_color, at)},
         short_label);
 }
 

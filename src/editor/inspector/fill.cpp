@@ -53,7 +53,6 @@ El fill_section(Editor& editor, const Inspected& inspected) {
                                  .none = !fill,
                                  .on_change = on(editor, choose_fill),
                                  .on_follow = on(editor, preview_fill),
-                                 .offered = file_colors(editor),
                                  .code = code_of(fill)},
                      IconButton{.id = "fill-none",
                                 .icon = {"slash"},

@@ -8,7 +8,6 @@
 
 #include "document/commands/appearance.h"
 #include "document/commands/fades.h"
-#include "editor/commands/colors.h"
 #include "editor/commands/looks.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/number_field.h"
@@ -189,8 +188,7 @@ El stop_row(Editor& editor, const std::vector<GradientStop>& stops, std::size_t 
         CustomColor{.id = fmt::format("stop-{}", at),
                     .color = stop.color,
                     .on_change = on(editor, choose_color, at),
-                    .on_follow = on(editor, preview_color, at),
-                    .offered = file_colors(editor)},
+                    .on_follow = on(editor, preview_color, at)},
         NumField{.id = fmt::format("stop-pos-{}", at),
                  .value = stop.offset * 100,
                  .unit = "%",

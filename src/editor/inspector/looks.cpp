@@ -6,7 +6,6 @@
 
 #include "base/numbers.h"
 #include "document/commands/appearance.h"
-#include "editor/commands/colors.h"
 #include "editor/commands/looks.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
@@ -87,8 +86,7 @@ El item_row(Editor& editor, const Inspected& inspected, std::size_t at) {
         CustomColor{.id = id(""),
                     .color = paint_of(item).sample_color(),
                     .on_change = on(editor, choose_color, at),
-                    .on_follow = on(editor, preview_color, at),
-                    .offered = file_colors(editor)},
+                    .on_follow = on(editor, preview_color, at)},
         name.margin({.left = 8}));
     if (stroke)
         all.add(text(format_decimal(stroke->width * inspected.stroke_scale(), 2) + " pt")

@@ -1,7 +1,6 @@
 #include "editor/inspector/nothing_selected.h"
 
 #include "editor/actions.h"
-#include "editor/commands/colors.h"
 #include "editor/controls/rows.h"
 #include "gui/kit/controls.h"
 #include "ui/custom_color.h"
@@ -20,8 +19,7 @@ El color_row(Editor& editor, Tr label, const std::string& id, std::optional<Colo
             CustomColor{.id = "default-" + id,
                         .color = color.value_or(otherwise),
                         .none = !color,
-                        .on_change = on(editor, set_new_color, paint),
-                        .offered = file_colors(editor)},
+                        .on_change = on(editor, set_new_color, paint)},
             IconButton{.id = "default-no-" + id,
                        .icon = {"slash"},
                        .tip = {tr("No colour")},

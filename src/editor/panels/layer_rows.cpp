@@ -2,77 +2,33 @@
 
 #include <algorithm>
 
-#include "document/tree.h"
 #include "editor/editor.h"
-#include "editor/labels.h"
-#include "text/characters.h"
 
-static constexpr int deepest = 6;  // files may nest without end
-
-void LayerRows::follow(const OpenDocument& document, FoldedRows& folded, std::string_view wanted) {
+void LayerRows::follow(const OpenDocument& document) {
     const History& history = document.history;
-    const Document& drawing = history.state().drawing;
-    const std::string words = lower_case(trim_white_space(wanted));
-    if (layers_ != drawing.layers || folded_ != folded.ids || wanted_ != words) {
-        layers_ = drawing.layers;
-        folded_ = folded.ids;
-        wanted_ = words;
-        walk();
-    }
-    constexpr std::size_t many = 100;
-    if (!std::exchange(folded.seen, true) && rows_.size() > many) {
-        fold_groups(folded);
-        folded_ = folded.ids;
-        walk();
+    if (layers_ != history.state().drawing.layers) {
+        layers_ = history.state().drawing.layers;
+        rows_.clear();
+        add(layers_, 0, 0);
     }
     if (selection_ != history.selection) {
         selection_ = sorted_ = history.selection;
         std::ranges::sort(sorted_);
         looks_for_selected_ = true;
     }
-    if (!looks_for_selected_ || *height <= 0) return;
-    unfold_selected(drawing, folded);
-    show_selected();
-}
-
-void LayerRows::walk() {
-    rows_.clear();
-    add(layers_, 0, 0);
-}
-
-void LayerRows::fold_groups(FoldedRows& folded) const {
-    for (const LayerRow& row : rows_)
-        if (children(*row.node) && !std::holds_alternative<Layer>(row.node->kind)) folded.ids.insert(row.id);
-}
-
-// So that one of them shows.
-void LayerRows::unfold_selected(const Document& drawing, FoldedRows& folded) {
-    if (selection_.empty() || is_search()) return;
-    if (std::ranges::any_of(rows_, [&](const LayerRow& row) { return is_selected(row.id); })) return;
-    Id id = selection_.front();
-    for (int depth = 0; depth != deepest; ++depth) {
-        const auto parent = find_parent(drawing, id);
-        if (!parent || !parent->node) break;
-        id = parent->node->id;
-        folded.ids.erase(id);
-    }
-    if (folded_ == folded.ids) return;
-    folded_ = folded.ids;
-    walk();
+    if (looks_for_selected_ && *height > 0) show_selected();
 }
 
 bool LayerRows::is_selected(Id id) const { return std::ranges::binary_search(sorted_, id); }
 
 void LayerRows::add(const Nodes& nodes, int depth, std::uint32_t layer) {
+    constexpr int deepest = 6;
     std::uint32_t at = static_cast<std::uint32_t>(nodes.size());
     for (auto block = nodes.blocks().rbegin(); block != nodes.blocks().rend(); ++block)
         for (auto node = (*block)->rbegin(); node != (*block)->rend(); ++node) {
             if (depth == 0) layer = --at;
-            const Id id = (*node)->id;
-            if (!is_search() || lower_case(caption(**node)).contains(wanted_))
-                rows_.push_back({&**node, id, layer, static_cast<std::uint8_t>(depth)});
-            const bool shows_inside = depth < deepest && (is_search() || !is_folded(id));
-            if (const Nodes* inside = shows_inside ? children(**node) : nullptr) add(*inside, depth + 1, layer);
+            rows_.push_back({&**node, (*node)->id, layer, static_cast<std::uint8_t>(depth)});
+            if (const Nodes* inside = depth < deepest ? children(**node) : nullptr) add(*inside, depth + 1, layer);
         }
 }
 

@@ -2,7 +2,6 @@
 
 #include "base/overloaded.h"
 #include "document/commands/arrange.h"
-#include "document/tree.h"
 #include "editor/actions.h"
 #include "editor/commands/layers.h"
 #include "editor/editor.h"
@@ -11,7 +10,6 @@
 #include "editor/panels/list_row.h"
 #include "editor/panels/rename.h"
 #include "gui/kit/controls.h"
-#include "gui/kit/input.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/theme.h"
 #include "gui/window/list.h"
@@ -64,22 +62,6 @@ Press inside_row(Press press) {
 void drop(Edit& e, Id onto, const DraggedRow& dragged) { drop_node(e.drawing(), dragged.id, onto); }
 void move_to_layer(Edit& e, Id layer) { move_selection_to_layer(e.drawing(), e.selection, layer); }
 
-// With Alt, all groups at once.
-void fold_row(Editor& editor, Id id, const Click& click) {
-    std::unordered_set<Id>& folded = editor.document()->own<FoldedRows>().ids;
-    const bool opens = folded.contains(id);
-    if (!click.alt || click.keyboard) {
-        opens ? void(folded.erase(id)) : void(folded.insert(id));
-    } else if (opens) {
-        folded.clear();
-    } else {
-        walk_nodes(editor.shown()->drawing.layers, {}, [&](const Node& node, const Transform&) {
-            if (children(node) && !std::holds_alternative<Layer>(node.kind)) folded.insert(node.id);
-        });
-    }
-    editor.notify();
-}
-
 void rename_row(Editor& editor, Id id) {
     const auto found = find_node(editor.document()->history.state().drawing, id);
     if (!found) return;
@@ -116,21 +98,6 @@ El color_dot(Editor& editor, const Node& node, const Color& color) {
     return on_press(dot, inside_row(on_edit(editor, tr("Layer colour"), take_next_color, node.id)));
 }
 
-El fold_arrow(Editor& editor, const LayerRows& all, const Node& node) {
-    El room = row().size(14, LayerRows::row_height).shrink(0).center();
-    const Nodes* inside = children(node);
-    if (!inside || inside->empty() || all.is_search()) return room;
-    const bool is_folded = all.is_folded(node.id);
-    const Tr name = is_folded ? tr("Show contents") : tr("Hide contents");
-    room.id({"layer-fold", node.id})
-        .cursor(Cursor::hand)
-        .focus_ring(keyboard_ring())
-        .role(Role::button, name)
-        .tooltip(Tip{name, tr("Alt-click for all groups at once.")})
-        .add(icon(is_folded ? "chevron-right" : "chevron-down", 12).color(theme().muted_foreground));
-    return on_press(room, inside_row(on(editor, fold_row, node.id)));
-}
-
 El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
     const Node& node = *at.node;
     const Id id = node.id, layer = all.layer_of(at).id;
@@ -142,14 +109,13 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
         row()
             .id({"layer-row", id})
             .h(LayerRows::row_height)
-            .pad({0, 4, 0, 2 + 16.0 * at.depth})
+            .pad({0, 4, 0, 8 + 16.0 * at.depth})
             .margin({.right = 8})  // room for the scroll bar
             .gap(6)
             .role(Role::tree_item, name)
             .drag_over<DraggedRow>(look().bg(colors().accent_tint))
             .on_drag(DraggedRow{id, name})
             .on_drop<DraggedRow>(on_edit(editor, tr("Arrange"), drop, id));
-    shown.add(fold_arrow(editor, all, node));
     if (const auto* kind = std::get_if<Layer>(&node.kind)) shown.add(color_dot(editor, node, kind->color));
     shown.add(icon(icon_of(node.kind), 14), name_in(editor, {"layer-row", id}, name).weight(is_top ? 600 : 400));
     if (const Nodes* inside = children(node); inside && !is_top && !inside->empty())
@@ -184,17 +150,6 @@ void fill_layer_menu(Editor& editor, Menu& menu) {
 
 struct Scrolled {
     State<double> offset;
-};
-
-// The tree as long as it shows. Forgotten with the tab, so that it costs nothing while another one does.
-struct Tree {
-    explicit Tree(Editor& editor)
-        : rows(editor.document()->own<Scrolled>().offset),
-          typing(subscribe<InputEvent>(search, on(editor, [](Editor& editor) { editor.notify(); }))) {}
-
-    LayerRows rows;
-    Entity<TextInput> search = make<TextInput>(tr("Search"));
-    Subscription typing;
 };
 
 El template_switch(Editor& editor) {
@@ -245,20 +200,17 @@ El buttons(Editor& editor) {
 
 El layers_panel(Editor& editor) {
     const OpenDocument& document = *editor.document();
-    const auto kept = editor.window->state<std::shared_ptr<Tree>>(
-        {"layer-rows", document.number}, [&] { return std::make_shared<Tree>(editor); });
-    const std::shared_ptr<Tree> tree = *kept;
-    const std::shared_ptr<LayerRows> all(tree, &tree->rows);
-    all->follow(document, document.own<FoldedRows>(), tree->search->text());
+    // Forgotten with the tab, so that they cost nothing while another one shows.
+    const auto kept = editor.window->state<std::shared_ptr<LayerRows>>(
+        {"layer-rows", document.number}, [&] { return std::make_shared<LayerRows>(document.own<Scrolled>().offset); });
+    const std::shared_ptr<LayerRows> all = *kept;
+    all->follow(document);
     const auto row_at = [&editor, all](std::size_t i) { return object_row(editor, *all, all->rows()[i]); };
     return col().size(full).add(
         row()
             .shrink(0)
             .pad({8, 8, 4, 8})
-            .gap(8)
-            .add(row().fill().min_w(0).add(
-                     TextField{.input = tree->search, .id = "layer-search", .leading = icon("search", 14)}),
-                 MenuButton{.id = "move-to-layer",
+            .add(MenuButton{.id = "move-to-layer",
                             .label = tr("Move to layer"),
                             .menu = on(editor, fill_layer_menu),
                             .disabled = editor.selection().empty()}),
@@ -271,9 +223,6 @@ El layers_panel(Editor& editor) {
                      .id("layer-tree")
                      .role(Role::tree, tr("Layers"))
                      .fill()
-                     .min_h(0),
-                 all->rows().empty()
-                     ? text(tr("Nothing found")).at({.top = 8, .left = 16}).color(theme().muted_foreground)
-                     : El()),
+                     .min_h(0)),
         buttons(editor));
 }

@@ -207,28 +207,6 @@ TEST_F(LayersTest, WhatIsSelectedElsewhereComesIntoSight) {
     EXPECT_FALSE(stage.shows("layer-row#401")) << "people may look elsewhere";
 }
 
-TEST_F(LayersTest, GroupsFoldUntilOneOfTheirObjectsIsSelected) {
-    stage.click("layer-fold#5");
-    EXPECT_FALSE(stage.shows("layer-row#6"));
-    EXPECT_THAT(editor->selection(), IsEmpty());
-    editor->select({6});
-    EXPECT_TRUE(stage.shows("layer-row#6"));
-    stage.click("layer-fold#5");
-    EXPECT_FALSE(stage.shows("layer-row#6")) << "it may stay selected";
-    stage.click("layer-fold#5", {.alt = true});
-    EXPECT_TRUE(stage.shows("layer-row#6"));
-}
-
-TEST_F(LayersTest, FindsObjectsByTheirNames) {
-    stage.click("layer-fold#1");
-    stage.click("layer-search");
-    stage.type("sUn");
-    EXPECT_TRUE(stage.shows("layer-row#2"));
-    EXPECT_FALSE(stage.shows("layer-row#3") || stage.shows("layer-row#1"));
-    stage.click("layer-row#2");
-    EXPECT_THAT(editor->selection(), ElementsAre(2));
-}
-
 TEST_F(LayersTest, DamagedDrawingsOpenInEveryPanel) {
     Node nested = square(0, "");
     nested.id = 2;

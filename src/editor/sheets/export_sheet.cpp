@@ -18,13 +18,11 @@ using namespace gui;
 namespace {
 
 constexpr std::string_view usual_names = "{file} {board}";
-constexpr int scales[] = {1, 2, 3, 4};
 
 struct ExportSheet final : Sheet {
     ExportOptions options{.transparent = true};
     bool editable = true;
     std::vector<ExportKind> also;  // in the order in which they were ticked
-    std::vector<double> also_scales;
     Entity<TextInput> file_names = make<TextInput>();
     ExportWarnings warnings;
 
@@ -40,26 +38,14 @@ struct ExportSheet final : Sheet {
 private:
     unsigned flags() const { return format_of(options.kind).flags; }
     bool has(unsigned flag) const { return flags() & flag; }
-    // So has one of the other formats that are written along with it.
-    bool any_has(unsigned flag) const {
-        return has(flag) || std::ranges::any_of(also, [&](ExportKind kind) { return format_of(kind).flags & flag; });
-    }
-    // Each artboard becomes a file of its own, named as the sheet says.
-    bool is_one_each() const { return options.scope == ExportScope::all_artboards && !has(one_file); }
 
     void set_also(ExportKind kind, bool on) {
         std::erase(also, kind);
         if (on) also.push_back(kind);
         notify();
     }
-    void set_also_scale(double scale, bool on) {
-        std::erase(also_scales, scale);
-        if (on) also_scales.push_back(scale);
-        notify();
-    }
     El choices(ElementId id, bool special);
     El also_row();
-    El also_scales_row();
     El names_row();
     El check_box(ElementId id, Text label, bool& flag);
     El note() const;
@@ -94,20 +80,6 @@ El ExportSheet::also_row() {
     return boxes;
 }
 
-El ExportSheet::also_scales_row() {
-    El boxes = row().gap(10).wrap();
-    for (const int scale : scales) {
-        if (scale == options.scale) continue;
-        const std::string label = std::to_string(scale) + "×";
-        boxes.add(CheckBox{
-            .id = "export-also-" + label,
-            .label = label,
-            .checked = std::ranges::count(also_scales, scale) != 0,
-            .on_change = bind(&ExportSheet::set_also_scale, scale)});
-    }
-    return boxes;
-}
-
 El ExportSheet::names_row() {
     const Tooltip tip{
         .title = tr("File names"),
@@ -127,7 +99,7 @@ El ExportSheet::check_box(ElementId id, Text label, bool& flag) {
 
 // What else people hand out with the file.
 El ExportSheet::note() const {
-    const bool carries_drawing = options.kind == ExportKind::ai || (any_has(has_editable) && editable);
+    const bool carries_drawing = options.kind == ExportKind::ai || (has(has_editable) && editable);
     if (!carries_drawing) return {};
     const bool whole = options.scope == ExportScope::all_artboards && has(one_file);
     const Text words =
@@ -182,14 +154,15 @@ El ExportSheet::body(Window&) {
                 .value = options.scope,
                 .on_change = sets(options.scope)}));
     if (has(has_size))
-        all.add(labelled_row(tr("Size"), Choices<int>{.id = "export-scale",
-                                                      .choices = {{"1×", 1}, {"2×", 2}, {"3×", 3}, {"4×", 4}},
-                                                      .value = static_cast<int>(options.scale),
-                                                      .on_change = sets(options.scale)}),
-                labelled_row(tr("Also as"), also_scales_row()));
+        all.add(labelled_row(
+            tr("Size"),
+            Choices<int>{.id = "export-scale",
+                         .choices = {{"1×", 1}, {"2×", 2}, {"3×", 3}, {"4×", 4}},
+                         .value = static_cast<int>(options.scale),
+                         .on_change = sets(options.scale)}));
     if (has(has_clear)) all.add(check_box("export-transparent", tr("Transparent background"), options.transparent));
     if (has(has_marks)) all.add(check_box("export-marks", tr("Cut marks at the corners"), options.marks));
-    if (any_has(has_editable)) all.add(check_box("export-editable", tr("Keep it editable in this app"), editable));
+    if (has(has_editable)) all.add(check_box("export-editable", tr("Keep it editable in this app"), editable));
     return all.add(note(), warning_rows());
 }
 
@@ -199,13 +172,9 @@ bool ExportSheet::apply(Editor& editor) {
     std::ranges::copy_if(also, std::back_inserter(kinds), [&](ExportKind kind) { return kind != options.kind; });
     std::string names(trim_white_space(file_names->text()));
     if (names.empty()) names = usual_names;
-    std::vector<double> sizes{options.scale};
-    if (has(has_size))
-        std::ranges::copy_if(
-            also_scales, std::back_inserter(sizes), [&](double scale) { return scale != options.scale; });
     // The chooser opens once the sheet is gone.
-    if (kinds.size() > 1 || sizes.size() > 1 || names != usual_names || is_one_each())
-        gui::defer(on(editor, prompt_folder_export, options, kinds, names, sizes));
+    if (kinds.size() > 1 || names != usual_names)
+        gui::defer(on(editor, prompt_folder_export, options, kinds, names));
     else
         gui::defer(on(editor, [options = options](Editor& editor) { prompt_export(editor, options); }));
     return true;

@@ -4,7 +4,6 @@
 
 #include "base/temporary_folder.h"
 #include "editor/actions.h"
-#include "editor/edit.h"
 #include "editor/editor_testing.h"
 
 namespace {
@@ -43,19 +42,4 @@ TEST_F(ExportSheetTest, SeveralFormatsGoIntoAFolder) {
     stage.choose({folder.path});
     stage.settle();
     EXPECT_EQ(files(), 2u);
-}
-
-TEST_F(ExportSheetTest, EverySizeAndArtboardIsNamedAsTheSheetSays) {
-    edit(*editor, "Artboards", [](Edit& e) {
-        e.drawing().artboards = {{"a", {0, 0, 10, 10}, {}}, {"b", {20, 0, 30, 10}, {}}};
-    });
-    stage.click("export-scope/#1");
-    stage.click("export-also-2×");
-    stage.settle();
-    stage.click("sheet-ok");
-    stage.settle();
-    stage.choose({folder.path});
-    stage.settle();
-    EXPECT_EQ(files(), 4u);
-    EXPECT_TRUE(std::filesystem::exists(folder.path / "Untitled b@2x.png"));
 }

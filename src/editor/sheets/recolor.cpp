@@ -21,13 +21,12 @@ struct RecolorSheet final : Sheet {
         Color was, now;
     };
     std::vector<Pair> colors;
-    const std::vector<Rgb> offered;
     double hue = 0, saturation = 0, brightness = 0;  // degrees, percent
 
     const std::shared_ptr<void> uncovered;
 
     RecolorSheet(const Editor& editor, const std::vector<Color>& used)
-        : Sheet(tr("Recolour the selection")), offered(file_colors(editor)), uncovered(uncover_selection(editor)) {
+        : Sheet(tr("Recolour the selection")), uncovered(uncover_selection(editor)) {
         shows_in_drawing = true;
         for (const Color& color : used) colors.push_back({color, color});
     }
@@ -61,13 +60,11 @@ private:
     El color_row(const Pair& pair, std::size_t at) {
         return row().items(Center).gap(10).add(
             swatch({"recolour-was", at}, pair.was, 24).cursor(Cursor::arrow), text("→").color(theme().muted_foreground),
-            CustomColor{
-                .id = "recolour-" + std::to_string(at),
-                .color = pair.now,
-                .on_change = bind(&RecolorSheet::choose, at),
-                .on_follow = bind(&RecolorSheet::follow, at),
-                .offered = offered,
-                .code = text(color_code(pair.now)).font(12, 16).monospaced().color(theme().muted_foreground)});
+            CustomColor{.id = "recolour-" + std::to_string(at),
+                        .color = pair.now,
+                        .on_change = bind(&RecolorSheet::choose, at),
+                        .on_follow = bind(&RecolorSheet::follow, at),
+                        .code = text(color_code(pair.now)).font(12, 16).monospaced().color(theme().muted_foreground)});
     }
     NumField amount(const char* id, Text label, double& value, double most, const char* unit) {
         NumField field = number_field(*this, id, value, {-most, most});

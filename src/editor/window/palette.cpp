@@ -1,7 +1,6 @@
 #include "editor/window/palette.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "editor/actions.h"
 #include "editor/controls/sheet.h"
@@ -74,7 +73,6 @@ constexpr const char* searched[] = {
     "vector::OffsetPath",
     "vector::CreateOutlines",
     "vector::SpecialCharacters",
-    "vector::ReplaceWords",
     "vector::CleanUp",
     "vector::TrimMarks",
     "vector::InsertCode",
@@ -343,12 +341,8 @@ struct Shortcuts final : Sheet {
 }  // namespace
 
 std::vector<const Action*> find_commands(std::string_view typed) {
-    // Each word, in any order.
     const auto says = [wanted = lower_case(trim_white_space(typed))](std::string_view words) {
-        const std::string known = lower_case(words);
-        return std::ranges::all_of(wanted | std::views::split(' '), [&](const auto& word) {
-            return known.contains(std::string_view(word.begin(), word.end()));
-        });
+        return lower_case(words).contains(wanted);
     };
     const Action& example = action_named("vector::ToolRoundRect");  // what the empty field suggests to look for
     std::vector<const Action*> found;

@@ -184,8 +184,7 @@ TEST_F(WindowTest, FindsCommandsByAnyName) {
               "Unite MinusFront MinusBack Intersect Exclude Divide Trim MergeShapes CropShapes OutlineShapes ");
     EXPECT_EQ(titles("recolo"), "Recolour ");
     EXPECT_EQ(titles(" select all "), "SelectAll SelectAllOnArtboard ");
-    EXPECT_EQ(titles("all  select"), "SelectAll SelectAllOnArtboard ");
-    EXPECT_EQ(titles("text curve"), "ToolText ");
+    EXPECT_EQ(titles("select  all"), "");
     EXPECT_EQ(titles("round corners"), "ToolRoundRect ") << "as the field suggests";
 
     editor->select({});

@@ -12,7 +12,6 @@
 #include "base/overloaded.h"
 #include "document/area.h"
 #include "document/assets.h"
-#include "document/commands/transform.h"
 #include "formats/editing_data.h"
 #include "formats/svg/markup.h"
 #include "formats/svg/read.h"
@@ -576,35 +575,6 @@ private:
     RepeatBudget repeats_{RepeatBudget::in_files};
 };
 
-// Groups that only hold others pass it on, so that the file needs no transforms.
-void move_by(Node& node, const Transform& world, Point by) {
-    const bool only_holds = std::holds_alternative<Layer>(node.kind) || std::holds_alternative<Group>(node.kind);
-    Nodes* inside = only_holds && !node.mask ? children(node) : nullptr;
-    if (!inside) {
-        transform_node(node, world, translation(by), Patterns::follow);
-        return;
-    }
-    for (std::size_t i = 0; i != inside->size(); ++i) {
-        Node& child = inside->edit(i).edit();
-        move_by(child, world * child.transform, by);
-    }
-}
-
-// Icons and the places that take them expect a page that begins at 0, 0.
-Document with_page_at_origin(Document document) {
-    if (document.artboards.empty()) return document;
-    const Rect page = upright(document.artboards.front().rect);
-    const Point by{-page.x0, -page.y0};
-    if (by == Point()) return document;
-    document.artboards = {document.artboards.front()};
-    document.artboards.front().rect = {0, 0, page.width(), page.height()};
-    for (std::size_t i = 0; i != document.layers.size(); ++i) {
-        Node& layer = document.layers.edit(i).edit();
-        move_by(layer, layer.transform, by);
-    }
-    return document;
-}
-
 }  // namespace
 
 Result<std::string> write_svg(const Document& document, const SvgOptions& options) {
@@ -620,6 +590,5 @@ Result<std::string> write_svg(const Document& document, const SvgOptions& option
 }
 
 Result<std::string> write_svg_file(const ExportJob& job) {
-    return write_svg(with_page_at_origin(job.document),
-                     {.editable = job.options.editable != Editable::no ? &job.editable : nullptr});
+    return write_svg(job.document, {.editable = job.options.editable != Editable::no ? &job.editable : nullptr});
 }

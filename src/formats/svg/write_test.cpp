@@ -72,16 +72,6 @@ TEST(SvgWrite, ChoosesElements) {
     EXPECT_THAT(written({}), HasSubstr(R"(width="100" height="50" viewBox="0 0 100 50"><g></g></svg>)"));
 }
 
-TEST(SvgWrite, ExportedPagesBeginAtZero) {
-    Node moved = group(2, {box(3, {25, 15, 27, 16})});
-    moved.transform = translation({1, 0});
-    Document document = drawing({layer(1, {moved})});
-    document.artboards = {{"", {20, 10, 44, 34}, {}}};
-    const std::string text = *write_svg_file({document, document, {}, {}, {}});
-    EXPECT_THAT(text, HasSubstr(R"(viewBox="0 0 24 24")"));
-    EXPECT_THAT(text, HasSubstr("<path d=\"M5 5L7 5L7 6L5 6Z\""));
-}
-
 TEST(SvgWrite, PicturesAreOfKindsThatEveryProgramShows) {
     const std::string text =
         written({object(2, ImageObject{EmbeddedSource{"a"}, {0, 0, 1, 1}, 1, 1})}, [](Document& to) {

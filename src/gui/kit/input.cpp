@@ -197,16 +197,13 @@ std::optional<std::size_t> TextInput::character_index_for_point(Point point) {
     return units(text_, offset_at(point.x));
 }
 
-static constexpr Point nowhere{-1e9, -1e9};  // not pressed since the focus came
-
 void TextInput::press(Mouse& mouse) {
     const bool first = !has_focus_;
-    const bool selects_all = select_on_press && (first || pressed_at_ == nowhere);
     pressed_ = true;
     pressed_at_ = mouse.at;
     marked_ = {};  // what was composed stays
     const std::size_t at = offset_at(mouse.at.x);
-    if (mouse.clicks > 2 || selects_all) return select_all();
+    if (mouse.clicks > 2 || (first && select_on_press)) return select_all();
     if (mouse.clicks == 2)
         for (const TextRange& word : words(text_))
             if (word.start <= at && at <= word.end) return select(word.start, word.end);
@@ -232,10 +229,7 @@ void TextInput::focus_changed(bool has_it) {
     has_focus_ = has_it;
     marked_ = {};
     // Whoever comes by keyboard types anew.
-    if (has_it && !pressed_) {
-        select_all();
-        pressed_at_ = nowhere;
-    }
+    if (has_it && !pressed_) select_all();
     if (!has_it) pressed_ = false;
     show_caret();
     if (!has_it) return hand_over();
