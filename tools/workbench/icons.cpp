@@ -2,9 +2,9 @@
 
 #include "command.h"
 #include "gui/paint/icon.h"
+#include "gui/test/described.h"
 #include "ui/appearance.h"
 #include "ui/colors.h"
-#include "ui/testing.h"
 #include "ui/type_scale.h"
 
 using namespace gui;

@@ -1,7 +1,7 @@
 #include "sheet.h"
 
 #include "gui/kit/theme.h"
-#include "ui/testing.h"
+#include "gui/test/described.h"
 
 using namespace gui;
 

@@ -4,10 +4,10 @@
 #include "gallery.h"
 #include "gui/kit/theme.h"
 #include "gui/platform/headless.h"
+#include "gui/test/described.h"
 #include "raster/picture.h"
 #include "sheet.h"
 #include "ui/appearance.h"
-#include "ui/testing.h"
 
 using namespace gui;
 
