@@ -94,9 +94,10 @@ void open_file(Editor& editor, const fs::path& path) {
     const auto read = [full](Progress&) {
         std::vector<Text> notices;
         auto tab = open_document_file(full, &notices);
-        if (tab) {  // the finder looks at all objects once: here, nobody waits for it
+        if (tab) {  // the finder and the first comparison look at all objects once: here, nobody waits for them
             const Document& drawing = tab->history.state().drawing;
             drawing.finder.counts(drawing.layers);
+            static_cast<void>(drawing == drawing);
         }
         return OpenedFile{std::move(tab), std::move(notices)};
     };
