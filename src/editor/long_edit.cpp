@@ -1,5 +1,6 @@
 #include "editor/long_edit.h"
 
+#include "document/tree.h"
 #include "editor/editor.h"
 #include "gui/core/job.h"
 
@@ -9,7 +10,10 @@ static void begin(Editor& editor, std::uint32_t document, const std::shared_ptr<
     const auto work = [edit, state = tab->history.state()](Progress& progress) -> Result<DocumentState> {
         DocumentState changed = state;
         changed.drawing.finder = Finder();  // else the main thread would wait for its turn
-        if (const auto done = edit->change(changed.drawing, edit->objects, progress); !done) return fail(done.error());
+        std::vector<Id> objects = edit->objects;
+        std::erase_if(objects, [&](Id id) { return !find_node(changed.drawing, id); });  // deleted meanwhile
+        if (objects.empty()) return changed;
+        if (const auto done = edit->change(changed.drawing, objects, progress); !done) return fail(done.error());
         return changed;
     };
     const auto finish = [=, revision = tab->history.content_revision](Editor& editor, Result<DocumentState> changed) {

@@ -46,6 +46,18 @@ TEST(Paths, CommandsChangeWholeOutlines) {
     }
 }
 
+TEST(Paths, ObjectsMayGoWhileStrokesBecomeShapes) {
+    const Node square{.kind = ShapeObject{RectShape{{0, 0, 10, 10}, {}}, {{Stroke{.paint = Solid{{0, 0, 1, 1}}}}}}};
+    TestEditor editor({square, square});
+    editor->select({2, 3});
+    run(*editor, "vector::OutlineStroke");
+    editor->select({2});
+    run(*editor, "vector::Delete");
+    editor.stage.settle();
+    EXPECT_THAT(objects(editor), ElementsAre(3));
+    EXPECT_TRUE(std::holds_alternative<PathObject>(editor.node(3).kind));
+}
+
 TEST(Paths, StrokesBecomeShapesInTheirOrder) {
     Stroke behind{.paint = Solid{{0, 0, 1, 1}}};
     behind.width = 4;
