@@ -68,6 +68,19 @@ TEST(Select, ClicksChooseObjects) {
     EXPECT_EQ(c.step(), "Move");
 }
 
+TEST(Select, AClickOnOneOfSeveralLinesTheOthersUpWithIt) {
+    Canvas c;
+    change_preferences([](Preferences& p) { p.advanced = true; });
+    c->select({2, 3});
+    c.drag({350, 150}, {350, 250});
+    run(*c, "vector::AlignLeft");
+    EXPECT_EQ(c.box(3).x0, 100) << "moving them doesn't choose it";
+    run(*c, "vector::Undo");
+    c.click({350, 250});
+    run(*c, "vector::AlignLeft");
+    EXPECT_EQ(c.box(2).x0, 300);
+}
+
 TEST(Select, DoubleClicksEnterGroups) {
     Canvas c;
     c.double_click({102, 302});  // where the first click brings a handle
