@@ -269,6 +269,27 @@ std::optional<OpacityMask> mask_for_parts(const Node& object, const Transform& t
     return mask;
 }
 
+// What shows through both. Art can only have a mask of its own where it is all that lets anything through.
+static OpacityMask overlap(OpacityMask a, OpacityMask b) {
+    const auto is_plain = [](const OpacityMask& mask) { return mask.clip && !mask.invert; };
+    if (!is_plain(a)) std::swap(a, b);
+    Node art = *a.node;
+    if (!is_plain(a)) {
+        constexpr double far = 1e6;
+        PathObject sheet{.path = rect_path({-far, -far, far, far}), .appearance = plain_fill({1, 1, 1, 1})};
+        art = {.mask = std::move(a), .kind = std::move(sheet)};
+    }
+    return {Node{.mask = std::move(b), .kind = Group{{std::move(art)}}}};
+}
+
+void add_mask(Node& object, OpacityMask mask) {
+    const auto back = inverse(object.transform);
+    if (!back) return;
+    Node& shape = mask.node.edit();
+    shape.transform = *back * shape.transform;
+    object.mask = object.mask ? overlap(std::move(*object.mask), std::move(mask)) : std::move(mask);
+}
+
 std::optional<Node> successor(const Node& object, const Transform& to) {
     auto made = visible_look(object);
     if (!made) return {};

@@ -49,6 +49,8 @@ std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet
 std::vector<Effect> lasting_effects(const Node& node, const Transform& to);
 // Parts of an object show through its mask as it did. `to` leads from where the object stands to where they will.
 std::optional<OpacityMask> mask_for_parts(const Node& object, const Transform& to);
+// An object shows only through this mask as well, which stands where the object does.
+void add_mask(Node& object, OpacityMask mask);
 // A path without an outline yet, with the name, the look and the effects of an object that it takes the place of. `to`
 // leads from where that stood to where this one will. None: nothing in the object has a look.
 std::optional<Node> successor(const Node& object, const Transform& to);

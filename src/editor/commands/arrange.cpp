@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "document/commands/arrange.h"
+#include "document/commands/path_commands.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/layers.h"
@@ -18,12 +19,7 @@ bool is_group(const Node& node) { return std::holds_alternative<Group>(node.kind
 
 // An object that leaves its group looks as it did there.
 void take_over(Node& object, const Node& group) {
-    const auto back = inverse(object.transform);
-    if (group.mask && !object.mask && back) {
-        object.mask = group.mask;
-        Node& mask = object.mask->node.edit();
-        mask.transform = *back * mask.transform;
-    }
+    if (group.mask) add_mask(object, *group.mask);
     object.transform = group.transform * object.transform;
     object.opacity *= group.opacity;
     if (object.blend == BlendMode::normal) object.blend = group.blend;

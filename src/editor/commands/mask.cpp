@@ -72,6 +72,8 @@ static void release_clip(Edit& e) {
             continue;
         }
         std::vector<Shared<Node>> objects(group->children.begin(), group->children.end());
+        if (node.mask)
+            for (Shared<Node>& object : objects) add_mask(object.edit(), *node.mask);
         objects.push_back(group->clip);
         for (Shared<Node>& object : objects) object.edit().transform = node.transform * object->transform;
         std::ranges::copy(replace_node(e.drawing(), id, std::move(objects)), std::back_inserter(released));
