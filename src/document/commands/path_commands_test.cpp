@@ -248,6 +248,7 @@ TEST(PathCommands, TracesLieOverTheirPicture) {
         Document document =
             drawing({layer(1, {object(2, ImageObject{EmbeddedSource{"key"}, {10, 10, 210, 110}}), path(3, "M0,0")})});
         find_node_mut(document, 2)->transform = translation({5, 0});
+        find_node_mut(document, 2)->mask = OpacityMask{path(9, low_square)};
         document.assets.edit()["key"] = Asset();
         EXPECT_THAT(apply_trace_to_image(document, 3, trace, {}, "Trace"), IsEmpty()) << "no picture";
         EXPECT_THAT(apply_trace_to_image(document, 2, {{}, 100, 50}, {}, "Trace"), IsEmpty()) << "nothing traced";
@@ -256,6 +257,7 @@ TEST(PathCommands, TracesLieOverTheirPicture) {
                   std::string(keep_image ? "2 : \n" : "") +
                       "102 Trace: \n100 : M10,10 L210,110 red\n101 : M110,60 L10,110 blue\n3 path 3: M0,0 red\n");
         EXPECT_EQ(find_node(document, 102)->node->transform, translation({5, 0}));
+        EXPECT_TRUE(find_node(document, 102)->node->mask);
         EXPECT_EQ(document.assets->size(), keep_image ? 1 : 0);
     }
 }

@@ -49,6 +49,8 @@ void Parts::add(const Node& node, const Transform& parent, float opacity, std::s
         const auto clip = clipped ? node_area(*clipped->clip, world, work) : std::nullopt;
         for (std::size_t i = first; clip && i != areas.size(); ++i)
             areas[i] = {boolean_paths(CombineOp::intersect, std::vector{areas[i], *clip})};
+        const auto mask = mask_for_parts(node, parent);
+        for (std::size_t i = first; mask && i != areas.size(); ++i) add_mask(looks[i], *mask);
     } else if (is_line(node)) {
         add_line(node, parent);
     } else if (auto area = node_area(node, parent, work)) {

@@ -13,6 +13,7 @@ std::vector<Id> apply_trace_to_image(Document& document, Id picture, const Trace
         return {};
     const Rect& rect = image->rect;
     const Transform place = found->node->transform;
+    const std::optional<OpacityMask> mask = found->node->mask;
     const Transform to_rect =
         translation({rect.x0, rect.y0}) * scaling(rect.width() / trace.width, rect.height() / trace.height);
     Group group;
@@ -29,6 +30,7 @@ std::vector<Id> apply_trace_to_image(Document& document, Id picture, const Trace
     Node& node = *find_node_mut(document, id);
     node.name = std::move(name);
     node.transform = place;
+    node.mask = mask;
     if (!choices.keep_image) drop_unused_assets(document);
     return {id};
 }

@@ -51,7 +51,9 @@ Result<void> split_into_grid(Edit& e, const Grid& grid) {
 
         Node whole{.name = shape.node->name, .opacity = shape.node->opacity, .blend = shape.node->blend};
         whole.effects = lasting_effects(*shape.node, *from_page * shape.world);
-        const bool stays_whole = !whole.effects.empty();  // else the shadow of one cell would fall on another
+        whole.mask = mask_for_parts(*shape.node, {});
+        // Else the shadow of one cell would fall on another.
+        const bool stays_whole = !whole.effects.empty() || whole.mask;
         const Appearance look = transformed(shape.world, *appearance(*shape.node));  // one fade across all cells
         Nodes cells;
         for (const Rect& place : places) {

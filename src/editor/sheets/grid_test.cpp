@@ -70,6 +70,7 @@ TEST_F(GridSheetTest, CellsLookLikeTheShape) {
     pale.opacity = 0.5f;
     Node shaded = square(200);
     shaded.effects = {ShadowEffect()};
+    shaded.mask = OpacityMask{square(0)};
     TestEditor editor({pale, shaded, square(0)});
     editor->select({2, 3});
     split(editor, {});
@@ -77,6 +78,7 @@ TEST_F(GridSheetTest, CellsLookLikeTheShape) {
     ASSERT_EQ(made.size(), 5u) << "four cells, and a group that casts one shadow";
     EXPECT_EQ(editor.node(made[3]).opacity, 0.5f);
     EXPECT_EQ(editor.node(made[4]).effects, shaded.effects);
+    EXPECT_EQ(editor.node(made[4]).mask, shaded.mask);
     EXPECT_EQ(children(editor.node(made[4]))->size(), 4u);
     EXPECT_EQ(children(*editor.drawing().layers[0])->back()->id, 4u) << "what lay on top still does";
 }
