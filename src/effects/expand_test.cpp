@@ -39,6 +39,16 @@ TEST(Effects, ACompoundGroupBecomesOneOutline) {
     EXPECT_TRUE(std::holds_alternative<Group>(find_node(document, 2)->node->kind));
 }
 
+TEST(Effects, AGroupThatIsCutKeepsItsColors) {
+    Node group{.id = 2, .kind = Group{{Node{.kind = compound(CompoundOp::unite).kind}, square(8, {})}}};
+    group.effects = {CompoundEffect{CompoundOp::minus_front}};
+    const Document expanded = expand_effects(with(group), {});
+    ColorList colors;
+    colors.collect(*find_node(expanded, 2)->node);
+    EXPECT_EQ(colors.colors(), (std::vector<Color>{{1, 0, 0, 1}, {0, 0, 1, 1}}));
+    EXPECT_EQ(visible_bounds(expanded, Extent::geometric), (Rect{0, 0, 8, 10}));
+}
+
 TEST(Effects, ACompoundGroupKeepsTheHolesOfItsObjects) {
     const auto squares = [](std::initializer_list<Rect> all) {
         Path path;

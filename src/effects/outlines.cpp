@@ -5,6 +5,7 @@
 
 #include "document/area.h"
 #include "document/commands/appearance.h"
+#include "document/commands/pieces.h"
 #include "effects/apply.h"
 #include "effects/sampling.h"
 #include "geometry/anchors.h"
@@ -267,7 +268,7 @@ void apply(const OffsetEffect& effect, EffectWork& work, ExpandContext& context)
         20);
 }
 
-// A group becomes one outline.
+// A group becomes one outline, or several where a group in it is cut that has many colors.
 void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& context) {
     const auto* group = std::get_if<Group>(&work.object.kind);
     if (!group) return;
@@ -281,6 +282,13 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& contex
     if (outlines.empty() || outlines.size() > most_combined_shapes || context.outlines.left < 0) return;
     if (outlines.size() > 1) {
         for (const FilledPath& outline : outlines) context.outlines.left -= 2 * point_work * std::ssize(outline.path);
+        if (effect.op == CompoundOp::minus_front && !has_one_look(*style)) {
+            outlines.erase(outlines.begin());
+            const auto others = try_boolean_paths(CombineOp::unite, outlines, context.outlines);
+            auto left = others ? cut_out(*style, {}, {*others}, context.outlines) : std::nullopt;
+            if (context.outlines.left >= 0) work.object.kind = left ? Group{{std::move(*left)}} : Group();
+            return;
+        }
         auto combined = try_boolean_paths(combine_op(effect.op), outlines, context.outlines);
         if (!combined) return;
         outlines = {{std::move(*combined)}};

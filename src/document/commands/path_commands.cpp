@@ -323,11 +323,22 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
 
     const auto outline = try_boolean_paths(op, areas);
     if (!outline || outline->empty()) return unchanged;
-    const auto& [object, shapes] = op == CombineOp::minus_front ? wholes.front() : wholes.back();
+    const bool cuts_first = op == CombineOp::minus_front;
+    const auto& [object, shapes] = cuts_first ? wholes.front() : wholes.back();
     const Transform to_place = place->parent_inverse * object.parent;
-    Node made = *successor(shapes, to_place);
-    std::get<PathObject>(made.kind).path = transformed(place->parent_inverse, *outline);
-    if (op != CombineOp::unite && op != CombineOp::exclude) made.mask = mask_for_parts(shapes, to_place);
+    Node made;
+    if ((cuts_first || op == CombineOp::minus_back) && !has_one_look(shapes)) {
+        areas.erase(cuts_first ? areas.begin() : areas.end() - 1);
+        const auto left = cut_out(shapes, object.parent, {boolean_paths(CombineOp::unite, areas)}, work);
+        if (!left || work.left < 0) return unchanged;
+        made = copy_with_new_ids(document, *left);
+        made.transform = to_place * made.transform;
+        made.code.reset();
+    } else {
+        made = *successor(shapes, to_place);
+        std::get<PathObject>(made.kind).path = transformed(place->parent_inverse, *outline);
+        if (op != CombineOp::unite && op != CombineOp::exclude) made.mask = mask_for_parts(shapes, to_place);
+    }
 
     std::vector<Id> replaced;
     std::vector<Node> rest;

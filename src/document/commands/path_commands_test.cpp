@@ -178,6 +178,20 @@ TEST(PathCommands, CombineGroupsAsTheirAreas) {
     EXPECT_EQ(text_of(document), "100 : M0,0 L10,0 L10,5 L15,5 L15,15 L5,15 L5,10 L0,10 L0,0 Z red\n");
 }
 
+TEST(PathCommands, CutGroupsKeepTheirColors) {
+    const Node many = group(2, {path(3, low_square), path(4, "M20,0 L30,0 L30,10 L20,10 Z", blue),
+                                path(5, "M11,0 L19,0 L19,4 Z")}),
+               cutter = path(6, "M5,0 L25,0 L25,10 L5,10 Z");
+    for (const CombineOp op : {CombineOp::minus_front, CombineOp::minus_back}) {
+        Document document =
+            drawing({layer(1, op == CombineOp::minus_front ? Nodes{many, cutter} : Nodes{cutter, many})});
+        combine_selection(document, std::vector<Id>{2, 6}, op);
+        EXPECT_EQ(text_of(document),
+                  "103 : \n101 path 3: M0,0 L5,0 L5,10 L0,10 L0,0 Z red\n"
+                  "102 path 4: M25,0 L30,0 L30,10 L25,10 L25,0 Z blue\n");
+    }
+}
+
 TEST(PathCommands, CombineWhatCanBeSeenAndLeaveTheRest) {
     Node line = path(6, "M0,20 L9,30 L0,30"), hidden = path(7, "M50,0 L60,0 L60,9 Z");
     *appearance(line) = plain_stroke(blue);

@@ -219,6 +219,38 @@ static bool has_area(const Node& node) { return node.visible && appearance(node)
 std::optional<Node> only_areas(const Node& node) { return only(node, has_area); }
 std::optional<Node> without_areas(const Node& node) { return only(node, std::not_fn(has_area)); }
 
+bool has_one_look(const Node& node) {
+    const Nodes* inside = children(node);
+    if (!inside || inside->empty()) return true;
+    const auto is_combination = [](const Effect& effect) { return std::holds_alternative<CompoundEffect>(effect); };
+    if (std::ranges::any_of(node.effects, is_combination)) return false;
+    const auto first = visible_look(*inside->front());
+    return std::ranges::all_of(*inside, [&](const Shared<Node>& child) {
+        return child->effects.empty() && !child->mask && has_one_look(*child) && visible_look(*child) == first;
+    });
+}
+
+std::optional<Node> cut_out(const Node& node, const Transform& parent, const FilledPath& area, CombineWork& work) {
+    const Transform world = parent * node.transform;
+    Node rest = node;
+    if (const Nodes* inside = children(node)) {
+        Nodes left;
+        for (const Shared<Node>& child : *inside)
+            if (auto part = cut_out(*child, world, area, work)) left.push_back(std::move(*part));
+        if (left.empty()) return {};
+        *children(rest) = std::move(left);
+        return rest;
+    }
+    const auto whole = node_area(node, parent, work);
+    const auto from_page = inverse(world);
+    if (!whole || !from_page) return {};
+    if (!overlap(bounds(whole->path), bounds(area.path))) return rest;
+    const auto outline = try_boolean_paths(CombineOp::minus_front, std::vector{*whole, area}, work);
+    if (!outline || outline->empty()) return {};
+    rest.kind = PathObject{transformed(*from_page, *outline), FillRule::non_zero, *appearance(node)};
+    return rest;
+}
+
 std::vector<Id> split_selection(Document& document, std::span<const Id> ids, CombineOp op) {
     Whole whole(document, ids, is_open_line);
     const bool crops = op == CombineOp::crop;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "document/node.h"
-#include "geometry/combine.h"
+#include "geometry/combine_work.h"
 
 // Without a fill, such as a pencil's. It bounds no area.
 bool is_open_line(const Node& node);
@@ -11,6 +11,12 @@ bool is_open_line(const Node& node);
 // symbols and what is hidden. None when it has no such part.
 std::optional<Node> only_areas(const Node& node);
 std::optional<Node> without_areas(const Node& node);
+
+// Whether one path can take the place of all shapes in an object.
+bool has_one_look(const Node& node);
+// What is left of an object without an area. Each shape in it keeps its look. None: nothing is left. `parent` leads
+// from the coordinates that the object stands in to those of the area.
+std::optional<Node> cut_out(const Node& node, const Transform& parent, const FilledPath& area, CombineWork& work);
 
 // A group of pieces takes the place of what is selected and can be edited. For the operations that give pieces.
 std::vector<Id> split_selection(Document& document, std::span<const Id> ids, CombineOp op);
