@@ -127,9 +127,42 @@ std::optional<Rect> own_box(const EffectWork& work, const ExpandContext& context
     return own_bounds(context.source, work.object);
 }
 
+// What lies outside of a box moves onto its edge. Seen from inside, outlines go around the same places as before.
+Path drawn_in(const Path& path, const Rect& box) {
+    const auto nearest = [&](Point p) { return Point{std::clamp(p.x, box.x0, box.x1), std::clamp(p.y, box.y0, box.y1)}; };
+    Path made;
+    for (const auto subpath : split_subpaths(path)) {
+        made.push_back(move_to(nearest(end_of(subpath.front()))));
+        for_each_segment(subpath, [&](const Segment& segment) {
+            const Segment curve = as_cubic(segment);
+            std::vector<double> cuts{1};
+            const auto cut = [&](double Point::*axis, double edge) {
+                double sides[4];
+                std::ranges::transform(curve.points, sides, [&](Point p) { return p.*axis - edge; });
+                for (const double t : BernsteinRoots<3>(sides, 1e-9)) cuts.push_back(t);
+            };
+            for (const double x : {box.x0, box.x1}) cut(&Point::x, x);
+            for (const double y : {box.y0, box.y1}) cut(&Point::y, y);
+            std::ranges::sort(cuts);
+            double from = 0;
+            for (const double to : cuts) {
+                const Segment part = piece(segment, std::exchange(from, to), to);
+                const bool is_inside = contains(box, point_at(part, 0.5));
+                made.push_back(is_inside ? element_of(part) : line_to(nearest(part.end())));
+            }
+        });
+        if (is_closed(subpath)) made.push_back(close_path());
+    }
+    return made;
+}
+
 void bend(EffectWork& work, ExpandContext& context, const Rect& box, const PlaneMap& map) {
-    const double accuracy = std::max({box.width(), box.height(), 1e-3}) / 20'000;
-    change_outlines(work, context, [&](const Path& path) { return bent(path, map, accuracy); });
+    const double size = std::max({box.width(), box.height(), 1e-3}), accuracy = size / 20'000;
+    // Masks may reach far beyond the art, where the map means nothing.
+    const Rect around = grown(box, size / 4);
+    change_outlines(
+        work, context, [&](const Path& path) { return bent(path, map, accuracy); }, 1,
+        [&](const Path& path) { return bent(drawn_in(path, around), map, accuracy); });
 }
 
 }  // namespace

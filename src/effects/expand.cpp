@@ -147,13 +147,13 @@ private:
         const std::size_t cut = context_.cut.size();
         std::optional<Node> expanded;
         const auto changed = [&]() -> Node& { return expanded ? *expanded : expanded.emplace(*node); };
-        const bool is_bent = node->visible && bend(*node, expanded);
+        if (node->mask)
+            if (auto mask = expand(node->mask->node)) changed().mask->node = std::move(*mask);
+        const bool is_bent = node->visible && bend(expanded ? *expanded : *node, expanded);
         if (const Nodes* held = is_bent ? nullptr : children(*node)) {
             Nodes inner = *held;
             if (expand(inner)) *children(changed()) = std::move(inner);
         }
-        if (node->mask)
-            if (auto mask = expand(node->mask->node)) changed().mask->node = std::move(*mask);
 
         double pixels = 0;
         if (node->visible && std::ranges::any_of((expanded ? *expanded : *node).effects, &Effect::on)) {

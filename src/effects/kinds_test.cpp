@@ -43,6 +43,11 @@ struct Probe {
 TEST(EffectKinds, ShowWhatTheirNamesSay) {
     const Path arch{
         move_to({0, 50}), line_to({50, 0}), line_to({100, 50}), line_to({100, 100}), line_to({0, 100}), close_path()};
+    // Only the upper half of the square shows.
+    const Node upper{.kind = PathObject{rect_path({-1e6, 0, 1e6, 50}), {}, {{Fill{Solid{{1, 1, 1, 1}}}}}}};
+    Node masked = square();
+    masked.mask = OpacityMask{upper};
+    const Node clipped{.id = 9, .kind = ClipGroup{upper, {square()}}};
     const struct {
         const char* name;
         Node object;
@@ -101,6 +106,11 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
          {ExtrudeEffect{.depth = 20, .angle = 0, .shade = 100}},
          {{50, 50, 255, 255}, {70, 50, 255, 0}}},
         {"bent into an arc", square(), {WarpEffect{.bend = 100}}, {{50, 32, 255}, {50, 57, 0}, {40, 57, 255}}},
+        {"a mask bends with what it shows",
+         masked,
+         {WarpEffect{.bend = 100}},
+         {{50, 32, 255}, {50, 46, 0}, {41, 46, 255}}},
+        {"a clip bends with what it shows", clipped, {WarpEffect{.bend = 100}}, {{50, 37, 255}, {50, 47, 0}}},
         {"poured into a shape", group_of({square()}), {EnvelopeEffect{.shape = arch}}, {{5, 90, 255}, {95, 90, 255}}},
         {"turned in space",
          square(),

@@ -11,8 +11,9 @@ bool needs_outlines(const Effect& effect);
 // Gives the new outline, or none where it stays as it is.
 using OutlineChange = std::function<std::optional<Path>(const Path&)>;
 // Every outline in an object, as the object itself sees it. Shapes become paths; texts, pictures, symbols and what
-// clips stay, and so does an outline that would leave all coordinates.
-void change_outlines(Node& node, const OutlineChange& change);
+// clips stay, and so does an outline that would leave all coordinates. With a change for windows, masks and what clips
+// follow.
+void change_outlines(Node& node, const OutlineChange& change, const OutlineChange& windows = {});
 
 // Each corner of a closed outline becomes an arc; where curves flow on, they stay.
 Path round_path_corners(std::span<const PathElement> path, double radius);
