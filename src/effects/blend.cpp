@@ -110,29 +110,38 @@ Point middle(const Outline& outline) {
     return sum / corners;
 }
 
+using Colors = std::optional<std::array<Bytes, 2>>;
+
+// Beside an object without paint, that of the other one fades away.
+Colors colors_of(const std::optional<Bytes>& from, const std::optional<Bytes>& to) {
+    if (!from && !to) return {};
+    const auto faded = [](Bytes color) {
+        color[3] = 0;
+        return color;
+    };
+    return {{from ? *from : faded(*to), to ? *to : faded(*from)}};
+}
+
 struct Pair {
     const End &from, &to;
     std::optional<std::array<Outline, 2>> outlines{};
+    Colors fills = colors_of(from.fill, to.fill), strokes{};
 
     Pair(const End& from, const End& to) : from(from), to(to) {
         if (!from.outline.empty() && !to.outline.empty()) outlines = {points_along(from, to), points_along(to, from)};
+        const auto color = [](const Stroke& stroke) { return bytes_of(stroke.paint); };
+        if (!fills || (from.stroke && to.stroke))
+            strokes = colors_of(from.stroke.transform(color), to.stroke.transform(color));
     }
-    bool has_strokes() const { return from.stroke && to.stroke; }
-    bool has_fills() const { return from.fill || to.fill || !has_strokes(); }
-    std::array<Bytes, 2> fills() const {
-        constexpr Bytes black{0, 0, 0, 255};
-        return {from.fill.value_or(black), to.fill.value_or(black)};
-    }
-    std::array<Bytes, 2> strokes() const { return {bytes_of(from.stroke->paint), bytes_of(to.stroke->paint)}; }
 
     std::size_t wanted_steps(const BlendEffect& effect) const {
         double steps = 1;
         switch (effect.spacing) {
             case BlendSpacing::steps: steps = effect.steps; break;
             case BlendSpacing::smooth: {
-                const auto [first, last] = has_fills() ? fills() : strokes();
-                for (std::size_t i = 0; i != first.size(); ++i)
-                    steps = std::max(steps, std::abs(double(last[i] - first[i])));
+                const Colors& colors = fills ? fills : strokes;
+                for (std::size_t i = 0; colors && i != colors->front().size(); ++i)
+                    steps = std::max(steps, std::abs(double(colors->back()[i] - colors->front()[i])));
                 break;
             }
             case BlendSpacing::distance:
@@ -149,11 +158,12 @@ struct Pair {
             path.push_back({i == 0 ? Verb::move : Verb::line, {lerp((*outlines)[0][i], (*outlines)[1][i], t)}});
         if (!from.is_line() || !to.is_line()) path.push_back(close_path());
         Appearance look;
-        if (has_fills()) look.items.push_back(Fill{between(fills()[0], fills()[1], t)});
-        if (has_strokes()) {
-            Stroke stroke = *from.stroke;
-            stroke.paint = between(strokes()[0], strokes()[1], t);
-            stroke.width = std::lerp(from.stroke->width, to.stroke->width, t);
+        if (fills) look.items.push_back(Fill{between(fills->front(), fills->back(), t)});
+        if (strokes) {
+            const Stroke &first = from.stroke ? *from.stroke : *to.stroke, &last = to.stroke ? *to.stroke : first;
+            Stroke stroke = first;
+            stroke.paint = between(strokes->front(), strokes->back(), t);
+            stroke.width = std::lerp(first.width, last.width, t);
             look.items.push_back(std::move(stroke));
         }
         return {.id = id, .kind = PathObject{std::move(path), FillRule::non_zero, std::move(look)}};

@@ -154,6 +154,24 @@ TEST(Effects, StepsBetweenLinesAreLines) {
     EXPECT_EQ(stroke.dashes, (std::vector<double>{3, 2}));
 }
 
+TEST(Effects, StepsFadeAwayTowardsWhatHasNoPaint) {
+    Node clear = square(0, {});
+    appearance(clear)->items.clear();
+    Node outlined = clear;
+    *appearance(outlined) = plain_stroke({1, 0, 0, 1});
+    for (const Node& painted : {square(40, {1, 0, 0, 1}), outlined}) {
+        Node group{.id = 2, .kind = Group{{clear, painted}}};
+        group.effects = {BlendEffect{.steps = 1}};
+        const Document expanded = expand_effects(with(group), {});
+        const Node& step = *std::get<Group>(find_node(expanded, 2)->node->kind).children[1];
+        ASSERT_EQ(appearance(step)->items.size(), 1u);
+        EXPECT_EQ(appearance(step)->items[0].index(), appearance(painted)->items[0].index());
+        const Color color = paint_of(appearance(step)->items[0]).sample_color();
+        EXPECT_EQ((Color{color.r, color.g, color.b, 0}), (Color{1, 0, 0, 0}));
+        EXPECT_NEAR(color.a, 0.5, 0.01);
+    }
+}
+
 // ---- The pass remembers
 
 namespace {
