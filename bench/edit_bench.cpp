@@ -39,8 +39,8 @@ void change_one(History& history, Id id, float opacity) {
 void edit(benchmark::State& state) {
     const std::size_t objects = state.range(0);
     History history(drawing_of(objects));
-    history.live_budget = 32 << 20;  // as late in a long day: every new step drops an old one
-    change_one(history, 2, 0.5f);    // the first edit learns where everything is
+    history.budget = 32 << 20;     // as late in a long day: every new step drops an old one
+    change_one(history, 2, 0.5f);  // the first edit learns where everything is
     std::mt19937 random(2);
     float opacity = 0;
     for (auto _ : state) change_one(history, 2 + random() % objects, opacity += 1e-6f);

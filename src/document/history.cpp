@@ -1,6 +1,5 @@
 #include "document/history.h"
 
-#include <cassert>
 #include <unordered_set>
 
 #include "document/assets.h"
@@ -59,12 +58,6 @@ History::History(DocumentState state) {
     steps.push_back({{}, {}, tr("Opened"), std::move(state)});
 }
 
-const DocumentState& History::state() const {
-    const DocumentState* state = steps[current].in_memory();
-    assert(state && "the current step is never spilled");
-    return *state;
-}
-
 bool History::commit(Text label, DocumentState edited, std::vector<Id> new_selection, Time now) {
     if (edited == state()) {
         select(std::move(new_selection));
@@ -100,38 +93,36 @@ bool History::commit_merging(int key, Text label, DocumentState edited, Time now
 void History::push_step(Text label, DocumentState state, std::vector<Id> selection_before, bool shows_all_assets,
                         const Differences& differing) {
     while (steps.size() > current + 1) {
-        forget(steps.back());
+        size -= steps.back().size;
         steps.pop_back();
     }
     if (saved_step > current) saved_step.reset();
-    const std::uint64_t size = step_size(this->state(), state, differing);
+    const std::uint64_t added = step_size(this->state(), state, differing);
     steps.push_back(
-        {std::move(selection_before), selection, std::move(label), std::move(state), size, shows_all_assets});
-    live_size += size;
+        {std::move(selection_before), selection, std::move(label), std::move(state), added, shows_all_assets});
+    size += added;
     ++current;
-    enforce_budgets();
+    keep_to_budget();
 }
 
 void History::replace_current_step(DocumentState state, bool shows_all_assets) {
     HistoryStep& step = steps[current];
-    live_size -= step.size;
-    if (const DocumentState* before = steps[current - 1].in_memory())
-        step.size = step_size(*before, state, differences(before->drawing, state.drawing));
-    live_size += step.size;
+    const DocumentState& before = steps[current - 1].state;
+    size -= step.size;
+    step.size = step_size(before, state, differences(before.drawing, state.drawing));
+    size += step.size;
     step.state = std::move(state);
     step.selection_after = selection;
     step.shows_all_assets = shows_all_assets;
     if (saved_step == current) saved_step.reset();
-    enforce_budgets();
+    keep_to_budget();
 }
 
 bool History::undo(Time now) {
     merge_time.reset();
     if (current == 0) return false;
-    std::vector<Id> selected = steps[current].selection_before;
-    if (!load(current - 1)) return false;
+    selection = steps[current].selection_before;
     --current;
-    selection = std::move(selected);
     mark_changed(now);
     return true;
 }
@@ -139,7 +130,7 @@ bool History::undo(Time now) {
 bool History::redo(Time now) {
     merge_time.reset();
     if (current + 1 == steps.size()) return false;
-    ++current;  // in memory: it has been the current step before, and only older steps are spilled
+    ++current;
     selection = steps[current].selection_after;
     mark_changed(now);
     return true;
@@ -162,60 +153,11 @@ void History::mark_changed(Time now) {
     if (!find_layer(drawing, active_layer)) active_layer = drawing.layers.empty() ? 0 : drawing.layers.back()->id;
 }
 
-void History::enforce_budgets() {
-    while (live_size > live_budget && (spill_oldest_step() || drop_oldest_step())) {
+void History::keep_to_budget() {
+    while (size > budget && current != 0) {
+        size -= steps.front().size;
+        steps.pop_front();
+        --current;
+        if (saved_step) saved_step = *saved_step == 0 ? std::nullopt : std::optional(*saved_step - 1);
     }
-    while (spilled_size > spilled_budget && drop_oldest_step()) {
-    }
-}
-
-bool History::spill_oldest_step() {
-    if (!spill_sink) return false;
-    for (std::size_t number = 0; number != steps.size(); ++number) {
-        HistoryStep& step = steps[number];
-        if (number == current || !step.in_memory()) continue;
-        const auto handle = spill_sink->spill(*step.in_memory());
-        if (!handle) return false;
-        step.state = *handle;
-        live_size -= step.size;
-        spilled_size += step.size;
-        return true;
-    }
-    return false;
-}
-
-bool History::drop_oldest_step() {
-    if (current == 0) return false;
-    drop_first_steps(1);
-    return true;
-}
-
-void History::drop_first_steps(std::size_t count) {
-    for (std::size_t step = 0; step != count; ++step) forget(steps[step]);
-    steps.erase(steps.begin(), steps.begin() + count);
-    current -= count;
-    if (saved_step) saved_step = *saved_step < count ? std::nullopt : std::optional(*saved_step - count);
-    dropped_steps += count;
-}
-
-void History::forget(const HistoryStep& step) {
-    if (const auto* handle = std::get_if<SpillSink::Handle>(&step.state)) spill_sink->release(*handle);
-    (step.in_memory() ? live_size : spilled_size) -= step.size;
-}
-
-// Brings an older step back into memory. One that is lost takes all before it along.
-bool History::load(std::size_t number) {
-    HistoryStep& step = steps[number];
-    if (step.in_memory()) return true;
-    const auto handle = std::get<SpillSink::Handle>(step.state);
-    auto state = spill_sink->load(handle);
-    if (!state) {
-        drop_first_steps(number + 1);
-        return false;
-    }
-    spill_sink->release(handle);
-    step.state = std::move(*state);
-    spilled_size -= step.size;
-    live_size += step.size;
-    return true;
 }

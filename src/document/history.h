@@ -1,7 +1,6 @@
 // The history of an open drawing. Every edit is a step with a whole state, which shares all that the edit left alone.
 #pragma once
 
-#include <array>
 #include <chrono>
 #include <deque>
 
@@ -12,30 +11,18 @@ using Time = std::chrono::steady_clock::time_point;
 
 struct Differences;
 
-// Keeps old steps outside of the memory.
-struct SpillSink {
-    using Handle = std::array<std::uint8_t, 16>;
-
-    virtual ~SpillSink() = default;
-    virtual std::optional<Handle> spill(const DocumentState& state) = 0;  // none: refused
-    virtual std::optional<DocumentState> load(const Handle& handle) = 0;
-    virtual void release(const Handle& handle) = 0;
-};
-
 struct HistoryStep {
     std::vector<Id> selection_before, selection_after;
     Text label;
-    std::variant<DocumentState, SpillSink::Handle> state;
+    DocumentState state;
     std::uint64_t size = 0;         // about the memory that the step adds
     bool shows_all_assets = false;  // no picture data is left over; false when not known
-
-    const DocumentState* in_memory() const { return std::get_if<DocumentState>(&state); }
 };
 
 struct History {
     explicit History(DocumentState state);
 
-    const DocumentState& state() const;  // of the current step
+    const DocumentState& state() const { return steps[current].state; }
 
     // Adds the edited state as a step. False when it equals the current one: then only the selection is taken over.
     // Also false, with the old selection, when the edit would nest objects so deep that they are no longer drawn.
@@ -51,9 +38,8 @@ struct History {
     void select(std::vector<Id> ids);
 
     std::deque<HistoryStep> steps;  // oldest first, never empty
-    std::size_t current = 0;        // always in memory
+    std::size_t current = 0;
     std::optional<std::size_t> saved_step = 0;
-    std::uint64_t dropped_steps = 0;  // from the front
 
     std::vector<Id> selection;
     std::uint64_t content_revision = 1;
@@ -62,23 +48,16 @@ struct History {
     std::size_t active_artboard = 0;  // where new content goes
     Id active_layer = 0;              // at the top level; 0 while there is none
 
-    SpillSink* spill_sink = nullptr;
-    std::uint64_t live_budget = std::uint64_t{2} << 30;  // of the steps in memory together
-    std::uint64_t spilled_budget = std::uint64_t{8} << 30;
+    std::uint64_t budget = std::uint64_t{2} << 30;  // of all steps together: the oldest are dropped beyond it
 
 private:
     void push_step(Text label, DocumentState state, std::vector<Id> selection_before, bool shows_all_assets,
                    const Differences& differing);
     void replace_current_step(DocumentState state, bool shows_all_assets);
     void mark_changed(Time now);
-    void enforce_budgets();
-    bool spill_oldest_step();
-    bool drop_oldest_step();
-    void drop_first_steps(std::size_t count);
-    void forget(const HistoryStep& step);
-    bool load(std::size_t number);
+    void keep_to_budget();
 
-    std::uint64_t live_size = 0, spilled_size = 0;  // all steps in memory, and all others
+    std::uint64_t size = 0;  // of all steps
     int merge_key = 0;
     std::optional<Time> merge_time;  // none unless the last change was a merging commit
 };

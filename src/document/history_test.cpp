@@ -13,7 +13,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 Time at(std::chrono::milliseconds since) { return Time(since); }
 
@@ -114,48 +113,11 @@ TEST(History, ANewEditEndsWhatCouldBeRedone) {
     EXPECT_FALSE(history.saved_step);
 }
 
-struct Shelf : SpillSink {
-    std::map<std::uint8_t, DocumentState> kept;
-    std::uint8_t last = 0;
-
-    std::optional<Handle> spill(const DocumentState& state) override {
-        kept.emplace(++last, state);
-        return Handle{last};
-    }
-    std::optional<DocumentState> load(const Handle& handle) override {
-        const auto found = kept.find(handle[0]);
-        return found == kept.end() ? std::nullopt : std::optional(found->second);
-    }
-    void release(const Handle& handle) override { kept.erase(handle[0]); }
-};
-
-TEST(History, OldStepsMoveOutAndComeBack) {
-    Shelf shelf;
+TEST(History, OldStepsAreDroppedBeyondTheBudget) {
     History history = start();
-    history.spill_sink = &shelf;
-    history.commit("Name", renamed(history, "a"), {}, at(0s));
-    history.live_budget = history.steps[1].size;
-    for (const char* name : {"b", "c"}) history.commit("Name", renamed(history, name), {}, at(0s));
-    EXPECT_EQ(shelf.kept.size(), 3);
-    history.undo(at(0s));
-    EXPECT_EQ(name_in(history), "b");
-    EXPECT_EQ(shelf.kept.size(), 2);
-
-    shelf.kept.erase(2);  // "a" is lost, and with it what came before
-    EXPECT_FALSE(history.undo(at(0s)));
-    EXPECT_EQ(name_in(history), "b");
-    EXPECT_EQ(history.steps.size(), 2);
-    EXPECT_EQ(history.dropped_steps, 2);
-    EXPECT_FALSE(history.saved_step);
-    EXPECT_THAT(shelf.kept, IsEmpty());
-}
-
-TEST(History, WithoutASinkOldStepsAreDropped) {
-    History history = start();
-    history.live_budget = 0;
+    history.budget = 0;
     for (const char* name : {"a", "b", "c"}) history.commit("Name", renamed(history, name), {}, at(0s));
     EXPECT_EQ(history.steps.size(), 1);
-    EXPECT_EQ(history.dropped_steps, 3);
     EXPECT_EQ(name_in(history), "c");
 }
 

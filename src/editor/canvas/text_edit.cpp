@@ -309,24 +309,23 @@ bool edit_characters(Editor& editor, std::string_view key) {
 
 // The drawing as it was before the last step, if that made the text.
 static const DocumentState* state_before(const History& history, Id text) {
-    const DocumentState* last = history.current ? history.steps[history.current - 1].in_memory() : nullptr;
+    const DocumentState* last = history.current ? &history.steps[history.current - 1].state : nullptr;
     return last && !find_node(last->drawing, text) ? last : nullptr;
 }
 
 // The drawing as it was before the text was made, if only the text's words have changed since.
 static const DocumentState* state_before_words(const History& history, Id text) {
     for (std::size_t i = history.current; i != 0; --i) {
-        const DocumentState *before = history.steps[i - 1].in_memory(), *made = history.steps[i].in_memory();
-        if (!before || !made) return nullptr;
-        if (find_node(before->drawing, text)) continue;
+        const DocumentState &before = history.steps[i - 1].state, &made = history.steps[i].state;
+        if (find_node(before.drawing, text)) continue;
         DocumentState now = history.state();
-        const auto first = find_node(made->drawing, text);
+        const auto first = find_node(made.drawing, text);
         Node* node = find_node_mut(now.drawing, text);
         const TextObject* first_text = first ? std::get_if<TextObject>(&first->node->kind) : nullptr;
         TextObject* now_text = node ? std::get_if<TextObject>(&node->kind) : nullptr;
         if (!first_text || !now_text) return nullptr;
         now_text->paragraphs = first_text->paragraphs;
-        return now == *made ? before : nullptr;
+        return now == made ? &before : nullptr;
     }
     return nullptr;
 }

@@ -121,7 +121,7 @@ void show_failure(const Error& error) {
 std::optional<std::size_t> step_with(const DocumentState& saved, const History& history) {
     if (history.state() == saved) return history.current;
     for (std::size_t step = history.steps.size(); step-- != 0;)
-        if (const DocumentState* state = history.steps[step].in_memory(); state && *state == saved) return step;
+        if (history.steps[step].state == saved) return step;
     return {};
 }
 
