@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "base/overloaded.h"
+#include "document/commands/appearance.h"
 #include "document/create.h"
 #include "document/paints.h"
 #include "document/tree.h"
@@ -15,11 +16,14 @@ class Repainting {
 public:
     Repainting(const Color& from, const Color& to) : from_(color_to_packed_rgba(from)), to_(to) {}
 
-    void repaint(Document& document) const {
-        repaint(document.layers);
-        List<Symbol>& symbols = document.symbols;
-        for (auto at = symbols.begin(); at != symbols.end(); ++at)
-            if (concerns((*at)->children)) repaint(symbols.edit(at.place).edit().children);
+    void repaint(DocumentState& state) const {
+        repaint(state.drawing.layers);
+        repaint_definitions(state.drawing.symbols);
+        repaint_definitions(state.drawing.patterns);
+        for (GraphicStyle& style : state.styles.edit())
+            for (PaintItem& item : style.appearance.items) repaint(paint_of(item));
+        for (TextStyle& style : state.text_styles.edit())
+            if (style.chars.fill) repaint(*style.chars.fill);
     }
 
 private:
@@ -38,17 +42,23 @@ private:
         return found || (group && concerns(*group->clip)) || (inside && concerns(*inside));
     }
 
+    template <class Definition>
+    void repaint_definitions(List<Definition>& all) const {
+        for (auto at = all.begin(); at != all.end(); ++at)
+            if (concerns((*at)->children)) repaint(all.edit(at.place).edit().children);
+    }
     void repaint(Nodes& nodes) const {
         for (auto at = nodes.begin(); at != nodes.end(); ++at)
             if (concerns(**at)) repaint(nodes.edit(at.place).edit());
     }
     void repaint(Node& node) const {
-        visit_paints(node, [this](Paint& paint) {
-            if (concerns(paint)) paint = Solid{to_};
-        });
+        visit_paints(node, [this](Paint& paint) { repaint(paint); });
         if (ClipGroup* group = std::get_if<ClipGroup>(&node.kind); group && concerns(*group->clip))
             repaint(group->clip.edit());
         if (Nodes* inside = children(node)) repaint(*inside);
+    }
+    void repaint(Paint& paint) const {
+        if (concerns(paint)) paint = Solid{to_};
     }
 
     std::uint32_t from_;
@@ -92,8 +102,7 @@ void add_swatch(DocumentState& state, const Color& color) {
 void change_swatch(DocumentState& state, std::size_t at, const std::string& name, const Color& color, bool global) {
     if (at >= state.swatches->size()) return;
     Swatch& swatch = state.swatches.edit()[at];
-    if (swatch.global && global && !same_color(swatch.color, color))
-        Repainting(swatch.color, color).repaint(state.drawing);
+    if (swatch.global && global && !same_color(swatch.color, color)) Repainting(swatch.color, color).repaint(state);
     swatch.name = name;
     swatch.color = color;
     swatch.global = global;

@@ -47,7 +47,11 @@ TEST(Swatches, WhatIsPaintedWithAGlobalOneFollowsIt) {
     const auto state_with = [&](const Color& color) {
         Document all = drawing({layer(1, objects), layer(2, {painted(12, blue)})});
         all.symbols = {{.id = 1, .name = {}, .children = {painted(13, color)}}};
-        return with_swatches(all, {red});
+        all.patterns = {{.id = 1, .name = {}, .tile = {}, .children = {painted(14, color)}}};
+        DocumentState state = with_swatches(all, {red});
+        state.styles.edit() = {{.name = "Card", .appearance = plain_fill(color)}};
+        state.text_styles.edit() = {{.id = "title", .name = "Title", .chars = {.fill = Solid{color}}}};
+        return state;
     };
     DocumentState state = state_with(red);
     const DocumentState before = state;
@@ -61,7 +65,11 @@ TEST(Swatches, WhatIsPaintedWithAGlobalOneFollowsIt) {
     EXPECT_EQ(run.style.fill, Paint(Solid{green}));
     EXPECT_EQ(look(10), (std::vector<PaintItem>{Fill{Solid{green}}})) << "a clip";
     EXPECT_EQ(look(11), (std::vector<PaintItem>{Fill{Solid{{1, 0, 0, 0.5f}}}})) << "another opacity";
-    EXPECT_EQ(state.drawing.symbols, state_with(green).drawing.symbols);
+    const DocumentState expected = state_with(green);
+    EXPECT_EQ(state.drawing.symbols, expected.drawing.symbols);
+    EXPECT_EQ(state.drawing.patterns, expected.drawing.patterns);
+    EXPECT_EQ(state.styles, expected.styles);
+    EXPECT_EQ(state.text_styles, expected.text_styles);
     EXPECT_EQ(*find_node(state.drawing, 7)->node, masked);
     EXPECT_TRUE(state.drawing.layers[1].same(before.drawing.layers[1])) << "what has not the color is not copied";
 }
