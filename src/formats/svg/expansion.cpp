@@ -98,6 +98,9 @@ private:
         if (element.name == "use" && element.href().starts_with('#'))
             if (const auto target = tree_.ids.find(element.href().substr(1)); target != tree_.ids.end())
                 size += size_of(*target->second, level, depth + 1);
+        for (const XmlAttribute& attribute : element.attributes)
+            if (attribute.name == "mask" || attribute.name == "clip-path" || attribute.name == "style")
+                size += size_of_masks(attribute.value, level, depth);
         for (const XmlElement& child : element) {
             if (size > most_ || failure_) break;
             if (!child.name.empty()) size += size_of(child, level, depth + 1);
@@ -105,6 +108,18 @@ private:
         if (size > most_) return fail_with(ExportErrorLimit::points);
         open_markers_ -= is_marker;
         if (has_references) sizes_[{&element, level}] = size;
+        return size;
+    }
+
+    // Masks and clip paths are drawn anew for each object.
+    std::uint64_t size_of_masks(std::string_view value, MarkerLevel level, int depth) {
+        std::uint64_t size = 0;
+        for (std::size_t at = value.find('#'); at != value.npos; at = value.find('#', at)) {
+            ++at;
+            const auto target = tree_.ids.find(value.substr(at, value.find_first_of(")'\"", at) - at));
+            if (target != tree_.ids.end() && (target->second->name == "mask" || target->second->name == "clipPath"))
+                size += size_of(*target->second, level, depth + 1);
+        }
         return size;
     }
 

@@ -12,6 +12,7 @@
 #include "formats/editing_data.h"
 #include "formats/export.h"
 #include "formats/pixels_testing.h"
+#include "formats/svg/expansion.h"
 #include "formats/svg/write.h"
 #include "pictures/encode.h"
 
@@ -367,6 +368,7 @@ TEST(SvgRead, RefusesWhatWouldTakeTooMuch) {
     };
     for (const auto& c : cases) EXPECT_EQ(import_svg(c.file).error().message, c.expected) << c.name;
     EXPECT_TRUE(import_svg(entity("<!ENTITY a 'fine'>")));
+    EXPECT_FALSE(measure_svg_expansion(**parse_guarded_xml(svg(masks)), 10'000'000)) << "before any mask is drawn";
 }
 
 }  // namespace
