@@ -4,6 +4,7 @@
 #include <span>
 #include <variant>
 
+#include "base/result.h"
 #include "formats/dxf/records.h"
 #include "geometry/path.h"
 #include "raster/color.h"
@@ -37,6 +38,8 @@ struct DxfItem {
 // Points that entities and blocks may still make, so that a small file cannot ask for endless ones.
 class DxfBudget {
 public:
+    explicit DxfBudget(std::size_t bytes) : left_(5'000'000 + bytes / 16) {}  // of the file
+
     std::size_t fitted = 300'000;  // points that curves may still be fitted to; later ones stay lines
 
     bool take(std::size_t points) {
@@ -49,7 +52,7 @@ public:
     }
 
 private:
-    std::size_t left_ = 5'000'000;
+    std::size_t left_;
 };
 
 // Nothing for entities that draw nothing anywhere. `vertices` belong to a POLYLINE.

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "base/memory.h"
 #include "base/overloaded.h"
 #include "base/utf8.h"
 #include "document/bounds.h"
@@ -17,9 +18,14 @@
 
 namespace {
 
-constexpr std::size_t most_objects = 1'000'000;
 constexpr int deepest_block = 8;
 constexpr double point_per_mm = 72 / 25.4, far_away = 1e9;
+
+// They may take a third of the computer's memory.
+std::size_t most_objects() {
+    constexpr std::size_t bytes_each = 2000;
+    return std::max<std::size_t>(computer_memory() / 3 / bytes_each, 1'000'000);
+}
 
 // A point on drawings of the size of a page, and as thin beside the whole on others.
 double line_width(const Rect& drawing) {
@@ -93,9 +99,10 @@ class DxfReader {
 public:
     bool misses_parts = false;
 
-    Result<Document> read(const std::vector<DxfRecord>& records) {
-        for (std::size_t i = 0; i != records.size(); ++i) {
-            const DxfRecord& record = records[i];
+    explicit DxfReader(std::string_view text) : records_(text), budget_(text.size()), copies_(text.size()) {}
+
+    Result<Document> read() {
+        for (DxfRecord record; records_.read(record);) {
             if (record.type == "SECTION") {
                 begin_section(record);
             } else if (record.type == "ENDSEC") {
@@ -110,15 +117,15 @@ public:
             } else if (record.type == "ENDBLK") {
                 block_.reset();
             } else if (section_ == "ENTITIES" || section_ == "BLOCKS") {
-                std::size_t end = i + 1;
+                std::vector<DxfRecord> vertices;
                 if (record.type == "POLYLINE")
-                    while (end != records.size() && records[end].type == "VERTEX") ++end;
-                auto item = convert_dxf_entity(record, std::span(records).subspan(i + 1, end - i - 1), budget_);
+                    while (records_.next_is("VERTEX")) records_.read(vertices.emplace_back());
+                auto item = convert_dxf_entity(record, vertices, budget_);
                 if (!item) return fail(item.error());
                 if (*item) keep(record, std::move(**item));
-                i = end - 1;
             }
         }
+        if (records_.is_damaged()) return fail("the file is not a valid DXF file: a group code is not a number");
         for (const DxfItem& item : top_)
             if (auto fine = expand(item, {}, 0); !fine) return fail(fine.error());
         return assembled();
@@ -197,7 +204,7 @@ private:
             }
             return {};
         }
-        if (placed_.size() == most_objects) return fail("the file exceeds a limit: block or symbol references");
+        if (placed_.size() == most_objects()) return fail("the file exceeds a limit: block or symbol references");
         const auto* path = std::get_if<DxfPath>(&item.kind);
         const std::size_t cost = path ? path->path.size() : work_of_text(std::get<DxfWords>(item.kind).text);
         if (depth > 0 && !copies_.take(cost)) return fail("the file exceeds a limit: number of points");
@@ -335,6 +342,7 @@ private:
         return document;
     }
 
+    DxfRecords records_;
     std::string_view section_;
     std::optional<OpenBlock> block_;
     double unit_ = point_per_mm;
@@ -352,10 +360,8 @@ Result<Document> read_dxf(std::string_view bytes, const ReadOptions& options) {
         if (bytes.size() > largest_dxf) return fail("the file exceeds a limit: input size");
         if (bytes.starts_with("AutoCAD Binary DXF")) return fail("the binary DXF format is not supported");
         const std::string text = with_numbered_characters(decoded(bytes));
-        const auto records = read_dxf_records(text);
-        if (!records) return fail(records.error());
-        DxfReader reader;
-        auto document = reader.read(*records);
+        DxfReader reader(text);
+        auto document = reader.read();
         if (reader.misses_parts && options.notices)
             options.notices->push_back(
                 tr("Some parts of this file, such as hatches and dimensions, could not be read and are missing."));

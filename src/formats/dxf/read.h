@@ -3,6 +3,6 @@
 
 #include "formats/formats.h"
 
-constexpr std::size_t largest_dxf = 64 << 20;  // in bytes; larger files are refused
+constexpr std::size_t largest_dxf = 512 << 20;  // in bytes; larger files are refused
 
 Result<Document> read_dxf(std::string_view bytes, const ReadOptions& options);

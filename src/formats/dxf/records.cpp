@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <utility>
 
 namespace {
-
-constexpr std::size_t most_records = 1'000'000;
 
 std::string_view trimmed(std::string_view text) {
     constexpr std::string_view white = " \t\r\n\v\f";
@@ -69,24 +68,35 @@ std::vector<Point> DxfRecord::points(int x_code, int y_code) const {
     return all;
 }
 
-Result<std::vector<DxfRecord>> read_dxf_records(std::string_view text) {
-    std::vector<DxfRecord> records;
-    for (std::size_t at = 0;;) {
-        const std::size_t code_end = text.find('\n', at);
-        if (code_end == text.npos) break;
-        const auto code = whole_number<int>(trimmed(text.substr(at, code_end - at)));
-        if (!code) return fail("the file is not a valid DXF file: a group code is not a number");
-        const std::size_t value_end = std::min(text.find('\n', code_end + 1), text.size());
-        const std::string_view value = trimmed(text.substr(code_end + 1, value_end - code_end - 1));
-        if (*code == 0) {
-            if (records.size() == most_records) return fail("the file exceeds a limit: number of elements");
-            records.push_back({value, {}});
-            if (value == "EOF") break;
-        } else if (!records.empty()) {
-            records.back().groups.push_back({*code, value});
+DxfRecords::DxfRecords(std::string_view text) : text_(text) {
+    DxfRecord before_all;
+    read_groups(before_all);
+}
+
+bool DxfRecords::read(DxfRecord& record) {
+    if (!next_) return false;
+    record.type = *std::exchange(next_, std::nullopt);
+    record.groups.clear();
+    if (record.type != "EOF") read_groups(record);
+    return true;
+}
+
+// Up to the one that begins the next record.
+void DxfRecords::read_groups(DxfRecord& record) {
+    while (!next_ && at_ < text_.size()) {
+        const std::size_t code_end = text_.find('\n', at_);
+        if (code_end == text_.npos) return;
+        const auto code = whole_number<int>(trimmed(text_.substr(at_, code_end - at_)));
+        if (!code) {
+            is_damaged_ = true;
+            return;
         }
-        if (value_end == text.size()) break;
-        at = value_end + 1;
+        const std::size_t value_end = std::min(text_.find('\n', code_end + 1), text_.size());
+        const std::string_view value = trimmed(text_.substr(code_end + 1, value_end - code_end - 1));
+        at_ = value_end + 1;
+        if (*code == 0)
+            next_ = value;
+        else
+            record.groups.push_back({*code, value});
     }
-    return records;
 }

@@ -6,7 +6,6 @@
 #include <string_view>
 #include <vector>
 
-#include "base/result.h"
 #include "geometry/point.h"
 
 struct DxfRecord {
@@ -26,5 +25,21 @@ struct DxfRecord {
 
 std::optional<long long> dxf_integer(std::string_view value);
 std::optional<double> dxf_number(std::string_view value);  // a finite one
-// The records live as long as the text.
-Result<std::vector<DxfRecord>> read_dxf_records(std::string_view text);
+
+// Reads a file record by record. They live as long as its text.
+class DxfRecords {
+public:
+    explicit DxfRecords(std::string_view text);
+
+    bool read(DxfRecord& record);  // false at the end
+    bool next_is(std::string_view type) const { return next_ == type; }
+    bool is_damaged() const { return is_damaged_; }  // and ended there
+
+private:
+    void read_groups(DxfRecord& record);
+
+    std::string_view text_;
+    std::size_t at_ = 0;
+    std::optional<std::string_view> next_;  // the type of the next record
+    bool is_damaged_ = false;
+};
