@@ -199,10 +199,15 @@ Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke) 
     return try_outline_stroke(path, rule, stroke, work).value_or(Path());
 }
 
-std::optional<Path> try_outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke, CombineWork& work) {
+// Nothing where there is nothing to draw.
+static StrokeParts fine_stroke_parts(const Path& path, const StrokeShape& stroke) {
     const std::optional<Path> source = sanitize_path(path);
-    if (!source || source->empty() || !(stroke.width > 0) || !std::isfinite(stroke.width)) return Path();
-    StrokeParts parts = stroke_parts(*source, stroke, outline_tolerance(*source, stroke.width));
+    if (!source || source->empty() || !(stroke.width > 0) || !std::isfinite(stroke.width)) return {};
+    return stroke_parts(*source, stroke, outline_tolerance(*source, stroke.width));
+}
+
+std::optional<Path> try_outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke, CombineWork& work) {
+    StrokeParts parts = fine_stroke_parts(path, stroke);
     if (parts.aligned) {
         const CombineOp op = stroke.align == StrokeAlign::inside ? CombineOp::intersect : CombineOp::minus_front;
         auto shown = try_boolean_paths(op, std::vector<FilledPath>{{parts.band}, {parts.area, rule}}, work);
@@ -211,6 +216,16 @@ std::optional<Path> try_outline_stroke(const Path& path, FillRule rule, const St
     }
     return try_boolean_paths(
         CombineOp::unite, std::vector<FilledPath>{{parts.band}, {parts.start_arrows}, {parts.end_arrows}}, work);
+}
+
+Path stroke_band(const Path& path, const StrokeShape& stroke) {
+    StrokeParts parts = fine_stroke_parts(path, stroke);
+    const double area = signed_area(parts.band);
+    for (Path& arrows : {std::ref(parts.start_arrows), std::ref(parts.end_arrows)}) {
+        if (signed_area(arrows) * area < 0) arrows = reversed(arrows);  // else they would cut into the line
+        parts.band.insert(parts.band.end(), arrows.begin(), arrows.end());
+    }
+    return std::move(parts.band);
 }
 
 Path offset_path(const Path& path, FillRule rule, double distance, StrokeJoin join, double miter_limit) {

@@ -45,6 +45,10 @@ StrokeParts stroke_parts(const Path& path, const StrokeShape& stroke, double tol
 Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke);
 std::optional<Path> try_outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke, CombineWork& work);
 
+// The same around the middle of its path, to fill with the non-zero rule: pieces may overlap, and are found much
+// sooner.
+Path stroke_band(const Path& path, const StrokeShape& stroke);
+
 // Its base stands on the path's end, its tip points along the direction.
 Path arrowhead_outline(Point end, Point direction, const Arrowhead& head, double stroke_width);
 

@@ -63,6 +63,18 @@ TEST(Strokes, BecomeOutlines) {
         EXPECT_EQ(text_of(outline_stroke(path_of(c.path), FillRule::non_zero, c.stroke)), c.expected) << c.name;
 }
 
+TEST(Strokes, CoverTheSameInPieces) {
+    const Path path = path_of("M0,0 C50,80 80,-80 120,0");
+    for (const ArrowKind kind : {ArrowKind::triangle, ArrowKind::open, ArrowKind::circle, ArrowKind::square,
+                                 ArrowKind::bar, ArrowKind::diamond}) {
+        const StrokeShape stroke{.width = 10, .start_arrow = Arrowhead{kind}, .end_arrow = Arrowhead{kind}};
+        const FilledPath band{stroke_band(path, stroke)};
+        EXPECT_NEAR(signed_area(boolean_paths(CombineOp::unite, {&band, 1})),
+                    signed_area(outline_stroke(path, FillRule::non_zero, stroke)), 0.1)
+            << int(kind);
+    }
+}
+
 TEST(Strokes, KeepTheirWidthsInPieces) {
     const WidthProfile profile{{{0, 1}, {0.3, 3}, {0.5, 0.5}, {0.5, 2}, {0.9, 0}, {1, 1}}};
     const auto width = [](const WidthProfile& profile, bool closed, double at) {
