@@ -196,7 +196,10 @@ StrokeParts stroke_parts(const Path& path, const StrokeShape& stroke, double tol
 
 Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke) {
     CombineWork work;
-    return try_outline_stroke(path, rule, stroke, work).value_or(Path());
+    if (auto outline = try_outline_stroke(path, rule, stroke, work)) return std::move(*outline);
+    StrokeShape centered = stroke;
+    centered.align = StrokeAlign::center;
+    return stroke_band(path, centered);
 }
 
 // Nothing where there is nothing to draw.

@@ -41,7 +41,8 @@ struct StrokeParts {
 StrokeParts stroke_parts(const Path& path, const StrokeShape& stroke, double tolerance);
 
 // Everything that a stroke shows, with alignment, width profile and arrowheads, as one clean outline. The fill rule is
-// that of the path, which tells inside from outside.
+// that of the path, which tells inside from outside. Where the line crosses itself too often for that, it is the band
+// below.
 Path outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke);
 std::optional<Path> try_outline_stroke(const Path& path, FillRule rule, const StrokeShape& stroke, CombineWork& work);
 

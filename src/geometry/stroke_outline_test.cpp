@@ -75,6 +75,13 @@ TEST(Strokes, CoverTheSameInPieces) {
     }
 }
 
+TEST(Strokes, ShowHoweverOftenTheyCrossThemselves) {
+    Path dense{move_to({0, 0})};
+    for (int i = 1; i != 20'000; ++i) dense.push_back(line_to({i * 0.005, i % 2 * 10.0}));
+    const Path outline = outline_stroke(dense, FillRule::non_zero, {.width = 20, .join = StrokeJoin::bevel});
+    EXPECT_NEAR(bounds(outline).width(), 120, 1);
+}
+
 TEST(Strokes, KeepTheirWidthsInPieces) {
     const WidthProfile profile{{{0, 1}, {0.3, 3}, {0.5, 0.5}, {0.5, 2}, {0.9, 0}, {1, 1}}};
     const auto width = [](const WidthProfile& profile, bool closed, double at) {
