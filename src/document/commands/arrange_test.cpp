@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+#include <numbers>
+
 #include "document/assets.h"
 #include "document/bounds.h"
 #include "document/commands/symbols.h"
@@ -172,18 +175,74 @@ TEST(Symbols, CantComeToShowThemselves) {
     EXPECT_THAT(redefine_symbol(document, 9, all), testing::ElementsAreArray(all));
     EXPECT_EQ(document, with_symbol_everywhere());
 
-    EXPECT_THAT(redefine_symbol(document, 1, all), IsEmpty());
-    EXPECT_THAT(ids_in(document), ElementsAre(1, 3, 4, 8, 5, 6, 7));
+    EXPECT_THAT(redefine_symbol(document, 1, all), ElementsAre(100));
+    EXPECT_THAT(ids_in(document), ElementsAre(1, 100, 3, 4, 8, 5, 6, 7));
+    EXPECT_EQ(place_of(document, 100), (Rect{100, 0, 120, 10}));
     EXPECT_EQ(place_of(document, 3), (Rect{-10, -5, 10, 5}));
     EXPECT_EQ(document.symbols[0]->name, "Dot");
 }
 
-TEST(Symbols, ThatNothingShowsTakeThePlaceOfTheirNewContent) {
-    Document document = drawing({layer(1, {box(2, {100, 0, 120, 10})})});
-    document.symbols = {Symbol{1, "Dot", {}}};
-    const auto placed = redefine_symbol(document, 1, std::vector<Id>{2});
-    ASSERT_EQ(placed.size(), 1u);
-    EXPECT_EQ(place_of(document, placed[0]), (Rect{100, 0, 120, 10}));
+TEST(Symbols, KeepTheirPlacesAndSizesWithNewContent) {
+    // Copies of a box of 40 by 20, turned, half as large, and the second one see-through.
+    const auto copy = [](Id id, Point at) {
+        Node node = object(id, Instance{1});
+        node.transform = translation(at) * rotation(std::numbers::pi / 2) * scaling(0.5, 0.5);
+        return node;
+    };
+    Node clear = copy(3, {200, 100});
+    clear.opacity = 0.5f;
+    const Symbol symbol{1, "Label", {box(60, {-20, -10, 20, 10})}};
+    const struct {
+        const char* name;
+        std::function<std::vector<Id>(Document&)> edit;  // gives the new content
+        Rect first, second, third;
+        float opacity;  // of the content
+    } cases[] = {
+        {"an unlinked copy with a longer box",
+         [](Document& document) {
+             children(*find_node_mut(document, 3))->edit(0) = box(50, {-20, -10, 60, 10});
+             return std::vector<Id>{3};
+         },
+         {95, 90, 105, 130},
+         {195, 90, 205, 130},
+         {295, 90, 305, 130},
+         1},
+        {"one with a look of its own",
+         [](Document& document) {
+             find_node_mut(document, 3)->opacity = 0.25f;
+             return std::vector<Id>{3};
+         },
+         {95, 90, 105, 110},
+         {195, 90, 205, 110},
+         {295, 90, 305, 110},
+         0.25f},
+        {"something new, as large as it is drawn",
+         [](Document& document) {
+             children(document.layers.edit(0).edit())->edit(1) = box(3, {0, 0, 12, 12});
+             return std::vector<Id>{3};
+         },
+         {94, 94, 106, 106},
+         {0, 0, 12, 12},
+         {294, 94, 306, 106},
+         1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Document document = drawing({layer(1, {copy(2, {100, 100}), clear, copy(4, {300, 100})})});
+        find_node_mut(document, 4)->opacity = 0.5f;
+        document.symbols = {symbol};
+        break_symbol_instances(document, std::vector<Id>{3});
+        const std::vector<Id> placed = redefine_symbol(document, 1, c.edit(document));
+        ASSERT_EQ(placed.size(), 1);
+        EXPECT_EQ(count_symbol_instances(document).at(1), 3);
+        const auto is_at = [&](Id id, const Rect& expected) {
+            const Rect box = place_of(document, id);
+            return distance({box.x0, box.y0}, {expected.x0, expected.y0}) < 1e-9 &&
+                   distance({box.x1, box.y1}, {expected.x1, expected.y1}) < 1e-9;
+        };
+        EXPECT_TRUE(is_at(2, c.first) && is_at(placed[0], c.second) && is_at(4, c.third));
+        EXPECT_EQ(document.symbols[0]->children[0]->opacity, c.opacity);
+    }
 }
 
 TEST(Symbols, LeaveGroupsWhereverTheyShowed) {

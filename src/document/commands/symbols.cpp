@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "document/bounds.h"
+#include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
 #include "document/references.h"
 #include "document/selection.h"
@@ -47,12 +49,75 @@ Group content_of(Document& document, const Symbol& symbol) {
     return group;
 }
 
+// `to_page` leads from the symbol's coordinates.
 Id replace_with_instance(Document& document, const InsertionPoint& place, std::span<const Id> objects, Id symbol,
-                         Point center) {
+                         const Transform& to_page) {
     const Id instance = replace_with_node(document, place, objects, Instance{symbol});
-    find_node_mut(document, instance)->transform = place.parent_inverse * translation(center);
+    find_node_mut(document, instance)->transform = place.parent_inverse * to_page;
     return instance;
 }
+
+// All but what an object shows, and where.
+Node look_of(Node node) {
+    node.id = 0;
+    node.name.clear();
+    node.note.clear();
+    node.transform = {};
+    if (Group* group = std::get_if<Group>(&node.kind))
+        group->children.clear();
+    else
+        node.kind = Group();
+    return node;
+}
+
+// Finds how art on the page becomes the content of a symbol, so that its copies keep their places and sizes.
+class Redefining {
+public:
+    Redefining(const Document& document, Id symbol)
+        : document_(document), before_(own_bounds(document, Node{.kind = Instance{symbol}})) {
+        walk_nodes(document.layers, {}, [&](const Node& node, const Transform& world) {
+            const Instance* instance = std::get_if<Instance>(&node.kind);
+            if (instance && instance->symbol == symbol) copies_.push_back({&node, stroke_scale(world)});
+        });
+    }
+
+    // A group that was a copy still has the symbol's coordinates: its art lies around the same point there.
+    bool was_copy(const Found& object) const {
+        if (!before_ || !std::holds_alternative<Group>(object.node->kind) || !inverse(object.world)) return false;
+        const auto now = own_bounds(document_, *object.node);
+        return now && contains(*before_, now->center()) && contains(*now, before_->center());
+    }
+
+    // Whether a group that was a copy looks like one, but for its art.
+    bool looks_like_copy(const Node& group) const {
+        const Node look = look_of(group);
+        return look == look_of({}) ||
+               std::ranges::any_of(copies_, [&](const Copy& copy) { return look == look_of(*copy.node); });
+    }
+
+    // From the symbol's coordinates to the page's. Other art is drawn as large as copies show, which may all be scaled:
+    // the one that is most like it in size counts.
+    Transform to_page(std::span<const Id> objects, const Rect& art) const {
+        for (const Id id : objects)
+            if (const Found object = *find_node(document_, id); was_copy(object)) return object.world;
+        const auto size = [](const Rect& box) { return std::hypot(box.width(), box.height()); };
+        const auto difference = [&](const Copy& copy) {
+            return std::abs(std::log(copy.scale * size(*before_) / size(art)));
+        };
+        const auto nearest = before_ ? std::ranges::min_element(copies_, {}, difference) : copies_.end();
+        const double scale = nearest == copies_.end() ? 1 : nearest->scale;
+        return translation(art.center()) * scaling(scale, scale);
+    }
+
+private:
+    struct Copy {
+        const Node* node;
+        double scale;
+    };
+    const Document& document_;
+    std::optional<Rect> before_;  // of the content
+    std::vector<Copy> copies_;
+};
 
 // Takes a symbol out of all that shows it. Objects that don't stay shared.
 class Unlinking {
@@ -103,7 +168,7 @@ std::vector<Id> make_symbol_from_selection(Document& document, std::span<const I
     const Id symbol = free_id(document.symbols);
     document.symbols.push_back(
         Symbol{symbol, std::move(name), copy_nodes_into_space(document, objects, translation(-center))});
-    return {replace_with_instance(document, *place, objects, symbol, center)};
+    return {replace_with_instance(document, *place, objects, symbol, translation(center))};
 }
 
 std::vector<Id> place_symbol_instance(Document& document, Id layer, Id symbol, Point at) {
@@ -138,12 +203,18 @@ std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const I
     const auto redefined =
         std::ranges::find_if(document.symbols, [&](const Shared<Symbol>& each) { return each->id == symbol; });
     if (!place || redefined == document.symbols.end()) return {ids.begin(), ids.end()};
+    const Redefining redefining(document, symbol);
+    const Found first = *find_node(document, objects.front());
+    if (objects.size() == 1 && redefining.was_copy(first) && redefining.looks_like_copy(*first.node)) {
+        Node& copy = *find_node_mut(document, objects.front());
+        document.symbols.edit(redefined.place).edit().children = std::move(*children(copy));
+        copy.kind = Instance{symbol};
+        return objects;
+    }
+    const Transform to_page = redefining.to_page(objects, *box);
     document.symbols.edit(redefined.place).edit().children =
-        copy_nodes_into_space(document, objects, translation(-box->center()));
-    if (std::ranges::none_of(document.layers, [&](const Shared<Node>& layer) { return showing.in(*layer); }))
-        return {replace_with_instance(document, *place, objects, symbol, box->center())};
-    remove_nodes(document, objects);
-    return {};
+        copy_nodes_into_space(document, objects, *inverse(to_page));
+    return {replace_with_instance(document, *place, objects, symbol, to_page)};
 }
 
 void delete_symbol(Document& document, Id symbol) {

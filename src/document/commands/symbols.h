@@ -11,9 +11,9 @@ std::vector<Id> make_symbol_from_selection(Document& document, std::span<const I
 std::vector<Id> place_symbol_instance(Document& document, Id layer, Id symbol, Point at);
 // Instances become groups with copies of what they show.
 std::vector<Id> break_symbol_instances(Document& document, std::span<const Id> ids);
-// The selected objects that can be edited leave the page and become what the symbol shows. Those that show the symbol
-// itself stay, also where they do so through other symbols, patterns or brushes. Where nothing else shows it, an
-// instance takes their place.
+// The selected objects that can be edited become what the symbol shows, and an instance takes their place. Its other
+// instances keep their places and sizes. Objects that show the symbol itself stay, also where they do so through other
+// symbols, patterns or brushes.
 std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const Id> ids);
 // Its instances become groups, also in other symbols and in patterns.
 void delete_symbol(Document& document, Id symbol);
