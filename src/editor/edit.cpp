@@ -6,6 +6,7 @@
 #include "editor/editor.h"
 #include "editor/entered_group.h"
 #include "editor/preview_selection.h"
+#include "editor/shown_document.h"
 #include "ui/toast.h"
 
 std::vector<Node*> Edit::nodes() { return edit_nodes(state.drawing, top_level_selection(state.drawing, selection)); }
@@ -52,7 +53,14 @@ bool edit(Editor& editor, Text step, const Change& change, Merge merge) {
     return editor.document() && edit(editor, editor.document()->number, std::move(step), change, merge);
 }
 bool edit(Editor& editor, std::uint32_t document, Text step, const Change& change) {
-    return edit(editor, document, std::move(step), change, Merge::no);
+    const bool keeps_selection = editor.document() == editor.document(document) && is_at_work(editor);
+    const auto change_alone = [&](Edit& e) {
+        std::vector<Id> selected = e.selection;
+        const auto done = change(e);
+        if (keeps_selection) e.selection = std::move(selected);
+        return done;
+    };
+    return edit(editor, document, std::move(step), change_alone, Merge::no);
 }
 
 void preview(Editor& editor, const Change& change) {

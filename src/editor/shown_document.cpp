@@ -15,6 +15,12 @@ void finish_work(Editor& editor) {
     editor.document()->preview.reset();
 }
 
+void leave_field(Editor& editor) {
+    gui::Window* window = editor.window;
+    if (!window || !editor.document() || !window->focus_in_field() || window->focus_in_modal()) return;
+    window->focus(editor.canvas_focus);
+}
+
 void switch_document(Editor& editor, std::size_t index) {
     if (index == editor.active_tab || index >= editor.tabs.size()) return;
     finish_work(editor);
@@ -22,19 +28,38 @@ void switch_document(Editor& editor, std::size_t index) {
     show_active_document(editor);
 }
 
-static bool show_first(Editor& editor, const auto& is_wanted) {
-    const auto wanted = std::ranges::find_if(editor.tabs, is_wanted);
+bool show_document(Editor& editor, std::uint32_t number) {
+    const auto wanted = std::ranges::find(editor.tabs, number, [](const auto& tab) { return tab->number; });
     if (wanted == editor.tabs.end()) return false;
     switch_document(editor, static_cast<std::size_t>(wanted - editor.tabs.begin()));
     return true;
 }
 
-bool show_document(Editor& editor, std::uint32_t number) {
-    return show_first(editor, [&](const auto& tab) { return tab->number == number; });
+std::optional<std::size_t> tab_of_file(const Editor& editor, const std::filesystem::path& path) {
+    const auto open =
+        std::ranges::find_if(editor.tabs, [&](const auto& tab) { return tab->path == path || tab->real_path == path; });
+    if (open == editor.tabs.end()) return {};
+    return static_cast<std::size_t>(open - editor.tabs.begin());
 }
 
 bool switch_to_file(Editor& editor, const std::filesystem::path& path) {
-    return show_first(editor, [&](const auto& tab) { return tab->path == path || tab->real_path == path; });
+    const auto open = tab_of_file(editor, path);
+    if (open) switch_document(editor, *open);
+    return open.has_value();
+}
+
+bool is_at_work(const Editor& editor) {
+    if (!editor.document()) return false;
+    if (editor.drag || editor.text_edit || editor.canvas_tool().has_begun()) return true;
+    const gui::Window* window = editor.window;
+    if (!window) return false;
+    const bool has_keys = editor.focus_canvas || (!window->focus_in_field() && !window->focus_in_modal());
+    return !has_keys || window->drags() || window->dialog_open();
+}
+
+void show_unless_at_work(Editor& editor, std::size_t index) {
+    if (is_at_work(editor)) return editor.notify();
+    switch_document(editor, index);
 }
 
 void show_start(Editor& editor) {

@@ -4,6 +4,7 @@
 
 #include "editor/actions.h"
 #include "editor/editor.h"
+#include "editor/shown_document.h"
 #include "ui/toast.h"
 
 namespace {
@@ -47,7 +48,7 @@ void fit_all_artboards(Editor& editor) {
 
 void zoom_out_to_selection(Editor& editor, std::uint32_t document) {
     const auto frame = editor.selection_bounds();
-    if (!frame || editor.document()->number != document) return;
+    if (!frame || editor.document()->number != document || is_at_work(editor)) return;
     const Point room = editor.view().size() - Point{2 * margin, 2 * margin};
     const double zoom = editor.view().target().zoom;
     if (frame->width() * zoom > room.x || frame->height() * zoom > room.y) fit(editor, *frame);

@@ -35,8 +35,8 @@ El Sheet::buttons() {
 
 El button_row() { return row().shrink(0).gap(8).justify(End).margin({.top = 8}); }
 
-// A file that took long to open may come to the front while people fill in a sheet. What they choose is meant for the
-// drawing they chose it for, so that one is shown again.
+// What people choose in a sheet is meant for the drawing they opened it for. That one is shown again when another comes
+// to the front, as when they close the window and then stay.
 static void stay_with_document(Editor& editor, Sheet& sheet, std::uint32_t number) {
     if (editor.document() && editor.document()->number == number) return;
     if (show_document(editor, number)) return sheet.changed(editor);  // its preview had ended

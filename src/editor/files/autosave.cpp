@@ -156,8 +156,9 @@ static void recover(Editor& editor, std::vector<JournalEntry> entries) {
     const auto finish = [entry, entries](Editor& editor, Result<DocumentTab> tab) {
         if (tab) {
             // Until its work is on the disk again, the old copy stays.
-            add_document(editor, std::move(*tab), [entry] { entry.discard(); });
-            if (entry.info.original) look_at_original(editor, *editor.document(), entry.info);
+            const OpenDocument& recovered = add_tab(editor, std::move(*tab), [entry] { entry.discard(); });
+            if (entry.info.original) look_at_original(editor, recovered, entry.info);
+            show_unless_at_work(editor, editor.tabs.size() - 1);
         } else {
             log_warn("vector_app::editor", "an autosave journal could not be read: {}", tab.error().message);
             tell_unreadable(entry.info.name, tab.error());

@@ -34,14 +34,17 @@ std::filesystem::path folder_of(const OpenDocument& tab) {
     return tab.path && !is_sample(tab) ? tab.path->parent_path() : platform::documents();
 }
 
-void add_document(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept) {
-    finish_work(editor);
+OpenDocument& add_tab(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept) {
     tab.number = ++editor.own<Numbers>().last;
     if (is_sample(tab)) tab.needs_save_as = true;
-    editor.tabs.push_back(std::make_unique<OpenDocument>(std::move(tab)));
-    editor.active_tab = editor.tabs.size() - 1;
-    show_active_document(editor);
-    if (editor.document()->is_modified()) autosave(editor, *editor.document(), kept);
+    OpenDocument& added = *editor.tabs.emplace_back(std::make_unique<OpenDocument>(std::move(tab)));
+    if (added.is_modified()) autosave(editor, added, kept);
+    return added;
+}
+
+void add_document(Editor& editor, DocumentTab tab) {
+    add_tab(editor, std::move(tab));
+    switch_document(editor, editor.tabs.size() - 1);
 }
 
 void add_new_document(Editor& editor) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <functional>
 
 #include "base/temporary_folder.h"
 #include "document/drawing_testing.h"
@@ -315,6 +316,46 @@ TEST_F(Files, SeveralFilesKeepTheirOrder) {
     std::vector<std::string> names;
     for (const Shared<Node>& object : *children(*editor.drawing().layers[0])) names.push_back(object->name);
     EXPECT_THAT(names, ElementsAre("long", "short", "last"));
+}
+
+TEST_F(Files, WhatTookLongToReadWaitsWhilePeopleAreAtWork) {
+    add("A");
+    edit(*editor, "Add", [](Edit& e) {
+        e.selection = {e.drawing().next_id++};
+        add_to_layer(e.drawing(), 0, box(e.selection[0], {0, 0, 100, 50}));
+    });
+    stage.settle();
+    const auto shows_what_arrives = [&] {
+        add_tab(*editor, DocumentTab(DocumentState(new_default_document()), "B"));
+        show_unless_at_work(*editor, 1);
+        stage.settle();
+        const bool shows = editor->document()->title == "B";
+        close_document(*editor, editor->tabs[1]->number);
+        stage.settle();
+        return shows;
+    };
+    const Point page = editor->canvas_at + editor->view().to_screen({300, 300});
+    const struct {
+        const char* name;
+        std::function<void()> begin, end;
+    } works[] = {
+        {"a colour is picked", [&] { stage.click("fill-colour"); }, [&] { stage.key("escape"); }},
+        {"a number is typed", [&] { stage.click("geo-w"); }, [&] { stage.key("enter"); }},
+        {"a frame is dragged", [&] { stage.press(page); }, [&] { stage.release(); }},
+        {"a path is drawn",
+         [&] {
+             set_tool(*editor, tool_named("pen"));
+             stage.press(page);
+             stage.release();
+         },
+         [&] { stage.key("enter"); }},
+    };
+    for (const auto& work : works) {
+        work.begin();
+        EXPECT_FALSE(shows_what_arrives()) << work.name;
+        work.end();
+        EXPECT_TRUE(shows_what_arrives()) << work.name;
+    }
 }
 
 TEST_F(Files, OpeningSaysWhatADrawingLacks) {

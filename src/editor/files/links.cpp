@@ -45,7 +45,7 @@ std::function<std::vector<LinkCheck>()> link_check(const OpenDocument& document)
     };
 }
 
-void report_stale_links(Editor& editor, const std::string& notice) {
+void report_stale_links(Editor& editor, const OpenDocument& document, const std::string& notice) {
     if (!notice.empty()) show_toast({.message = notice, .sticky = true});
     const auto report = [notice](Editor&, const std::vector<LinkCheck>& links) {
         const auto stale = std::ranges::count_if(links, [](auto& link) { return link.state != LinkState::up_to_date; });
@@ -57,7 +57,7 @@ void report_stale_links(Editor& editor, const std::string& notice) {
         if (notice.empty()) return show_toast({.message = links_notice});
         show_toast({.message = notice + " " + links_notice, .sticky = true});
     };
-    gui::reading(link_check(*editor.document())).then(gui::Weak<Editor>(editor), report);
+    gui::reading(link_check(document)).then(gui::Weak<Editor>(editor), report);
 }
 
 Result<PlaceablePicture> load_linkable_file(const fs::path& file) {

@@ -24,8 +24,8 @@ struct LinkCheck {
 
 // In tree order. It reads all the files: a task for the background.
 std::function<std::vector<LinkCheck>()> link_check(const OpenDocument& document);
-// Says the notice about the shown drawing, and whether files of its pictures changed or are missing.
-void report_stale_links(Editor& editor, const std::string& notice = {});
+// Says the notice about the drawing, and whether files of its pictures changed or are missing.
+void report_stale_links(Editor& editor, const OpenDocument& document, const std::string& notice = {});
 
 Result<PlaceablePicture> load_linkable_file(const std::filesystem::path& file);
 void link_to(Node& picture, const std::filesystem::path& file);  // of which the drawing has a copy already

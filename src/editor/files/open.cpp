@@ -38,14 +38,16 @@ struct Asked {
     std::uint32_t number = 0;  // of a document; the editor has the last one
 };
 
+// The last one shows.
 void put_in_turn(Editor& editor, std::uint32_t number) {
-    editor.document()->own<Asked>().number = number;
     const auto added = editor.tabs.end() - 1;
+    (*added)->own<Asked>().number = number;
     const auto is_later = [number](const auto& tab) { return tab->template own<Asked>().number > number; };
     const auto later = std::find_if(editor.tabs.begin(), added, is_later);
-    if (later == added) return;
+    if (later == added) return show_unless_at_work(editor, editor.tabs.size() - 1);
+    if (editor.active_tab >= static_cast<std::size_t>(later - editor.tabs.begin())) ++*editor.active_tab;
     std::rotate(later, added, editor.tabs.end());
-    show_active_document(editor);
+    editor.notify();
 }
 
 // What is placed lies in the order in which people chose the files, whichever is read first.
@@ -81,14 +83,16 @@ void open_file(Editor& editor, const fs::path& path) {
     fs::path full = fs::absolute(path, error).lexically_normal();
     if (error) full = path;
     if (switch_to_file(editor, full)) return;
+    // Whoever is at work once it has been read began that later.
+    finish_work(editor);
+    leave_field(editor);
     const auto finish = [full, number = ++editor.own<Asked>().number](Editor& editor, OpenedFile opened) {
-        if (switch_to_file(editor, full)) return;  // opened twice, quickly
+        if (const auto tab = tab_of_file(editor, full)) return show_unless_at_work(editor, *tab);  // asked for twice
         if (!opened.tab) return tell_unreadable(full.filename().string(), opened.tab.error());
         const fs::path real = opened.tab->real_path;
         note_recent_file(real);
-        if (switch_to_file(editor, real)) return;  // it is open by another name
-        add_document(editor, std::move(*opened.tab));
-        report_stale_links(editor, joined(opened.notices));
+        if (const auto tab = tab_of_file(editor, real)) return show_unless_at_work(editor, *tab);  // by another name
+        report_stale_links(editor, add_tab(editor, std::move(*opened.tab)), joined(opened.notices));
         put_in_turn(editor, number);
     };
     const auto read = [full](Progress&) {
@@ -157,6 +161,7 @@ static void place_read(Editor& editor, std::uint32_t document, const fs::path& p
 
 void place_files(Editor& editor, const std::vector<fs::path>& files, Placing how) {
     if (!editor.document()) return;
+    leave_field(editor);
     const auto in_turn = std::make_shared<InTurn>(files.size());
     for (std::size_t i = 0; i != files.size(); ++i) {
         const fs::path& path = files[i];

@@ -36,7 +36,7 @@ TEST(Links, FollowFilesThatChangeMoveAndGo) {
     stage.click("links-done");
 
     write(photo, 3);
-    report_stale_links(*editor);
+    report_stale_links(*editor, *editor->document());
     stage.settle();
     EXPECT_THAT(stage.text("toast"), HasSubstr("missing: 1."));
     show();

@@ -126,7 +126,7 @@ TEST_F(MoveSheetTest, StaysWithItsDrawingWhenAnotherOneOpens) {
     open(move);
     editor.stage.click("move-preview");
     type("move-x", "10");
-    add_document(*editor, DocumentTab(DocumentState(editor.drawing())));  // it took long to read
+    add_document(*editor, DocumentTab(DocumentState(editor.drawing())));  // which was asked for elsewhere
     editor.stage.advance(500);
     EXPECT_EQ(editor->active_tab, 0u);
     EXPECT_TRUE(editor->document()->preview);

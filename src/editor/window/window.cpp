@@ -5,6 +5,7 @@
 #include "editor/files/open.h"
 #include "editor/hooks.h"
 #include "editor/preferences.h"
+#include "editor/shown_document.h"
 #include "editor/window/home.h"
 #include "editor/window/title_bar.h"
 #include "editor/window/workspace.h"
@@ -30,9 +31,8 @@ static void take_files(Editor& editor, const DroppedFiles& files) {
 }
 
 // Enter and Escape give the keys back to the canvas.
-static void after_key(Editor& editor, const Key& key, Window& window) {
-    if (key.key != "enter" && key.key != "escape") return;
-    if (editor.document() && window.focus_in_field() && !window.focus_in_modal()) window.focus(editor.canvas_focus);
+static void after_key(Editor& editor, const Key& key) {
+    if (key.key == "enter" || key.key == "escape") leave_field(editor);
 }
 
 // Beside whatever the person works on.

@@ -49,6 +49,7 @@ public:
     Focus focused;
     bool focus_visible = false;  // it came by keyboard
     Element* tooltip() const;    // whose tooltip is due
+    bool holds_button() const { return held_ != MouseButton::none; }
     const detail::Dragged* dragged() const { return dragging_ ? &dragged_ : nullptr; }
 
     // Those who want to know when the focus comes or goes.

@@ -226,7 +226,7 @@ void Window::accept_text(Rect area, TextClient& client) {
 }
 PenInput& Window::pen() { return parts_->pen; }
 Point Window::pointer() const { return parts_->input.pointer; }
-bool Window::drags() const { return parts_->input.dragged(); }
+bool Window::drags() const { return parts_->input.holds_button(); }
 
 FontStyle Window::font() const {
     const Frame& frame = parts_->frame;

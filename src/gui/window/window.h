@@ -76,7 +76,7 @@ public:
     void accept_text(Rect area, TextClient& client);
     PenInput& pen();
     Point pointer() const;
-    bool drags() const;
+    bool drags() const;  // a button is held
 
     // Inside the callbacks of a canvas: the font around it, and scrolling the area around it until the canvas stands at
     // the top. The latter after layout alone.
