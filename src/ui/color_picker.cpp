@@ -114,7 +114,7 @@ void ColorPicker::drag_to(Point point) {
 void ColorPicker::follow(Mouse& mouse) {
     if (dragged_ == Surface::none) return;
     if (mouse.kind == Mouse::move && mouse.held == MouseButton::left) drag_to(mouse.at);
-    if (mouse.kind == Mouse::up) dragged_ = Surface::none;
+    if (mouse.kind == Mouse::up && mouse.button == MouseButton::left) dragged_ = Surface::none;
 }
 
 void ColorPicker::placed(Surface surface, Rect at, Window& window) {

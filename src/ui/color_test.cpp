@@ -51,8 +51,12 @@ TEST(Slider, TakesPointerKeysAndTypedSums) {
     EXPECT_EQ(t.text("size/value"), "80 %");
     const Rect track = t.bounds("size/track");
     const auto at = [&](double part) { return Point{track.x0 + part * track.width(), track.center().y}; };
-    t.drag(at(0), at(1.1));
-    EXPECT_EQ(value, 100);
+    t.press(at(0));
+    t.press(at(0), MouseButton::right);
+    t.release();
+    t.move(at(1.1));
+    EXPECT_EQ(value, 100) << "another button stops no drag";
+    t.release();
     const struct {
         const char* key;
         double value;

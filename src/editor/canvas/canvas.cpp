@@ -83,10 +83,11 @@ void prepare(Editor& editor, const Rect& at, gui::Window& window, Shown& shown) 
     window.listen(gui::Phase::bubble, on(editor, [](Editor& editor, gui::Mouse& mouse, gui::Window& window) {
                       if (mouse.kind == gui::Mouse::down) take_keys(editor, window);
                       const bool goes_on = editor.drag || editor.pan_from;
+                      if (mouse.kind == gui::Mouse::down && editor.drag && mouse.button == gui::MouseButton::middle)
+                          start_pan(editor, mouse);  // what is dragged stays under the pointer
                       if (mouse.kind == gui::Mouse::move && (goes_on || editor.pointer))
                           move_on_canvas(editor, mouse, window);
-                      if (mouse.kind == gui::Mouse::up && goes_on && mouse.button != gui::MouseButton::right)
-                          release_on_canvas(editor, mouse, window);
+                      if (mouse.kind == gui::Mouse::up && goes_on) release_on_canvas(editor, mouse, window);
                   }));
 }
 

@@ -95,9 +95,7 @@ void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) 
     editor.notify();
 }
 
-void select_for_menu(Editor& editor, gui::Mouse& mouse) {
-    // A menu would take the release at the end of a drag for a choice.
-    if (editor.drag || editor.pan_from) return mouse.stop();
+void select_for_menu(Editor& editor, const gui::Mouse& mouse) {
     if (!editor.document() || editor.text_edit || editor.canvas_tool().has_begun()) return;
     const Pointer p = pointer_at(editor, mouse.at - editor.canvas_at);
     const auto hit = editor.objects().query_point(p.at, p.hit_tolerance());
@@ -122,8 +120,9 @@ void move_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window
 }
 
 void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
-    if (std::exchange(editor.pan_from, {})) return editor.notify();
-    if (!editor.drag) return;
+    const bool is_over = mouse.button == mouse.held;  // else another button went up meanwhile
+    if (is_over || (editor.drag && mouse.button == gui::MouseButton::middle)) editor.pan_from.reset();
+    if (!is_over || !editor.drag) return editor.notify();
     const Pointer from = editor.drag->pressed, to = pointer(editor, mouse.at, mouse, window);
     const std::uint64_t revision = editor.document()->history.content_revision;
     editor.drag->pointer = to;

@@ -9,8 +9,8 @@ class Window;
 }
 
 void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window);
-void select_for_menu(Editor& editor, gui::Mouse& mouse);  // what the context menu is about
-void start_pan(Editor& editor, const gui::Mouse& mouse);  // with the middle button, whatever the tool
+void select_for_menu(Editor& editor, const gui::Mouse& mouse);  // what the context menu is about
+void start_pan(Editor& editor, const gui::Mouse& mouse);        // with the middle button, whatever the tool
 void move_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window);
 void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window);
 void scroll_canvas(Editor& editor, gui::Wheel& wheel, gui::Window& window);

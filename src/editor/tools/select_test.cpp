@@ -359,6 +359,10 @@ TEST(ViewTools, WhatIsDraggedStaysUnderThePointerWhileTheViewScrolls) {
     c.stage.move({600, 400});  // the middle of the canvas, where the wheel turns
     c.stage.wheel("canvas", {0, 100});
     EXPECT_EQ(c->pointer, (Point{600, 500}));
+    c.stage.press({600, 400}, gui::MouseButton::middle);
+    c.stage.move({600, 300});
+    c.stage.release();
+    EXPECT_EQ(c->view().pan(), (Point{0, -200}));
     c.stage.release();
     EXPECT_EQ(c.box(2), (Rect{550, 450, 650, 550}));
 }

@@ -308,7 +308,8 @@ void DesktopWindow::mouse(const QMouseEvent& event, Mouse::Kind kind) {
     mouse.at = point(event.position());
     mouse.button = button(event.button());
     // A dialog that opens during a drag keeps the release to itself.
-    if (kind == Mouse::move && !event.buttons() && last_.kind != Mouse::up && last_.held != MouseButton::none) {
+    const bool holds = last_.held != MouseButton::none && !(last_.kind == Mouse::up && last_.button == last_.held);
+    if (holds && kind != Mouse::up && !(event.buttons() & ~event.button())) {
         Mouse release = last_;
         release.kind = Mouse::up;
         release.button = last_.held;

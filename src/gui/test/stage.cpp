@@ -165,16 +165,18 @@ void Stage::send(Mouse mouse, Modifiers modifiers) {
 }
 
 void Stage::press(Point at, MouseButton button, Modifiers modifiers) {
-    held_ = button;
+    held_.push_back(button);
     pointer_ = at;
     send({.kind = Mouse::down, .at = at, .button = button}, modifiers);
 }
 void Stage::move(Point to, Modifiers modifiers) {
     pointer_ = to;
-    send({.kind = Mouse::move, .at = to, .held = held_}, modifiers);
+    send({.kind = Mouse::move, .at = to}, modifiers);
 }
 void Stage::release(Modifiers modifiers) {
-    send({.kind = Mouse::up, .at = pointer_, .button = std::exchange(held_, MouseButton::none)}, modifiers);
+    const MouseButton button = held_.empty() ? MouseButton::none : held_.back();
+    if (!held_.empty()) held_.pop_back();
+    send({.kind = Mouse::up, .at = pointer_, .button = button}, modifiers);
 }
 
 void Stage::click(std::string_view id, Modifiers modifiers) {

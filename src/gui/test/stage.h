@@ -40,7 +40,7 @@ public:
     void hover(std::string_view id);
     void press(Point at, MouseButton button = MouseButton::left, Modifiers modifiers = {});
     void move(Point to, Modifiers modifiers = {});
-    void release(Modifiers modifiers = {});
+    void release(Modifiers modifiers = {});  // the button that was pressed last
     void wheel(std::string_view id, Point by, Modifiers modifiers = {});
     void drag(std::string_view from, std::string_view to);
     void drag(Point from, Point to);
@@ -75,7 +75,7 @@ private:
     Size size_;
     std::unique_ptr<Running> running_;
     Point pointer_{};
-    MouseButton held_ = MouseButton::none;
+    std::vector<MouseButton> held_;  // the latest last
 };
 
 }  // namespace gui

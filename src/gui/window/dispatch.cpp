@@ -117,8 +117,10 @@ void Input::tell_window(Phase phase, Mouse& mouse) {
 }
 
 void Input::mouse(Mouse& mouse) {
-    if (mouse.kind == Mouse::down) held_ = mouse.button;
+    if (mouse.kind == Mouse::down && held_ == MouseButton::none) held_ = mouse.button;
     mouse.held = held_;
+    // What one button holds, it keeps until it is up. Others meanwhile reach only who follows the pointer everywhere.
+    if (mouse.kind != Mouse::move && mouse.button != held_) return tell_window(Phase::bubble, mouse);
     if (mouse.kind == Mouse::up) held_ = MouseButton::none;
     const bool drags = mouse.kind != Mouse::down && mouse.held != MouseButton::none;
     if (drags && distance(mouse.at, pressed_at_) >= click_size) pressed_time_ = long_ago;

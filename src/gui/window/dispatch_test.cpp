@@ -198,6 +198,28 @@ TEST(Dispatch, DragsCarryTheirValueToWhoeverTakesIt) {
     EXPECT_THROW(t.drop_files(t.reach("wrong"), {"/a.svg"}), std::runtime_error);
 }
 
+TEST(Dispatch, WhatOneButtonHoldsNoOtherTakesAway) {
+    Stage t({200, 100});
+    State<double> offset;
+    const auto view = t.open<Listener>([&](Listener& s, Window&) {
+        return row().add(
+            row().id("from").size(50).on_drag(Card{"Queen"}).on_mouse_down(MouseButton::right, s.hears("menu")),
+            row().id("to").size(50).on_drop<Card>([hear = s.bind(&Listener::hear)](const Card& c) { hear(c.name); }),
+            col().size(100, 100).scroll_y(offset).add(row().h(400).shrink(0)));
+    });
+    const auto drag = [&](Point from, Point to) {
+        t.press(from);
+        t.press(from, MouseButton::right);
+        t.release();
+        t.move(to);
+        t.release();
+    };
+    drag({25, 25}, {75, 25});
+    EXPECT_EQ(view->heard, "Queen ");
+    drag({195, 10}, {195, 95});
+    EXPECT_EQ(*offset, 300);
+}
+
 TEST(Dispatch, WindowListenersFollowAPressBeyondItsElement) {
     Stage t({200, 100});
     double seen = 0;
