@@ -9,7 +9,8 @@ std::unexpected<Error> system_failure(int code) {
         case EFBIG: return fail(tr("the disk takes no files of this size"));
         case EROFS: return fail(tr("the disk is read-only"));
         case EIO: return fail(tr("the disk cannot be read or written"));
-        case ENOENT: return fail(tr("there is no such file or folder"));
+        case ENOENT:
+        case ENOTDIR: return fail(no_such_file);
         case EISDIR: return fail(tr("this is a folder"));
         case EACCES:
         case EPERM: return fail(tr("you have no permission for this file or folder"));

@@ -5,4 +5,6 @@
 
 #include "base/result.h"
 
+inline constexpr Tr no_such_file = tr("there is no such file or folder");
+
 std::unexpected<Error> system_failure(int code = errno);

@@ -113,11 +113,11 @@ Result<DocumentTab> open_document_file(const std::filesystem::path& path, std::v
 Result<Document> import_file(const std::filesystem::path& path, const ReadOptions& options) {
     const Format* format = format_of(path);
     const auto file = InputFile::open(path);
-    if (!file) return fail(document_error::unreadable(file.error().message));
+    if (!file) return fail(document_error::unreadable(file.error()));
     if (!format || !format->read) return fail(document_error::unsupported);
     if (file->size() > format->most_bytes) return fail(document_error::too_large);
     const auto bytes = file->read(0, file->size());
-    if (!bytes) return fail(document_error::unreadable(bytes.error().message));
+    if (!bytes) return fail(document_error::unreadable(bytes.error()));
     auto document = format->read(*bytes, options);
     if (!document) return document;
     normalize(*document);

@@ -40,7 +40,7 @@ Error picture_refused(const Error& why) {
 
 Result<PlaceableContent> load_picture(const Format& format, const InputFile& file) {
     auto bytes = file.read(0, file.size());
-    if (!bytes) return fail(bytes.error());
+    if (!bytes) return fail(document_error::unreadable(bytes.error()));
     return placeable_picture(std::move(*bytes), std::string("image/") + format.name);
 }
 
@@ -94,7 +94,7 @@ Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, 
     const Format* format = format_of(path);
     if (!format || !(format->flags & can_place)) return fail(document_error::unsupported);
     const auto file = InputFile::open(path);
-    if (!file) return fail(file.error());
+    if (!file) return fail(document_error::unreadable(file.error()));
     if (file->size() > format->most_bytes) return fail(document_error::too_large);
     if (format->flags & has_size) return load_picture(*format, *file);
     auto document = import_file(path, {.first_page_only = true, .notices = notices});

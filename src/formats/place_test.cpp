@@ -6,6 +6,7 @@
 #include "base/temporary_folder.h"
 #include "document/bounds.h"
 #include "document/drawing_testing.h"
+#include "formats/formats.h"
 #include "pictures/encode.h"
 #include "pictures/exif.h"
 
@@ -112,6 +113,13 @@ TEST(Place, HiddenLayersStayHidden) {
     const Node node = place_content_at(state, placed, "a.svg", {});
     EXPECT_FALSE((*children(node))[0]->visible);
     EXPECT_TRUE((*children(node))[1]->visible);
+}
+
+TEST(Place, SaysWhenAFileIsGone) {
+    for (const char* name : {"gone.png", "gone.svg", "gone.pdf"}) {
+        EXPECT_TRUE(load_placeable_file(name).error().message.starts_with("This file can’t be found.")) << name;
+        EXPECT_EQ(load_placeable_file(name).error(), open_document_file(name).error());
+    }
 }
 
 TEST(Place, RefusesOtherKinds) {

@@ -20,6 +20,7 @@ std::unexpected<PackageError> over_limit(const std::string& what);
 // What the person drawing is told when a file does not open.
 namespace document_error {
 inline constexpr Tr damaged = tr("This file can’t be opened. It may be damaged.");
+inline constexpr Tr missing = tr("This file can’t be found. It may have been moved, renamed or deleted.");
 inline constexpr Tr too_large = tr("The file is too large.");
 inline constexpr Tr newer = tr("This file was made by a newer version. Update the app to open it.");
 inline constexpr Tr other_app = tr("This file belongs to another app of the suite.");
@@ -30,7 +31,7 @@ inline constexpr Tr password = tr("This PDF is protected with a password, so it 
 inline constexpr Tr plain_eps =
     tr("This EPS file has no PDF copy inside, so it cannot be opened here. Save it as PDF or SVG in the program that "
        "made it.");
-Error unreadable(std::string_view reason);
+Error unreadable(const Error& reason);  // the system's
 }  // namespace document_error
 
 // Logs what was refused.

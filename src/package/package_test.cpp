@@ -174,8 +174,7 @@ TEST_F(Package, BadPackagesAreRefusedWithTheirReason) {
         EXPECT_EQ(contents ? "" : contents.error().message, c.reason);
     }
     std::filesystem::remove(path);
-    EXPECT_EQ(open_package(path).error().message,
-              "This file can’t be opened. It may be damaged. (there is no such file or folder)");
+    EXPECT_THAT(open_package(path).error().message, HasSubstr("can’t be found"));
 }
 
 TEST_F(Package, AnArchiveThatUnpacksToFarMoreIsRefused) {
