@@ -8,6 +8,7 @@
 #include "editor/files/export.h"
 #include "formats/check.h"
 #include "gui/kit/controls.h"
+#include "gui/kit/dialog.h"
 #include "gui/kit/input.h"
 #include "gui/kit/theme.h"
 #include "text/characters.h"
@@ -18,6 +19,7 @@ using namespace gui;
 namespace {
 
 constexpr std::string_view usual_names = "{file} {board}";
+constexpr double sheet_width = 560, gap = 12, row_height = 28;
 
 struct ExportSheet final : Sheet {
     ExportOptions options{.transparent = true};
@@ -47,9 +49,11 @@ private:
     El choices(ElementId id, bool special);
     El also_row();
     El names_row();
+    El format_choices();
     El check_box(ElementId id, Text label, bool& flag);
-    El note() const;
-    El warning_rows() const;
+    El remarks() const;
+    El note(const Format& format) const;
+    El warning_rows(unsigned flags) const;
 };
 
 // Labels show whole, on further rows where they have to.
@@ -93,22 +97,63 @@ El ExportSheet::names_row() {
 }
 
 El ExportSheet::check_box(ElementId id, Text label, bool& flag) {
-    return row().add(
-        CheckBox{.id = std::move(id), .label = std::move(label), .checked = flag, .on_change = sets(flag)});
+    return row()
+        .h(row_height)
+        .items(Center)
+        .add(CheckBox{.id = std::move(id), .label = std::move(label), .checked = flag, .on_change = sets(flag)});
+}
+
+// They have room for as many as any format offers: nothing below them moves when people choose another one.
+El ExportSheet::format_choices() {
+    constexpr int most = 2;
+    El all = col().gap(gap).min_h(most * row_height + (most - 1) * gap);
+    if (has(has_size))
+        all.add(labelled_row(
+            tr("Size"),
+            Choices<int>{.id = "export-scale",
+                         .choices = {{"1×", 1}, {"2×", 2}, {"3×", 3}, {"4×", 4}},
+                         .value = static_cast<int>(options.scale),
+                         .on_change = sets(options.scale)}));
+    if (has(has_clear)) all.add(check_box("export-transparent", tr("Transparent background"), options.transparent));
+    if (has(has_marks)) all.add(check_box("export-marks", tr("Cut marks at the corners"), options.marks));
+    if (has(has_editable)) all.add(check_box("export-editable", tr("Keep it editable in this app"), editable));
+    return all;
+}
+
+// Those of all formats lie on each other, and one is seen: the room is always that of the longest.
+El ExportSheet::remarks() const {
+    constexpr double width = sheet_width - 2 * dialog_padding;
+    El all = row().items(Start);
+    for (const Format& format : formats())
+        if (format.kind)
+            all.add(col()
+                        .gap(gap)
+                        .w(width)
+                        .shrink(0)
+                        .margin({.right = -width})
+                        .invisible(format.kind != options.kind)
+                        .add(note(format), warning_rows(format.flags)));
+    return all;
 }
 
 // What else people hand out with the file.
-El ExportSheet::note() const {
-    const bool carries_drawing = options.kind == ExportKind::ai || (has(has_editable) && editable);
-    if (!carries_drawing) return {};
-    const bool whole = options.scope == ExportScope::all_artboards && has(one_file);
+El ExportSheet::note(const Format& format) const {
+    const bool is_choice = format.flags & has_editable;
+    if (format.kind != ExportKind::ai && !is_choice) return {};
+    const bool whole = options.scope == ExportScope::all_artboards && format.flags & one_file;
     const Text words =
         whole ? tr("The whole drawing goes into the file, hidden layers too, so it opens here fully editable.")
               : tr("Only what you export goes into the file, so it opens here fully editable.");
-    return text(words).font(12, 16).color(theme().muted_foreground);
+    constexpr double line = 16;
+    return row()
+        .min_h(2 * line)
+        .items(Start)
+        .invisible(is_choice && !editable)
+        .add(text(words).font(12, line).fill().color(theme().muted_foreground));
 }
 
-El ExportSheet::warning_rows() const {
+El ExportSheet::warning_rows(unsigned flags) const {
+    const auto has = [flags](unsigned flag) { return (flags & flag) != 0; };
     const struct {
         std::uint64_t count;
         bool applies;
@@ -138,7 +183,7 @@ El ExportSheet::warning_rows() const {
 }
 
 El ExportSheet::body(Window&) {
-    El all = col().gap(12).add(
+    return col().gap(gap).add(
         text(tr("Save a copy for sharing, printing or the web. Your drawing stays as it is."))
             .color(theme().muted_foreground),
         labelled_row(tr("Format"), choices("export-kind", false)),
@@ -152,18 +197,8 @@ El ExportSheet::body(Window&) {
                             {tr("All artboards"), ExportScope::all_artboards},
                             {tr("Selection"), ExportScope::selection}},
                 .value = options.scope,
-                .on_change = sets(options.scope)}));
-    if (has(has_size))
-        all.add(labelled_row(
-            tr("Size"),
-            Choices<int>{.id = "export-scale",
-                         .choices = {{"1×", 1}, {"2×", 2}, {"3×", 3}, {"4×", 4}},
-                         .value = static_cast<int>(options.scale),
-                         .on_change = sets(options.scale)}));
-    if (has(has_clear)) all.add(check_box("export-transparent", tr("Transparent background"), options.transparent));
-    if (has(has_marks)) all.add(check_box("export-marks", tr("Cut marks at the corners"), options.marks));
-    if (has(has_editable)) all.add(check_box("export-editable", tr("Keep it editable in this app"), editable));
-    return all.add(note(), warning_rows());
+                .on_change = sets(options.scope)}),
+        format_choices(), remarks());
 }
 
 bool ExportSheet::apply(Editor& editor) {
@@ -183,7 +218,7 @@ bool ExportSheet::apply(Editor& editor) {
 }  // namespace
 
 void open_export_sheet(Editor& editor) {
-    if (const OpenDocument* tab = editor.document()) open_sheet(editor, make<ExportSheet>(*tab), 560);
+    if (const OpenDocument* tab = editor.document()) open_sheet(editor, make<ExportSheet>(*tab), sheet_width);
 }
 
 std::span<const Action> export_sheet_actions() {

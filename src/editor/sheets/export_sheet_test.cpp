@@ -28,10 +28,14 @@ struct ExportSheetTest : testing::Test {
 TEST_F(ExportSheetTest, OffersWhatTheFormatCanDo) {
     EXPECT_TRUE(stage.shows("export-transparent") && stage.shows("export-scale") && stage.shows("export-also-SVG"));
     EXPECT_FALSE(stage.shows("export-also-PNG") || stage.shows("export-marks") || stage.shows("export-editable"));
+    const Rect button = stage.bounds("sheet-ok");
     stage.click("export-kind/#5");
     stage.settle();
     EXPECT_TRUE(stage.shows("export-marks") && stage.shows("export-editable") && stage.shows("export-also-PNG"));
     EXPECT_FALSE(stage.shows("export-scale"));
+    EXPECT_EQ(stage.bounds("sheet-ok"), button) << "nothing moves away from the pointer";
+    stage.click("export-editable");
+    EXPECT_EQ(stage.bounds("sheet-ok"), button);
 }
 
 TEST_F(ExportSheetTest, SeveralFormatsGoIntoAFolder) {
