@@ -7,6 +7,7 @@
 #include "editor/editor.h"
 #include "editor/new_object.h"
 #include "editor/tools/growing_path.h"
+#include "editor/tools/ink.h"
 #include "editor/tools/pen.h"
 #include "geometry/smooth_path.h"
 
@@ -94,7 +95,7 @@ struct CurvePen final : CanvasTool {
             o.anchors.front().selected = closes;
             if (!closes) shown.push_back({at});
         }
-        o.path(smooth_path(shown, closes));
+        if (shown.size() > 1) add_ink(o, editor, smooth_path(shown, closes), line.object());
     }
     void options(Editor&, ContextBar& bar) const override {
         if (!points.empty()) add_finish_button(bar);

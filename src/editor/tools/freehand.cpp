@@ -1,14 +1,12 @@
 #include "editor/tools/freehand.h"
 
-#include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "editor/canvas/overlay.h"
 #include "editor/controls/context_bar.h"
 #include "editor/editor.h"
 #include "editor/tool_options.h"
+#include "editor/tools/ink.h"
 #include "effects/expand.h"
 #include "geometry/simplify.h"
-#include "geometry/stroke_outline.h"
 
 Path line_of(const Scribble& drawn) {
     Path line{move_to(drawn.points[0])};
@@ -18,32 +16,6 @@ Path line_of(const Scribble& drawn) {
 }
 
 namespace {
-
-// The areas that an object shows, lowest first. Neighbours of one color are one area, so that thousands of dots are
-// painted at once. Texts and pictures of symbols come once the line is drawn.
-void add_ink(std::vector<CanvasOverlay::Ink>& ink, const Document& drawing, const Node& node, const Transform& parent,
-             float opacity, double tolerance) {
-    if (!node.visible) return;
-    const Transform place = parent * node.transform;
-    opacity *= node.opacity;
-    const auto* instance = std::get_if<Instance>(&node.kind);
-    const Symbol* symbol = instance ? find_symbol(drawing, instance->symbol) : nullptr;
-    if (const Nodes* inside = symbol ? &symbol->children : children(node))
-        for (const Shared<Node>& child : *inside) add_ink(ink, drawing, *child, place, opacity, tolerance);
-    if (!has_points(node)) return;
-    const FilledPath outline = *node_local_path(node);
-    const double fine = tolerance / std::max(std::sqrt(std::abs(place.determinant())), 1e-6);
-    for (const PaintItem& item : appearance(node)->items) {
-        const Stroke* stroke = std::get_if<Stroke>(&item);
-        const auto [visible, own] = std::visit([](const auto& i) { return std::pair(i.visible, i.opacity); }, item);
-        if (!visible) continue;
-        Color color = paint_of(item).sample_color();
-        color.a *= own * opacity;
-        const Path area = transformed(place, stroke ? stroke_parts(outline.path, *stroke, fine).band : outline.path);
-        if (ink.empty() || ink.back().color != color) ink.push_back({{}, color});
-        ink.back().area.insert(ink.back().area.end(), area.begin(), area.end());
-    }
-}
 
 struct Freehand final : CanvasDrag {
     Scribble drawn;
@@ -74,7 +46,7 @@ struct Freehand final : CanvasDrag {
             shown.symbols = editor.shown()->drawing.symbols;
             shown = effects.of(shown, {.most_pixels = 1}).drawing;
         }
-        add_ink(o.ink, shown, *shown.layers[0], {}, 1, o.tolerance);
+        add_ink(o, shown, *shown.layers[0]);
     }
 };
 

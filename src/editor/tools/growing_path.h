@@ -13,6 +13,9 @@ public:
     // The same for a copy of the drawing.
     std::optional<Id> put(const Editor& editor, Document& drawing, const Path& drawn, bool closed) const;
 
+    std::optional<Id> object() const { return object_; }      // in the drawing
+    std::size_t kept_points() const { return kept_.size(); }  // while it is open
+
 private:
     std::optional<Id> object_;
     Path kept_;

@@ -11,6 +11,7 @@
 #include "editor/new_object.h"
 #include "editor/tools/drawn_shape.h"
 #include "editor/tools/growing_path.h"
+#include "editor/tools/ink.h"
 #include "editor/tools/point_hits.h"
 #include "gui/kit/controls.h"
 #include "ui/tip.h"
@@ -182,7 +183,7 @@ struct Pen final : CanvasTool {
             if (end) o.anchors.push_back({end->path.anchors.back().point, true});
             return;
         }
-        o.path(path_from_anchors({&path, 1}));
+        add_new_part(editor, o);
         for (const Anchor& anchor : path.anchors) {
             CanvasOverlay::AnchorMark& mark = o.anchors.emplace_back(anchor.point);
             for (const auto& handle : {anchor.in, anchor.out})
@@ -193,6 +194,14 @@ struct Pen final : CanvasTool {
         (closes ? o.anchors.front() : o.anchors.back()).selected = closes || is_near(path.anchors.back(), p);
         const AnchorPath ahead{{path.anchors.back(), closes ? path.anchors.front() : Anchor{.point = p.at}}};
         o.rubber_band = flatten(path_from_anchors({&ahead, 1}), o.tolerance);
+    }
+    // What the drawing doesn't show yet.
+    void add_new_part(const Editor& editor, CanvasOverlay& o) const {
+        const std::size_t shown = continues ? continues->path.anchors.size() : own.kept_points();
+        const std::size_t from = shown == 0 ? 0 : shown - 1;
+        if (from + 2 > path.anchors.size()) return;
+        const AnchorPath part{{path.anchors.begin() + static_cast<std::ptrdiff_t>(from), path.anchors.end()}};
+        add_ink(o, editor, path_from_anchors({&part, 1}), continues ? continues->node : own.object());
     }
     void options(Editor&, ContextBar& bar) const override {
         add_pen_options(bar);

@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "editor/canvas/overlay.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/new_object.h"
 #include "editor/preferences.h"
 #include "editor/tool.h"
+#include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
 
 namespace {
@@ -52,6 +54,31 @@ TEST(Pen, ClosesAtTheFirstPoint) {
     for (const Point at : {Point{100, 200}, {200, 200}, {200, 300}, {106, 203}}) editor.click(at);
     EXPECT_EQ(editor.path(2), "M100,200 L200,200 L200,300 Z");
     EXPECT_EQ(*appearance(editor.node(2)), new_object_look(*editor));
+}
+
+TEST(Pen, ShowsTheLineAsItWillLook) {
+    constexpr Color red{1, 0, 0, 1}, blue{0, 0, 1, 1};
+    Stroke stroke{.paint = Solid{blue}};
+    stroke.width = 5;
+    const Node line{.transform = scaling(2, 2), .kind = PathObject{path_of("M50,300 L100,300"), {}, {{stroke}}}};
+    for (const char* tool : {"pen", "curvature"}) {
+        Canvas editor(tool, {line});
+        editor->stroke = red;
+        editor->stroke_width = 20;
+        const auto ink = [&] { return build_overlay(*editor).ink.at(0); };
+        editor.click({100, 200});
+        editor.click({300, 200});
+        EXPECT_EQ(ink().color, red);
+        EXPECT_NEAR(bounds(ink().area).y0, 190, 0.1) << tool;
+        run(*editor, "vector::FinishTool");
+        EXPECT_TRUE(build_overlay(*editor).ink.empty());
+        if (tool != std::string_view("pen")) continue;
+        editor.click({200, 600});  // goes on with the other line
+        editor.click({300, 600});
+        EXPECT_EQ(ink().color, blue);
+        EXPECT_NEAR(bounds(ink().area).x0, 200, 0.1) << "the rest is there";
+        EXPECT_NEAR(bounds(ink().area).y0, 595, 0.1);
+    }
 }
 
 TEST(Pen, ContinuesOpenPaths) {
