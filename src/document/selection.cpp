@@ -82,6 +82,15 @@ std::vector<Id> editable_selection(const Document& document, std::span<const Id>
     return wholes_of(document, ids, true);
 }
 
+std::vector<Id> texts_in(const Document& document, std::span<const Id> ids) {
+    std::vector<Id> texts;
+    for (const Id id : top_level_selection(document, ids))
+        walk_nodes({*find_node(document, id)->node}, {}, [&](const Node& node, const Transform&) {
+            if (std::holds_alternative<TextObject>(node.kind)) texts.push_back(node.id);
+        });
+    return texts;
+}
+
 std::vector<Id> existing(const Document& document, std::span<const Id> ids) {
     const Finder::Ways ways = document.finder.ways_to(document.layers, ids);
     std::vector<Id> found;

@@ -8,6 +8,8 @@
 std::vector<Id> top_level_selection(const Document& document, std::span<const Id> ids);
 // Those of them that are neither locked nor hidden, nor lie in something that is.
 std::vector<Id> editable_selection(const Document& document, std::span<const Id> ids);
+// The texts among them and inside of them, in tree order.
+std::vector<Id> texts_in(const Document& document, std::span<const Id> ids);
 // Those of the given objects that are there.
 std::vector<Id> existing(const Document& document, std::span<const Id> ids);
 // Those of the given objects that can be put elsewhere. Clips stay in their clip groups, with all that they hold.

@@ -35,16 +35,8 @@ Node outlined(const Node& node, Id& next) {
 }  // namespace
 
 std::vector<Id> outline_text(Document& document, std::span<const Id> selection) {
-    std::vector<Id> selected, texts;
-    for (const Id id : top_level_selection(document, selection)) {
-        const auto found = find_node(document, id);
-        if (!found) continue;
-        walk_nodes({*found->node}, {}, [&](const Node& node, const Transform&) {
-            if (std::holds_alternative<TextObject>(node.kind)) texts.push_back(node.id);
-        });
-        selected.push_back(id);
-    }
-    for (const Id id : texts) {
+    std::vector<Id> selected = top_level_selection(document, selection);
+    for (const Id id : texts_in(document, selected)) {
         Id next = document.next_id;
         Node group = outlined(*find_node(document, id)->node, next);
         document.next_id = next;

@@ -105,7 +105,7 @@ static void restyle(Editor& editor, const gui::Fn<void(CharStyle&, double scale)
     });
 }
 
-// What is selected while a text is typed, else all of the texts. Each run keeps its style.
+// What is selected while a text is typed, else all of the texts, also those in groups. Each run keeps its style.
 static void change_case(Editor& editor, LetterCase to) {
     const TextTarget target = text_target(editor);
     const bool is_part = target.typed && target.typed->start != target.typed->end;
@@ -128,8 +128,11 @@ static void change_case(Editor& editor, LetterCase to) {
     };
     const auto length = [&] { return plain_text(*editor.text_edit->object()).size(); };
     const std::size_t behind = is_part ? length() - end : 0;
-    edit(editor, tr("Change Case"),
-         [&](Edit& e) { edit_texts(e, is_part ? std::vector{target.typed->text} : target.texts, convert); });
+    edit(editor, tr("Change Case"), [&](Edit& e) {
+        std::vector<Id> objects = target.typed ? std::vector{target.typed->text} : std::vector<Id>();
+        if (!is_part) objects.insert(objects.end(), e.selection.begin(), e.selection.end());
+        edit_texts(e, texts_in(e.drawing(), objects), convert);
+    });
     if (is_part) editor.text_edit->select(start, length() - behind);  // some letters become two
 }
 
@@ -148,13 +151,12 @@ void set_font_size(Editor& editor, double size) {
     editor.notify();
 }
 
-static bool is_text(const Node& node) { return std::holds_alternative<TextObject>(node.kind); }
 static bool has_text(const Node& node) {
     const Nodes* inside = children(node);
     const auto is_inside = [](const Shared<Node>& child) { return has_text(*child); };
-    return is_text(node) || (inside && std::ranges::any_of(*inside, is_inside));
+    return std::holds_alternative<TextObject>(node.kind) || (inside && std::ranges::any_of(*inside, is_inside));
 }
-static bool has_letters(const Editor& editor) { return editor.text_edit || selects<is_text>(editor); }
+static bool has_letters(const Editor& editor) { return editor.text_edit || selects<has_text>(editor); }
 static void turn_into_shapes(Edit& e) { e.selection = outline_text(e.drawing(), e.selection); }
 
 std::span<const Action> text_actions() {

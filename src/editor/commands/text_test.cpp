@@ -9,7 +9,7 @@
 TEST(Text, LettersChangeCaseAcrossStyles) {
     const CharStyle plain{.family = "Inter"}, bold{.family = "Inter", .face = "Bold"};
     const TextObject text{.paragraphs = {{.runs = {{"heLLo wo", plain}, {"RLD.", bold}}}, {.runs = {{"ŉ ok", plain}}}}};
-    TestEditor editor{{{.kind = text}}};
+    TestEditor editor{{{.kind = text}, {.kind = Group{{Node{.id = 50, .kind = text}}}}}};
     const auto words = [&] { return plain_text(std::get<TextObject>(editor.node(2).kind)); };
 
     editor->select({2});
@@ -19,6 +19,10 @@ TEST(Text, LettersChangeCaseAcrossStyles) {
     EXPECT_EQ(words(), "Hello world.\nʼn ok");
     run(*editor, "vector::Undo");
     run(*editor, "vector::Undo");
+
+    editor->select({3});
+    run(*editor, "vector::CaseUpper");
+    EXPECT_EQ(plain_text(std::get<TextObject>(editor.node(50).kind)), "HELLO WORLD.\nʼN OK") << "in a group";
 
     editor.open_canvas();
     edit_text(*editor, 2);
