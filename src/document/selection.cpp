@@ -108,6 +108,25 @@ std::vector<Id> without_clips(const Document& document, std::vector<Id> ids) {
     return ids;
 }
 
+// Calls f(object, what leads from its holder to the page) until that is true.
+static bool find_selectable(const Document& document, std::optional<Id> group, const auto& f) {
+    const auto find_in = [&](const Node& holder, const Transform& world) {
+        const auto is_wanted = [&](const Shared<Node>& node) {
+            return node->visible && !node->locked && f(*node, world);
+        };
+        return children(holder) && std::ranges::any_of(*children(holder), is_wanted);
+    };
+    if (const auto entered = group ? find_node(document, *group) : std::nullopt)
+        return find_in(*entered->node, entered->world);
+    return std::ranges::any_of(document.layers, [&](const Shared<Node>& layer) {
+        return is_editable_layer(*layer) && find_in(*layer, layer->transform);
+    });
+}
+
+bool has_selectable(const Document& document, std::optional<Id> group) {
+    return find_selectable(document, group, [](const Node&, const Transform&) { return true; });
+}
+
 std::vector<Id> selectable_ids_in_rect(
     const Document& document, const std::optional<Rect>& rect, std::optional<Id> group) {
     const auto lies_on_rect = [&](const Node& node, const Transform& parent) {
@@ -115,17 +134,10 @@ std::vector<Id> selectable_ids_in_rect(
         return box && overlap(*box, *rect);
     };
     std::vector<Id> ids;
-    const auto add_from = [&](const Node& holder, const Transform& world) {
-        if (!children(holder)) return;
-        for (const Shared<Node>& node : *children(holder))
-            if (node->visible && !node->locked && (!rect || lies_on_rect(*node, world))) ids.push_back(node->id);
-    };
-    if (const auto entered = group ? find_node(document, *group) : std::nullopt) {
-        add_from(*entered->node, entered->world);
-        return ids;
-    }
-    for (const Shared<Node>& layer : document.layers)
-        if (is_editable_layer(*layer)) add_from(*layer, layer->transform);
+    find_selectable(document, group, [&](const Node& node, const Transform& world) {
+        if (!rect || lies_on_rect(node, world)) ids.push_back(node.id);
+        return false;
+    });
     return ids;
 }
 

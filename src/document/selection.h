@@ -19,6 +19,7 @@ std::vector<Id> without_clips(const Document& document, std::vector<Id> ids);
 // group. With a rectangle, only those that lie on it.
 std::vector<Id> selectable_ids_in_rect(
     const Document& document, const std::optional<Rect>& rect = {}, std::optional<Id> group = {});
+bool has_selectable(const Document& document, std::optional<Id> group = {});  // whether it takes any
 
 // Whether nothing of the object can be seen. Otherwise adds the objects in it of which nothing can.
 bool is_empty_object(const Node& node, std::vector<Id>& empty_inside);

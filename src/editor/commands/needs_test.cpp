@@ -47,4 +47,10 @@ TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
     editor->select({empty});
     run(*editor, "vector::FlipHorizontal");
     EXPECT_FALSE(can_run(*editor, action_named("vector::TransformAgain"))) << "it takes no room: nothing was flipped";
+
+    const Action& select_all = action_named("vector::SelectAll");
+    EXPECT_TRUE(can_run(*editor, select_all));
+    run(*editor, select_all.name);
+    run(*editor, "vector::Lock");
+    EXPECT_FALSE(can_run(*editor, select_all)) << "all is locked";
 }
