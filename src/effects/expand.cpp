@@ -284,19 +284,39 @@ std::optional<Rect> shown_bounds(const Document& document, std::span<const Id> i
     return visible_bounds(expand_effects(alone, options), Extent::visual);
 }
 
-void expand_objects(Document& document, std::span<const Id> ids, Progress& progress) {
+// With pictures that are sharp in print, whose data go into another drawing.
+static std::optional<Node> expand_for_good(
+    const Document& document, const Found& found, Document& data, std::stop_token stop = {}) {
     constexpr double print_scale = 300.0 / 72;
-    replace_objects(document, ids, progress, [&](const Found& found, Document& data) -> std::optional<Node> {
-        if (!has_effects(*found.node)) return {};
-        // Their place on the page tells how many pixels they need.
-        Document alone = document;
-        alone.finder = Finder();
-        alone.layers = {Node{.transform = found.parent, .kind = Layer{{*found.node}}}};
-        data.layers = expand_effects(alone, {.scale = print_scale, .stop = progress.token()}).layers;
-        if (data.layers == alone.layers) return {};
-        store_pictures(data, print_scale);
-        Node object = copy_with_new_ids(document, *children(*data.layers[0])->front());
-        object.id = found.node->id;
+    if (!has_effects(*found.node)) return {};
+    // Their place on the page tells how many pixels they need.
+    Document alone = document;
+    alone.finder = Finder();
+    alone.layers = {Node{.transform = found.parent, .kind = Layer{{*found.node}}}};
+    data.layers = expand_effects(alone, {.scale = print_scale, .stop = std::move(stop)}).layers;
+    if (data.layers == alone.layers) return {};
+    store_pictures(data, print_scale);
+    return *children(*data.layers[0])->front();
+}
+
+void expand_objects(Document& document, std::span<const Id> ids, Progress& progress) {
+    replace_objects(document, ids, progress, [&](const Found& found, Document& data) {
+        auto object = expand_for_good(document, found, data, progress.token());
+        if (object) object = copy_with_new_ids(document, *object);
+        if (object) object->id = found.node->id;
         return object;
     });
+}
+
+Node keep_first_effects(const Document& source, const Node& object, std::size_t count, Document& document) {
+    Node first = object;
+    first.effects.resize(count);
+    first.visible = true;  // hidden ones have no effects
+    Document data;
+    Node kept = copy_with_new_ids(document, expand_for_good(source, {&first, {}, {}}, data).value_or(first));
+    if (!data.assets->empty()) document.assets.edit().insert(data.assets->begin(), data.assets->end());
+    kept.id = object.id;
+    kept.visible = object.visible;
+    kept.effects.assign(object.effects.begin() + static_cast<std::ptrdiff_t>(count), object.effects.end());
+    return kept;
 }

@@ -99,6 +99,23 @@ TEST(Effects, ShadowsGoWhereAGroupBendsItsObjects) {
     EXPECT_NEAR(box.y1, 205, 2);
 }
 
+TEST(Effects, TheFirstOnesCanStayForGood) {
+    Node line{.id = 2, .kind = PathObject{{move_to({0, 0}), line_to({100, 0})}, {}, {{Stroke()}}}};
+    line.effects = {
+        BrushEffect{.style = BrushStyle::scatter, .shape = BrushShape::symbol, .symbol = 1}, ShadowEffect()};
+    Document document = with(line);
+    document.symbols = {Symbol{1, "", {square(0, {})}}};
+    line.visible = false;
+    const Node kept = keep_first_effects(document, line, 1, document);
+    EXPECT_EQ(kept.id, 2);
+    EXPECT_FALSE(kept.visible);
+    EXPECT_EQ(kept.effects, std::vector<Effect>{ShadowEffect()});
+    ASSERT_TRUE(children(kept));
+    EXPECT_GT(children(kept)->size(), 10);
+    EXPECT_TRUE(std::holds_alternative<Instance>(children(kept)->front()->kind));
+    EXPECT_EQ(children(kept)->back()->id + 1, document.next_id);
+}
+
 TEST(Effects, ABlendGroupShowsStepsOnTheWay) {
     const struct {
         BlendEffect effect;

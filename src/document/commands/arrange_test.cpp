@@ -158,7 +158,8 @@ Document with_symbol_everywhere() {
     const Node instance = object(50, Instance{1});
     Node patterned = box(5, {}), brushed = box(6, {}), masked = box(7, {});
     appearance(patterned)->items = {Fill{PatternPaint{1, {}}}};
-    brushed.effects = {BrushEffect{.symbol = 1}};
+    brushed.effects = {
+        BrushEffect{.style = BrushStyle::scatter, .shape = BrushShape::symbol, .symbol = 1}, BrushEffect{.symbol = 1}};
     masked.mask = OpacityMask{instance};
     Document document = drawing({layer(1, {box(2, {100, 0, 120, 10}), object(3, Instance{1}),
                                            group(4, {object(8, Instance{2})}), patterned, brushed, masked})});
@@ -248,7 +249,14 @@ TEST(Symbols, KeepTheirPlacesAndSizesWithNewContent) {
 TEST(Symbols, LeaveGroupsWhereverTheyShowed) {
     Document document = with_symbol_everywhere();
     const Rect before = place_of(document, 4);
-    delete_symbol(document, 1);
+    const auto keep_effects = [](const Document& source, const Node& object, std::size_t count, Document&) {
+        EXPECT_TRUE(find_symbol(source, 1));
+        Node painted = group(object.id, {::object(70, Instance{1})});
+        painted.effects.assign(object.effects.begin() + static_cast<std::ptrdiff_t>(count), object.effects.end());
+        return painted;
+    };
+    EXPECT_EQ(count_symbol_instances(document).at(1), 3);
+    delete_symbol(document, 1, keep_effects);
     ASSERT_EQ(document.symbols.size(), 1);
     EXPECT_EQ(place_of(document, 4), before);
     EXPECT_EQ(place_of(document, 3), before);
@@ -256,7 +264,9 @@ TEST(Symbols, LeaveGroupsWhereverTheyShowed) {
     EXPECT_TRUE(holds_copy(*find_node(document, 3)->node));
     EXPECT_TRUE(holds_copy(*find_node(document, 7)->node->mask->node));
     EXPECT_TRUE(holds_copy(*document.patterns[0]->children[0]));
-    EXPECT_EQ(std::get<BrushEffect>(find_node(document, 6)->node->effects[0]).symbol, std::nullopt);
+    const Node& brushed = *find_node(document, 6)->node;
+    EXPECT_TRUE(holds_copy(brushed) && holds_copy(*children(brushed)->front()));
+    EXPECT_EQ(brushed.effects, (std::vector<Effect>{BrushEffect()}));
 }
 
 TEST(Normalize, MendsWhatComesFromOutside) {

@@ -122,7 +122,11 @@ private:
 // Takes a symbol out of all that shows it. Objects that don't stay shared.
 class Unlinking {
 public:
-    Unlinking(Document& document, Symbol symbol) : document_(document), symbol_(std::move(symbol)) {}
+    Unlinking(Document& document, Symbol symbol, KeepEffects keep_effects)
+        : document_(document), source_(document), symbol_(std::move(symbol)), keep_effects_(keep_effects) {
+        source_.layers = {};
+        source_.finder = {};
+    }
 
     void unlink(Nodes& nodes) {
         for (auto at = nodes.begin(); at != nodes.end(); ++at)
@@ -139,10 +143,7 @@ private:
         return found;
     }
     void unlink(Node& node) {
-        // The next symbol may get this id, and must not show in old brushes.
-        for (Effect& effect : node.effects)
-            if (BrushEffect* brush = std::get_if<BrushEffect>(&effect); brush && brush->symbol == symbol_.id)
-                brush->symbol.reset();
+        unlink_brushes(node);
         if (node.mask && shows(*node.mask->node)) unlink(node.mask->node.edit());
         if (const Instance* instance = std::get_if<Instance>(&node.kind)) {
             if (instance->symbol == symbol_.id) node.kind = content_of(document_, symbol_);
@@ -152,9 +153,27 @@ private:
             unlink(group->clip.edit());
         if (Nodes* inside = children(node)) unlink(*inside);
     }
+    void unlink_brushes(Node& node) {
+        const auto brush_of = [&](Effect& effect) {
+            BrushEffect* brush = std::get_if<BrushEffect>(&effect);
+            return brush && brush->symbol == symbol_.id ? brush : nullptr;
+        };
+        const auto paints = [&](Effect& effect) {
+            const BrushEffect* brush = brush_of(effect);
+            return brush && brush->on && brush->shape == BrushShape::symbol && brush->style != BrushStyle::nib;
+        };
+        const auto first = std::ranges::find_if(node.effects, paints);
+        if (first != node.effects.end() && appearance(node))
+            node = keep_effects_(source_, node, static_cast<std::size_t>(first - node.effects.begin()) + 1, document_);
+        // The next symbol may get this id, and must not show in brushes that paint something else, or are off.
+        for (Effect& effect : node.effects)
+            if (BrushEffect* brush = brush_of(effect)) brush->symbol.reset();
+    }
 
     Document& document_;
+    Document source_;  // as it was, without objects
     Symbol symbol_;
+    KeepEffects keep_effects_;
 };
 
 }  // namespace
@@ -217,15 +236,16 @@ std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const I
     return {replace_with_instance(document, *place, objects, symbol, to_page)};
 }
 
-void delete_symbol(Document& document, Id symbol) {
+void delete_symbol(Document& document, Id symbol, KeepEffects keep_effects) {
     const Symbol* found = find_symbol(document, symbol);
     if (!found) return;
     Symbol content = *found;
+    // Files may hold symbols that show themselves.
+    Unlinking(document, Symbol{symbol}, keep_effects).unlink(content.children);
+
+    Unlinking copies(document, std::move(content), keep_effects);
     for (std::size_t i = document.symbols.size(); i-- != 0;)
         if (document.symbols[i]->id == symbol) document.symbols.take(i);
-    Unlinking(document, Symbol{symbol}).unlink(content.children);  // files may hold symbols that show themselves
-
-    Unlinking copies(document, std::move(content));
     copies.unlink(document.layers);
     document.symbols.edit_each([&](Symbol& other) { copies.unlink(other.children); });
     document.patterns.edit_each([&](PatternDef& pattern) { copies.unlink(pattern.children); });
