@@ -82,15 +82,26 @@ void update_appearances(Document& document, std::span<const Id> ids,
     });
     const auto update = [&](std::size_t i) {
         edit_tree(*nodes[i].first, nodes[i].second, [&](Node& inner, const Transform& own) {
-            if (Appearance* look = appearance(inner)) edit(*look, stroke_scale(own));
+            if (Appearance* look = appearance(inner)) edit(*look, page_scale(own));
         });
     };
     for_each_in_parallel(nodes.size(), update, 256);
 }
 
-double stroke_scale(const Transform& world) {
+double page_scale(const Transform& world) {
     const double scale = std::sqrt(std::abs(world.determinant()));
     return scale > 0 && std::isfinite(scale) ? scale : 1;
+}
+
+LengthScale effect_scale(const Node& node, const Transform& world) {
+    return {page_scale(world), page_scale(world) / page_scale(node.transform)};
+}
+static LengthScale inverse(const LengthScale& scale) { return {1 / scale.inside, 1 / scale.around}; }
+
+void insert_effect(Node& node, const Transform& world, const Effect& effect) {
+    Effect own = effect;
+    scale_lengths(own, inverse(effect_scale(node, world)));
+    insert_effect(node.effects, own);
 }
 
 Appearance plain_fill(const Color& color) { return {{Fill{Solid{color}}}}; }
@@ -142,7 +153,7 @@ void set_fill(Appearance& appearance, std::optional<Paint> paint) {
     }
 }
 
-void swap_fill_and_stroke(Appearance& appearance) {
+void swap_fill_and_stroke(Appearance& appearance, double scale) {
     std::optional<Paint> fill, stroke;
     if (const Fill* shown = first_visible_fill(appearance)) fill = shown->paint;
     if (const Stroke* shown = first_visible_stroke(appearance)) stroke = shown->paint;
@@ -156,6 +167,7 @@ void swap_fill_and_stroke(Appearance& appearance) {
     if (outline == appearance.items.end()) outline = appearance.items.insert(outline, Stroke());
     Stroke plain;
     plain.paint = std::move(*fill);
+    plain.width /= scale;
     *outline = std::move(plain);
 }
 
@@ -166,13 +178,16 @@ void set_selection_fill(Document& document, std::span<const Id> ids, const std::
 }
 
 void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& color) {
-    edit_selection(document, ids, [&](Appearance& appearance) {
+    update_appearances(document, ids, [&](Appearance& appearance, double scale) {
         auto stroke = find_shown<Stroke>(appearance);
         if (!color) {
             if (stroke != appearance.items.end()) appearance.items.erase(stroke);
             return;
         }
-        if (stroke == appearance.items.end()) stroke = appearance.items.insert(stroke, Stroke());
+        if (stroke == appearance.items.end()) {
+            stroke = appearance.items.insert(stroke, Stroke());
+            std::get<Stroke>(*stroke).width /= scale;
+        }
         std::get<Stroke>(*stroke).paint = Solid{*color};
         std::get<Stroke>(*stroke).visible = true;
     });
@@ -231,26 +246,45 @@ std::vector<Color> selection_colors(const Document& document, std::span<const Id
     return used.colors();
 }
 
+void scale_stroke(StrokeShape& stroke, double factor) {
+    if (std::abs(factor - 1) < 1e-9) return;
+    stroke.width = std::min(std::max(stroke.width * factor, 0.0), widest_stroke);
+    stroke.dash_offset *= factor;
+    for (double& dash : stroke.dashes) dash *= factor;
+}
+
+// Of its own look, not of what it holds.
+static void scale_lengths(Node& node, const LengthScale& factor) {
+    if (Appearance* look = appearance(node))
+        for (PaintItem& item : look->items)
+            if (Stroke* stroke = std::get_if<Stroke>(&item)) scale_stroke(*stroke, factor.inside);
+    for (Effect& effect : node.effects) scale_lengths(effect, factor);
+}
+
 Appearance styled_look(const GraphicStyle& style, const std::optional<Rect>& box) {
     Appearance look = style.appearance;
     if (style.made_for && box) transform_fades(look, from_box_to_box(*style.made_for, *box));
     return look;
 }
 
-void apply_style(const Document& document, Node& node, const GraphicStyle& style) {
-    edit_tree(node, [&](Node& inner) {
+void apply_style(const Document& document, Node& node, const Transform& world, const GraphicStyle& style) {
+    edit_tree(node, world, [&](Node& inner, const Transform& own) {
         Appearance* look = appearance(inner);
         if (!look) return;
         *look = styled_look(style, style.made_for ? own_bounds(document, inner) : std::nullopt);
         set_effects(inner, style.effects);
+        scale_lengths(inner, inverse(effect_scale(inner, own)));
     });
 }
 
-std::optional<GraphicStyle> style_of(const Document& document, const Node& node, std::string name) {
-    const Appearance* look = appearance(node);
-    if (!look) return {};
-    GraphicStyle style{.name = std::move(name), .appearance = *look, .effects = node.effects};
-    if (std::ranges::any_of(look->items, [](const PaintItem& item) { return is_fade(paint_of(item)); }))
+std::optional<GraphicStyle> style_of(const Document& document, const Node& node, const Transform& world,
+                                     std::string name) {
+    if (!appearance(node)) return {};
+    Node seen = node;
+    scale_lengths(seen, effect_scale(node, world));
+    const Appearance& look = *appearance(seen);
+    GraphicStyle style{.name = std::move(name), .appearance = look, .effects = std::move(seen.effects)};
+    if (std::ranges::any_of(look.items, [](const PaintItem& item) { return is_fade(paint_of(item)); }))
         style.made_for = own_bounds(document, node);
     return style;
 }
@@ -261,19 +295,9 @@ void clear_look(Node& node) {
     if (Appearance* look = appearance(node)) *look = plain_fill({grey, grey, grey, 1});
 }
 
-void scale_stroke(StrokeShape& stroke, double factor) {
-    if (std::abs(factor - 1) < 1e-9) return;
-    stroke.width = std::min(std::max(stroke.width * factor, 0.0), widest_stroke);
-    stroke.dash_offset *= factor;
-    for (double& dash : stroke.dashes) dash *= factor;
-}
-
-void scale_strokes(Node& node, double factor) {
-    if (!std::isfinite(factor) || factor <= 0 || std::abs(factor - 1) < 1e-9) return;
-    edit_tree(node, [&](Node& inner) {
-        if (Appearance* look = appearance(inner))
-            for (PaintItem& item : look->items)
-                if (Stroke* stroke = std::get_if<Stroke>(&item)) scale_stroke(*stroke, factor);
-        for (Effect& effect : inner.effects) scale_lengths(effect, factor);
-    });
+void scale_strokes(Node& node, double factor, double around) {
+    const auto changes = [](double scale) { return std::isfinite(scale) && scale > 0 && std::abs(scale - 1) > 1e-9; };
+    if (changes(around)) scale_lengths(node, {1, around});
+    if (changes(factor))
+        edit_tree(node, [&](Node& inner) { scale_lengths(inner, {factor, &inner == &node ? 1 : factor}); });
 }

@@ -12,10 +12,13 @@
 // Every path, shape and text in the object, and the object itself.
 void update_appearances(Node& node, const std::function<void(Appearance&)>& edit);
 void update_appearances(Node& node, const std::function<void(Appearance&, const Node& owner)>& edit);
-// The same for many, on several threads. The scale is how long a point of the owner's strokes is on the page.
+// The same for many, on several threads. The scale is how long a point of the owner is on the page.
 void update_appearances(Document& document, std::span<const Id> ids,
                         const std::function<void(Appearance&, double scale)>& edit);
-double stroke_scale(const Transform& world);
+double page_scale(const Transform& world);                           // how long a point of an object is on the page
+LengthScale effect_scale(const Node& node, const Transform& world);  // the same for its effects
+// An effect that is as large on the page as it says.
+void insert_effect(Node& node, const Transform& world, const Effect& effect);
 
 // Nothing but one fill, or one stroke that is a point wide.
 Appearance plain_fill(const Color& color);
@@ -33,8 +36,8 @@ void set_fill(Appearance& appearance, std::optional<Paint> paint);
 // How an object looks, or the topmost thing in it that can be seen: a path without an outline, which stands where the
 // object does. None without any look.
 std::optional<Node> visible_look(const Node& node);
-// Swaps their paints. The new stroke is a plain one.
-void swap_fill_and_stroke(Appearance& appearance);
+// Swaps their paints. The new stroke is a plain one, a point wide on the page.
+void swap_fill_and_stroke(Appearance& appearance, double scale);
 
 // These also change locked and hidden objects.
 void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& color);
@@ -67,13 +70,15 @@ std::vector<Color> selection_colors(const Document& document, std::span<const Id
 // What a style gives to an object with this box: fades reach as far across it as across the one that had the style
 // first.
 Appearance styled_look(const GraphicStyle& style, const std::optional<Rect>& box);
-void apply_style(const Document& document, Node& node, const GraphicStyle& style);
+// Its lines and effects are as large on the page wherever the object is. `world` leads there from the object.
+void apply_style(const Document& document, Node& node, const Transform& world, const GraphicStyle& style);
 // With the look and the effects of an object; none when it has no look of its own.
-std::optional<GraphicStyle> style_of(const Document& document, const Node& node, std::string name);
+std::optional<GraphicStyle> style_of(const Document& document, const Node& node, const Transform& world,
+                                     std::string name);
 // No effects, and one grey fill. What a group holds stays as it is.
 void clear_look(Node& node);
 
 // With its dashes.
 void scale_stroke(StrokeShape& stroke, double factor);
-// Also the lengths of effects.
-void scale_strokes(Node& node, double factor);
+// Also the lengths of effects. `around` is for those of the object's own that are measured where it stands.
+void scale_strokes(Node& node, double factor, double around);

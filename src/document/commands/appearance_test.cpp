@@ -115,14 +115,17 @@ TEST(Appearance, StrokesAndEffectsGrowWithTheirObjects) {
     large.dashes = {6, 2};
     look_of(document, 3).items = {dashed, stroke_of(6000)};
     find_node_mut(document, 3)->effects = {ShadowEffect{.x = 1, .y = 2, .blur = 3}, WarpEffect{.bend = 5}};
+    find_node_mut(document, 2)->effects = {ShadowEffect{.x = 1, .y = 2, .blur = 3}};
     const Document before = document;
     for (const double useless : {1.0000000001, -2.0, 0.0, HUGE_VAL})
-        scale_strokes(*find_node_mut(document, 2), useless);
+        scale_strokes(*find_node_mut(document, 2), useless, useless);
     EXPECT_EQ(document, before);
-    scale_strokes(*find_node_mut(document, 2), 2);
+    scale_strokes(*find_node_mut(document, 2), 2, 5);
     EXPECT_EQ(look_of(document, 3).items, (std::vector<PaintItem>{large, stroke_of(10000)}));
     EXPECT_THAT(find_node(document, 3)->node->effects,
                 ElementsAre(Effect(ShadowEffect{.x = 2, .y = 4, .blur = 6}), Effect(WarpEffect{.bend = 5})));
+    EXPECT_THAT(find_node(document, 2)->node->effects, ElementsAre(Effect(ShadowEffect{.x = 5, .y = 10, .blur = 6})))
+        << "its shadow falls where it stands";
 }
 
 }  // namespace

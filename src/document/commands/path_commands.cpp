@@ -256,7 +256,7 @@ std::vector<Effect> lasting_effects(const Node& node, const Transform& to) {
     std::erase_if(effects, [offered = offered_effects()](const Effect& effect) {
         return std::ranges::find(offered, effect.index()) == offered.end();
     });
-    for (Effect& effect : effects) scale_lengths(effect, std::sqrt(std::abs(to.determinant())));
+    for (Effect& effect : effects) scale_lengths(effect, effect_scale(node, to));
     return effects;
 }
 

@@ -149,7 +149,7 @@ TEST(PathCommands, JoinedShapesShowThroughAndCastShadowsAsTheTopOne) {
     Document document = drawing({layer(1, {path(2, low_square), top})});
     const Id made = combine_selection(document, std::vector<Id>{2, 3}, CombineOp::unite).at(0);
     const auto& effects = find_node(document, made)->node->effects;
-    EXPECT_THAT(effects, ElementsAre(Effect(ShadowEffect{.x = 2, .y = 4, .blur = 6})));
+    EXPECT_THAT(effects, ElementsAre(Effect(ShadowEffect{.x = 1, .y = 2, .blur = 6})));
     EXPECT_EQ(find_node(document, made)->node->opacity, 0.5f);
 }
 

@@ -77,7 +77,7 @@ public:
         : document_(document), before_(own_bounds(document, Node{.kind = Instance{symbol}})) {
         walk_nodes(document.layers, {}, [&](const Node& node, const Transform& world) {
             const Instance* instance = std::get_if<Instance>(&node.kind);
-            if (instance && instance->symbol == symbol) copies_.push_back({&node, stroke_scale(world)});
+            if (instance && instance->symbol == symbol) copies_.push_back({&node, page_scale(world)});
         });
     }
 

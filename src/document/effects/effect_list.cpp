@@ -96,7 +96,7 @@ bool is_shown(const Effect& effect, const EffectParameter& parameter) {
     return parameter.control != EffectControl::hidden && (!parameter.is_shown || parameter.is_shown(record_of(effect)));
 }
 
-void change(Effect& effect, EffectControl control, int position, double value) {
+void change(Effect& effect, EffectControl control, int position, double value, const LengthScale& scale) {
     const EffectParameter* changed = nullptr;
     for (const EffectParameter& parameter : kind_of(effect).parameters) {
         if (parameter.control != control) continue;
@@ -105,7 +105,8 @@ void change(Effect& effect, EffectControl control, int position, double value) {
     }
     if (!changed || !changed->set || !std::isfinite(value)) return;
     if (control == EffectControl::number) {
-        value = std::clamp(value / changed->shown_times, changed->least, changed->most);
+        value /= changed->shown_times * scale_for(*changed, scale);
+        value = std::clamp(value, changed->least, changed->most);
         if (changed->whole) value = std::round(value);
     } else if (value < 0 || value > changed->most) {
         value = 0;
@@ -113,13 +114,19 @@ void change(Effect& effect, EffectControl control, int position, double value) {
     changed->set(record_of(effect), value);
 }
 
-void scale_lengths(Effect& effect, double factor) {
+double scale_for(const EffectParameter& parameter, const LengthScale& scale) {
+    if (parameter.unit == EffectUnit::points) return scale.inside;
+    return parameter.unit == EffectUnit::points_around ? scale.around : 1;
+}
+
+void scale_lengths(Effect& effect, const LengthScale& factor) {
     void* record = record_of(effect);
-    for (const EffectParameter& parameter : kind_of(effect).parameters)
-        if (parameter.unit == EffectUnit::points) {
-            const double most = parameter.limits_typing_only ? largest_effect_number : parameter.most;
-            parameter.set(record, std::clamp(parameter.get(record) * factor, parameter.least, most));
-        }
+    for (const EffectParameter& parameter : kind_of(effect).parameters) {
+        const double times = scale_for(parameter, factor);
+        if (times == 1) continue;
+        const double most = parameter.limits_typing_only ? largest_effect_number : parameter.most;
+        parameter.set(record, std::clamp(parameter.get(record) * times, parameter.least, most));
+    }
 }
 
 std::vector<Effect> read_effects(const json::Value& stored, bool of_group) {

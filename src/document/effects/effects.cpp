@@ -37,7 +37,7 @@ constexpr EffectParameter number(std::string_view name, int position, Tr label, 
     made.position = position;
     made.label = label;
     made.unit = unit;
-    made.decimals = unit == points ? 1 : decimals;
+    made.decimals = unit == points || unit == points_around ? 1 : decimals;
     made.least = range.least;
     made.most = range.most;
     return made;
@@ -89,8 +89,8 @@ constexpr EffectParameter on = optional(hidden<&T::on>("on"));
 constexpr Tr pointed_or_smooth[] = {tr("Pointed"), tr("Smooth")};
 
 constexpr EffectParameter shadow_rows[] = {
-    number<&ShadowEffect::x>("x", 0, tr("Right"), points),
-    number<&ShadowEffect::y>("y", 1, tr("Down"), points),
+    number<&ShadowEffect::x>("x", 0, tr("Right"), points_around),
+    number<&ShadowEffect::y>("y", 1, tr("Down"), points_around),
     number<&ShadowEffect::blur>("blur", 2, tr("Soft"), points, {0, 500}),
     color<&ShadowEffect::color>(),
     fraction<&ShadowEffect::opacity>("opacity", 3, tr("Opacity"), {0, 1}),
@@ -263,7 +263,7 @@ constexpr EffectParameter blend_rows[] = {
 };
 
 constexpr EffectParameter extrude_rows[] = {
-    number<&ExtrudeEffect::depth>("depth", 0, tr("Distance"), points, {0, 2000}),
+    number<&ExtrudeEffect::depth>("depth", 0, tr("Distance"), points_around, {0, 2000}),
     number<&ExtrudeEffect::angle>("angle", 1, tr("Angle"), degrees),
     number<&ExtrudeEffect::shade>("shade", 2, tr("Shade"), percent, {0, 100}),
     on<ExtrudeEffect>,

@@ -13,7 +13,8 @@ inline constexpr double largest_effect_number = 10'000;
 
 enum class EffectUnit : std::uint8_t {
     none,
-    points,  // a length: grows with the object
+    points,         // a length: grows with the object
+    points_around,  // the same where the object stands: shadows fall to the same side however it is turned
     percent,
     degrees,
 };
@@ -76,14 +77,21 @@ bool is_made_of_pixels(const Effect& effect);  // shadows, blurs and the like
 // A full list stays as it is.
 void insert_effect(std::vector<Effect>& effects, const Effect& effect);
 
+// How many times as long something is elsewhere: what is measured inside of the object, and where it stands.
+struct LengthScale {
+    double inside = 1, around = 1;
+};
+double scale_for(const EffectParameter& parameter, const LengthScale& scale);  // 1 for what is no length
+
 double get(const Effect& effect, const EffectParameter& parameter);  // as it is stored
 bool is_shown(const Effect& effect, const EffectParameter& parameter);
 // What a person types or chooses. It is brought into range, and changes the parameter that has this position in the
-// effect's own table, or the last one; an effect without such a control stays as it is.
-void change(Effect& effect, EffectControl control, int position, double value);
+// effect's own table, or the last one; an effect without such a control stays as it is. Lengths are those on the page,
+// where a point is as long as the scale says.
+void change(Effect& effect, EffectControl control, int position, double value, const LengthScale& scale = {});
 
 // Within the range of each parameter.
-void scale_lengths(Effect& effect, double factor);
+void scale_lengths(Effect& effect, const LengthScale& factor);
 
 // ---- In files
 

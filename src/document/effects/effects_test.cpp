@@ -85,7 +85,7 @@ TEST(Effects, AreStoredSoThatTheyReadAgain) {
     EXPECT_EQ(node.code, (Code{CodeKind::qr, "x"}));
     ASSERT_EQ(node.effects, std::vector<Effect>{BlurEffect{.radius = 3}});
 
-    scale_lengths(node.effects[0], 1e6);
+    scale_lengths(node.effects[0], {1e6, 1e6});
     node.code->kind = CodeKind::upc_a;
     node.live_paint = true;
     const std::string changed =

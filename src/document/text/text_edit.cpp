@@ -144,3 +144,22 @@ void edit_runs_in_range(TextObject& text, std::size_t a, std::size_t b, const st
         paragraph.runs = std::move(runs);
     }
 }
+
+double text_scale(const Transform& world) {
+    const double scale = std::abs(world.determinant()) / std::hypot(world.a, world.b);
+    return scale > 0 && std::isfinite(scale) ? scale : 1;
+}
+
+void scale_lengths(CharStyle& style, double factor) {
+    style.size *= factor;
+    style.baseline_shift *= factor;
+    if (style.leading) *style.leading *= factor;
+}
+
+void scale_lengths(Paragraph& paragraph, double factor) {
+    ParagraphStyle& lines = paragraph.style;
+    for (double* length :
+         {&lines.indent_left, &lines.indent_right, &lines.indent_first, &lines.space_before, &lines.space_after})
+        *length *= factor;
+    for (TextRun& run : paragraph.runs) scale_lengths(run.style, factor);
+}

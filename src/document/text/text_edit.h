@@ -25,3 +25,9 @@ std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::s
 // Changes the style of the characters between two offsets.
 void edit_runs_in_range(TextObject& text, std::size_t start, std::size_t end,
                         const std::function<void(CharStyle&)>& change);
+
+// How high one point of a text's letters stands on the page.
+double text_scale(const Transform& world);
+// All that is measured in points: sizes, space between lines and paragraphs, indents.
+void scale_lengths(CharStyle& style, double factor);
+void scale_lengths(Paragraph& paragraph, double factor);

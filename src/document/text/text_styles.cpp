@@ -66,6 +66,18 @@ std::string free_style_id(std::span<const TextStyle> own) {
             return id;
 }
 
+// The change sees their lengths as they are on the page, where texts of one style look alike.
+void change_texts(DocumentState& state, std::span<const Id> ids, const std::function<void(TextObject&)>& change) {
+    edit_nodes(state.drawing, ids, [&](Node& node, const Transform& world) {
+        const double scale = text_scale(world);
+        change_text(node, [&](TextObject& text) {
+            for (Paragraph& paragraph : text.paragraphs) scale_lengths(paragraph, scale);
+            change(text);
+            for (Paragraph& paragraph : text.paragraphs) scale_lengths(paragraph, 1 / scale);
+        });
+    });
+}
+
 bool follows(const TextObject& text, const TextStyle& style) {
     return std::ranges::any_of(text.paragraphs, [&](const Paragraph& paragraph) {
         if (style.is_paragraph) return paragraph.style.named == style.id;
@@ -156,7 +168,7 @@ void apply_text_style(DocumentState& state, std::span<const Id> selection, const
                 for (TextRun& run : paragraph.runs) follow(run.style, *style);
         }
     };
-    for (Node* node : edit_nodes(state.drawing, ids)) change_text(*node, apply);
+    change_texts(state, ids, apply);
 }
 
 std::optional<std::string> new_text_style(DocumentState& state, const Paragraph& like, bool is_paragraph) {
@@ -201,5 +213,5 @@ void redefine_text_style(DocumentState& state, std::string_view id, const Paragr
                     if (run.style.named == id) follow(run.style, *style);
         }
     };
-    for (Node* node : edit_nodes(state.drawing, texts)) change_text(*node, apply);
+    change_texts(state, texts, apply);
 }

@@ -29,8 +29,8 @@ struct EditedRange {
 void apply_text_style(DocumentState& state, std::span<const Id> selection, const std::optional<EditedRange>& edited,
                       std::string_view id);
 
-// A new style of the drawing that looks like a paragraph, for paragraphs or for characters. Gives its id, or none while
-// the drawing has no room for more.
+// A new style of the drawing that looks like a paragraph of the page, for paragraphs or for characters. Gives its id,
+// or none while the drawing has no room for more.
 std::optional<std::string> new_text_style(DocumentState& state, const Paragraph& like, bool is_paragraph);
-// From now on the style looks like a paragraph, and so does every text that follows it.
+// From now on the style looks like a paragraph of the page, and so does every text that follows it.
 void redefine_text_style(DocumentState& state, std::string_view id, const Paragraph& like);

@@ -47,6 +47,16 @@ TEST(TextStyles, restyle_texts) {
     EXPECT_EQ(builtin_text_styles(*state.text_styles).size(), 5u);
 }
 
+TEST(TextStyles, look_alike_in_texts_that_were_scaled) {
+    DocumentState state(new_default_document());
+    Id id = add_text(state.drawing);
+    find_node_mut(state.drawing, id)->transform = scaling(2, 2);
+    apply_text_style(state, {{id}}, {}, "heading");
+    EXPECT_EQ(text_in(state, id).paragraphs[1].runs[0].style.size, 11);
+    EXPECT_EQ(text_in(state, id).paragraphs[1].style.space_after, 3);
+    EXPECT_EQ(state.text_styles->at(0).chars.size, 22);
+}
+
 TEST(TextStyles, restyle_what_is_selected_in_a_text) {
     DocumentState state(new_default_document());
     Id id = add_text(state.drawing);

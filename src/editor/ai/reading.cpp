@@ -76,7 +76,7 @@ Object describe(const Document& drawing, const Node& node, std::size_t layer) {
          {"bounds", bounds ? Value(box(*bounds)) : Value()},
          {"fill", color_of(fill ? &fill->paint : nullptr)},
          {"stroke", color_of(stroke ? &stroke->paint : nullptr)},
-         {"stroke_width", stroke ? number_or_null(stroke->width * stroke_scale(world)) : Value()},
+         {"stroke_width", stroke ? number_or_null(stroke->width * page_scale(world)) : Value()},
          {"text", text ? Value(first_chars(plain_text(*text), longest_text)) : Value()},
          {"visible", node.visible},
          {"locked", node.locked}}};

@@ -101,9 +101,8 @@ void swap_colors(Editor& editor) {
         std::swap(editor.fill, editor.stroke);
         return editor.notify();
     }
-    edit(editor, tr("Swap Fill and Stroke"), [](Edit& e) {
-        for (Node* node : e.nodes()) update_appearances(*node, swap_fill_and_stroke);
-    });
+    edit(editor, tr("Swap Fill and Stroke"),
+         [](Edit& e) { update_appearances(e.drawing(), e.selection, swap_fill_and_stroke); });
 }
 
 void use_no_fill(Editor& editor) {

@@ -35,13 +35,13 @@ Result<std::vector<Id>> lines_and_shapes(const Document& drawing, std::vector<Id
     return ids;
 }
 
-Result<void> turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& shape) {
+Result<void> turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box, const Transform& world)>& shape) {
     const auto ids = lines_and_shapes(e.drawing(), top_level_selection(e.drawing(), e.selection));
     if (!ids) return fail(ids.error());
-    for (Node* node : edit_nodes(e.drawing(), *ids)) {
-        const Path outline = node_local_path(*node)->path;
-        if (!outline.empty()) node->kind = ShapeObject{shape(box_of(*node, outline)), *appearance(*node)};
-    }
+    edit_nodes(e.drawing(), *ids, [&](Node& node, const Transform& world) {
+        const Path outline = node_local_path(node)->path;
+        if (!outline.empty()) node.kind = ShapeObject{shape(box_of(node, outline), world), *appearance(node)};
+    });
     return {};
 }
 
@@ -49,10 +49,10 @@ void turn_into_path(Edit& e) {
     for (Node* node : e.nodes()) path_object(*node);
 }
 static Result<void> turn_into_rectangle(Edit& e) {
-    return turn_into_shape(e, [](const Rect& box) -> LiveShape { return RectShape{box, {}}; });
+    return turn_into_shape(e, [](const Rect& box, const Transform&) -> LiveShape { return RectShape{box, {}}; });
 }
 static Result<void> turn_into_ellipse(Edit& e) {
-    return turn_into_shape(e, [](const Rect& box) -> LiveShape { return EllipseShape{box, {}}; });
+    return turn_into_shape(e, [](const Rect& box, const Transform&) -> LiveShape { return EllipseShape{box, {}}; });
 }
 
 void turn_effects_into_objects(Editor& editor) {

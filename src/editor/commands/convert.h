@@ -14,7 +14,7 @@ void turn_into_path(Edit& e);  // live shapes
 // and pictures hold: these stay as they are, and people are told so.
 Result<std::vector<Id>> lines_and_shapes(const Document& drawing, std::vector<Id> ids);
 // Lines and shapes become shapes made from their boxes, and keep their looks.
-Result<void> turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box)>& shape);
+Result<void> turn_into_shape(Edit& e, const std::function<LiveShape(const Rect& box, const Transform& world)>& shape);
 // What their effects show becomes part of the drawing.
 void turn_effects_into_objects(Editor& editor);
 void turn_into_picture(Editor& editor, std::uint32_t pixels_per_inch, Backdrop backdrop = Backdrop::clear);

@@ -2,6 +2,7 @@
 
 #include "document/commands/appearance.h"
 #include "document/effects/effects.h"
+#include "document/selection.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "ui/toast.h"
@@ -18,15 +19,19 @@ void change_looks(Edit& e, const ChangeLook& change) {
 
 }  // namespace
 
-void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&)>& change) {
-    edit(editor, tr("Effects"), [&](Edit& e) {
-        for (Node* node : e.nodes()) change(node->effects);
-    });
+static void change_effects(Editor& editor, const std::function<void(Node&, const Transform& world)>& change) {
+    edit(editor, tr("Effects"),
+         [&](Edit& e) { edit_nodes(e.drawing(), top_level_selection(e.drawing(), e.selection), change); });
+}
+
+void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&, const LengthScale&)>& change) {
+    change_effects(
+        editor, [&](Node& node, const Transform& world) { change(node.effects, effect_scale(node, world)); });
 }
 
 void add_effect(Editor& editor, const Effect& effect) {
     editor.own<LastEffect>().effect = effect;
-    edit_effects(editor, [&](std::vector<Effect>& effects) { insert_effect(effects, effect); });
+    change_effects(editor, [&](Node& node, const Transform& world) { insert_effect(node, world, effect); });
 }
 
 void add_last_effect(Editor& editor) {

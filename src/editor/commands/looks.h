@@ -1,11 +1,12 @@
 // Changes of how the selected objects look. Inspector sections, sheets and tools share them.
 #pragma once
 
-#include "document/node.h"
+#include "document/effects/effects.h"
 #include "editor/edit.h"
 
-// Changes the effects of each selected object, but not of what selected groups hold, as the step "Effects".
-void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&)>& change);
+// Changes the effects of each selected object, but not of what selected groups hold, as the step "Effects". The scale
+// is how long a point of theirs is on the page.
+void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&, const LengthScale& scale)>& change);
 // Adds the effect to each selected object.
 void add_effect(Editor& editor, const Effect& effect);
 void add_last_effect(Editor& editor);  // once more

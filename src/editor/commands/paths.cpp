@@ -117,13 +117,13 @@ Result<void> smooth_out_points(Edit& e, double tolerance, bool straight_lines_on
     if (!ids) return fail(ids.error());
     turn_into_path(e);
     bool changes = false;
-    for (Node* node : edit_nodes(e.drawing(), *ids)) {
-        Path& path = std::get<PathObject>(node->kind).path;
-        Path smooth = simplify_path(path, std::max(tolerance, 0.01), straight_lines_only);
-        if (smooth.empty() || smooth == path) continue;
+    edit_nodes(e.drawing(), *ids, [&](Node& node, const Transform& world) {
+        Path& path = std::get<PathObject>(node.kind).path;
+        Path smooth = simplify_path(path, std::max(tolerance, 0.01) / page_scale(world), straight_lines_only);
+        if (smooth.empty() || smooth == path) return;
         path = std::move(smooth);
         changes = true;
-    }
+    });
     if (!changes) return fail(tr("No point can be left out. A higher smoothness leaves out more."));
     return {};
 }
@@ -134,24 +134,27 @@ Result<void> grow_outlines(Edit& e, double distance, StrokeJoin corners, double 
     if (!ids) return fail(ids.error());
     std::vector<Id> grown;
     for (const Id id : *ids) {
-        const Node& node = *find_node(e.drawing(), id)->node;
+        const Found found = *find_node(e.drawing(), id);
+        const Node& node = *found.node;
+        const double own = distance / page_scale(found.world);
         const FilledPath outline = *node_local_path(node);
         Path path;
         if (!is_open_line(node))
-            path = offset_path(outline.path, outline.rule, distance, corners, corner_limit);
+            path = offset_path(outline.path, outline.rule, own, corners, corner_limit);
         else if (distance > 0)  // a line has no inside to grow: the new outline runs all around it
             path = outline_stroke(
                 outline.path, outline.rule,
-                {.width = 2 * distance,
+                {.width = 2 * own,
                  .cap = corners == StrokeJoin::round ? StrokeCap::round : StrokeCap::butt,
                  .join = corners,
                  .miter_limit = corner_limit});
         if (path.empty()) continue;
-        Node copy{.id = e.drawing().next_id++,
-                  .transform = node.transform,
-                  .opacity = node.opacity,
-                  .blend = node.blend,
-                  .kind = PathObject{std::move(path), FillRule::non_zero, *appearance(node)}};
+        Node copy{
+            .id = e.drawing().next_id++,
+            .transform = node.transform,
+            .opacity = node.opacity,
+            .blend = node.blend,
+            .kind = PathObject{std::move(path), FillRule::non_zero, *appearance(node)}};
         grown.push_back(copy.id);
         const ParentLookup parent = *find_parent(e.drawing(), id);
         insert_node(e.drawing(), parent.node->id, *parent.child_index, std::move(copy));

@@ -41,7 +41,7 @@ std::optional<std::string> key_of(const Node& node, const Transform& world, Same
             if (stroke) return color_key(stroke->paint);
             return {};
         case SameAttribute::width:
-            if (stroke) return fmt::format("{:.3f}", stroke->width * stroke_scale(world));
+            if (stroke) return fmt::format("{:.3f}", stroke->width * page_scale(world));
             return {};
         case SameAttribute::opacity: return fmt::format("{:.3f}", node.opacity);
         case SameAttribute::kind: return std::to_string(node.kind.index());

@@ -27,11 +27,6 @@ TextTarget text_target(const Editor& editor) {
     return target;
 }
 
-double text_scale(const Transform& world) {
-    const double scale = std::abs(world.determinant()) / std::hypot(world.a, world.b);
-    return scale > 0 && std::isfinite(scale) ? scale : 1;
-}
-
 static void edit_texts(Edit& e, const std::vector<Id>& ids, const gui::Fn<void(TextObject&, double scale)>& change) {
     edit_nodes(e.drawing(), ids, [&](Node& node, const Transform& world) {
         change_text(node, [&](TextObject& text) { change(text, text_scale(world)); });

@@ -20,8 +20,6 @@ TextTarget text_target(const Editor& editor);
 // Each change gets the scale of its text.
 void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(CharStyle&, double scale)>& change);
 void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(ParagraphStyle&, double scale)>& change);
-// How high one point of its letters stands on the page.
-double text_scale(const Transform& world);
 
 // What stands for a text in the controls: where its selection starts while it is typed, else its beginning.
 struct ShownText {

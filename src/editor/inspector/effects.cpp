@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include "document/area.h"
+#include "document/commands/appearance.h"
 #include "document/effects/effects.h"
 #include "editor/canvas/tiles.h"
 #include "editor/commands/looks.h"
@@ -43,8 +44,8 @@ void remove_effect(Editor& editor, std::size_t at) {
 }
 
 void change_effect(Editor& editor, std::size_t at, EffectControl control, int position, double value) {
-    edit_effects(editor, [=](std::vector<Effect>& effects) {
-        if (at < effects.size()) change(effects[at], control, position, value);
+    edit_effects(editor, [=](std::vector<Effect>& effects, const LengthScale& scale) {
+        if (at < effects.size()) change(effects[at], control, position, value, scale);
     });
 }
 
@@ -70,7 +71,8 @@ constexpr double numbers_gap = 6, half_width = 132;
 const char* sign(EffectUnit unit) {
     switch (unit) {
         case EffectUnit::none: return "";
-        case EffectUnit::points: return "pt";
+        case EffectUnit::points:
+        case EffectUnit::points_around: return "pt";
         case EffectUnit::percent: return "%";
         case EffectUnit::degrees: return "°";
     }
@@ -84,9 +86,10 @@ void fill_option_menu(Editor& editor, std::size_t at, const EffectParameter* par
                   on(editor, change_effect, at, parameter->control, parameter->position, static_cast<double>(i)));
 }
 
-NumField number(Editor& editor, std::size_t at, const Effect& effect, const EffectParameter& parameter) {
+NumField number(Editor& editor, std::size_t at, const Effect& effect, const EffectParameter& parameter,
+                const LengthScale& scale) {
     return {.id = fmt::format("effect-{}-{}", at, parameter.position),
-            .value = get(effect, parameter) * parameter.shown_times,
+            .value = get(effect, parameter) * parameter.shown_times * scale_for(parameter, scale),
             .label = parameter.label,
             .unit = sign(parameter.unit),
             .decimals = parameter.decimals,
@@ -122,7 +125,7 @@ El menu(Editor& editor, std::size_t at, const Effect& effect, const EffectParame
     return wide_row(parameter.label, button, short_label);
 }
 
-void add_controls(El block, Editor& editor, std::size_t at, const Effect& effect) {
+void add_controls(El block, Editor& editor, std::size_t at, const Effect& effect, const LengthScale& scale) {
     std::optional<NumField> first;  // of two that stand side by side
     const auto end_row = [&] {
         if (first) block.add(row().add(*first));
@@ -132,7 +135,7 @@ void add_controls(El block, Editor& editor, std::size_t at, const Effect& effect
         for (const EffectParameter& parameter : kind_of(effect).parameters) {
             if (parameter.comes_last != last || !is_shown(effect, parameter)) continue;
             if (parameter.control == EffectControl::number) {
-                const NumField field = number(editor, at, effect, parameter);
+                const NumField field = number(editor, at, effect, parameter, scale);
                 if (field.least_width() > half_width) {
                     end_row();
                     block.add(row().add(field));
@@ -167,7 +170,9 @@ std::optional<Tr> lacks(const Node& node, const Effect& effect) {
     return {};
 }
 
-El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect& effect, const Node& node) {
+El effect_block(Editor& editor, std::size_t at, const Inspected& inspected) {
+    const std::vector<Effect>& effects = inspected.node->effects;
+    const Effect& effect = effects[at];
     const EffectKind& kind = kind_of(effect);
     const auto id = [at](const char* part) { return fmt::format("effect-{}-{}", part, at); };
     El name =
@@ -197,13 +202,14 @@ El effect_block(Editor& editor, std::size_t at, std::size_t count, const Effect&
                            .icon = {"arrow-down"},
                            .tip = {tr("Move down")},
                            .on_click = on(editor, swap_effects, at, at + 1),
-                           .disabled = at + 1 >= count},
+                           .disabled = at + 1 >= effects.size()},
                 IconButton{.id = id("remove"),
                            .icon = {"trash"},
                            .tip = {tr("Remove effect")},
                            .on_click = on(editor, remove_effect, at)}));
-    add_controls(block, editor, at, effect);
-    if (const auto reason = lacks(node, effect)) block.add(text(*reason).font(12, 16).color(theme().muted_foreground));
+    add_controls(block, editor, at, effect, effect_scale(*inspected.node, inspected.world));
+    if (const auto reason = lacks(*inspected.node, effect))
+        block.add(text(*reason).font(12, 16).color(theme().muted_foreground));
     return block;
 }
 
@@ -222,7 +228,7 @@ El effects_section(Editor& editor, const Inspected& inspected) {
     for (std::size_t at = 0; at != effects.size(); ++at) {
         // Blends and the like have their own sections.
         if (std::ranges::count(offered_effects(), effects[at].index()) == 0) continue;
-        section.add(effect_block(editor, at, effects.size(), effects[at], *inspected.node));
+        section.add(effect_block(editor, at, inspected));
         empty = false;
     }
     if (empty)

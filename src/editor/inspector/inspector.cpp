@@ -119,7 +119,7 @@ const Stroke* Inspected::stroke() const {
     return first ? first_visible_stroke(*first) : nullptr;
 }
 
-double Inspected::stroke_scale() const { return node ? ::stroke_scale(first_look(*node, world).world) : 1; }
+double Inspected::stroke_scale() const { return node ? page_scale(first_look(*node, world).world) : 1; }
 
 El inspector(Editor& editor) {
     const Inspected inspected = inspect(editor);

@@ -1,17 +1,20 @@
 #include "editor/inspector/inspector.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
 #include "editor/commands/colors.h"
 #include "editor/commands/edit.h"
+#include "editor/commands/looks.h"
+#include "editor/commands/paths.h"
 #include "editor/editor_testing.h"
 #include "editor/inspector/align.h"
 #include "editor/inspector/geometry.h"
 #include "editor/inspector/mixer.h"
 #include "editor/inspector/nothing_selected.h"
+#include "editor/inspector/shape.h"
 #include "editor/preferences.h"
 #include "gui/test/described.h"
 
@@ -70,6 +73,28 @@ TEST_F(InspectorTest, PlacesByTheReferencePointThatWasChosenBeforeTyping) {
     editor.stage.click("ref#8");
     editor.stage.click("geo-y");
     EXPECT_EQ(editor->selection_bounds()->x0, 40);
+}
+
+TEST_F(InspectorTest, LengthsAreThoseOnThePageInAGroupThatWasMadeLarger) {
+    edit(*editor, "Scale", [](Edit& e) {
+        find_node_mut(e.drawing(), 4)->transform = scaling(4, 4);
+        find_node_mut(e.drawing(), 50)->kind = ShapeObject{RectShape{{0, 100, 10, 110}, {}}, {}};
+    });
+    editor->select({50});
+    editor.stage.click("style#1");
+    EXPECT_EQ(std::get<Stroke>(appearance(editor.node(50))->items[1]).width, 2) << "8 on the page";
+
+    set_corner_radii(*editor, 8);
+    EXPECT_EQ(std::get<RectShape>(std::get<ShapeObject>(editor.node(50).kind).shape).corners[0].radius, 2);
+
+    add_effect(*editor, ShadowEffect{.x = 6});
+    EXPECT_EQ(std::get<ShadowEffect>(editor.node(50).effects[0]).x, 1.5);
+    editor.stage.settle();
+    EXPECT_THAT(editor.stage.text("effect-0-0"), testing::StartsWith("6"));
+
+    edit(*editor, "Grow", [](Edit& e) { return grow_outlines(e, 10, StrokeJoin::miter, 4); });
+    EXPECT_EQ(
+        node_world_bounds(editor.drawing(), editor->selection()[0], Extent::geometric), (Rect{-10, 390, 50, 450}));
 }
 
 TEST_F(InspectorTest, NamesWhatObjectsAlignToNow) {

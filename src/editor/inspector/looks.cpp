@@ -56,16 +56,17 @@ void preview_color(Editor& editor, std::size_t at, const std::optional<Color>& c
     preview_looks(editor, [&](Appearance& look) { set_color(look, at, *color); });
 }
 
-void add_item(Editor& editor, const PaintItem& item) {
+void add_fill(Editor& editor) {
     edit_looks(editor, step, [&](Appearance& look) {
-        if (look.items.size() < most_items) look.items.push_back(item);
+        if (look.items.size() < most_items) look.items.push_back(Fill{Solid{editor.fill.value_or(Color{1, 1, 1, 1})}});
     });
 }
-void add_fill(Editor& editor) { add_item(editor, Fill{Solid{editor.fill.value_or(Color{1, 1, 1, 1})}}); }
 void add_stroke(Editor& editor) {
-    Stroke stroke{.paint = Solid{editor.stroke.value_or(Color{0, 0, 0, 1})}};
-    stroke.width = editor.stroke_width;
-    add_item(editor, stroke);
+    edit_looks(editor, step, [&](Appearance& look, double scale) {
+        Stroke stroke{.paint = Solid{editor.stroke.value_or(Color{0, 0, 0, 1})}};
+        stroke.width = editor.stroke_width / scale;
+        if (look.items.size() < most_items) look.items.push_back(stroke);
+    });
 }
 
 void clear_looks(Edit& e) {

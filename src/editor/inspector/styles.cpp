@@ -2,6 +2,7 @@
 
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
+#include "document/selection.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
 #include "editor/labels.h"
@@ -47,7 +48,9 @@ void use_style(Edit& e, std::size_t number) {
     const std::vector<GraphicStyle>& own = *e.state.styles;
     if (number >= ready.size() + own.size()) return;
     const GraphicStyle& style = number < ready.size() ? ready[number] : own[number - ready.size()];
-    for (Node* node : e.nodes()) apply_style(e.drawing(), *node, style);
+    edit_nodes(e.drawing(), top_level_selection(e.drawing(), e.selection), [&](Node& node, const Transform& world) {
+        apply_style(e.drawing(), node, world, style);
+    });
 }
 
 void remove_style(Edit& e, std::size_t at) {
@@ -61,7 +64,8 @@ void save_style(Edit& e) {
     const std::size_t number = e.state.styles->size() + 1;
     const auto found = e.selection.empty() ? std::nullopt : find_node(e.drawing(), e.selection.front());
     if (!found || number > most_styles) return;
-    auto style = style_of(e.drawing(), *found->node, fill(tr("Style {n}"), {{"n", std::to_string(number)}}));
+    auto style =
+        style_of(e.drawing(), *found->node, found->world, fill(tr("Style {n}"), {{"n", std::to_string(number)}}));
     if (style) e.state.styles.edit().push_back(std::move(*style));
 }
 
@@ -145,14 +149,11 @@ El remove_button(Editor& editor, std::size_t at) {
 El styles_section(Editor& editor, const Inspected& inspected) {
     El tiles = row().wrap().gap(8);
     const std::vector<GraphicStyle>& own = *inspected.shown->styles;
-    std::optional<Rect> box;
-    if (inspected.look &&
-        std::ranges::any_of(own, [](const GraphicStyle& style) { return style.made_for.has_value(); }))
-        box = own_bounds(inspected.shown->drawing, *inspected.node);
+    const auto shown = style_of(inspected.shown->drawing, *inspected.node, inspected.world, {});
     std::size_t number = 0;
     const auto add = [&](const GraphicStyle& style) {
         const bool in_force =
-            inspected.look && inspected.node->effects == style.effects && *inspected.look == styled_look(style, box);
+            shown && shown->effects == style.effects && shown->appearance == styled_look(style, shown->made_for);
         return style_tile(editor, style, number++, in_force);
     };
     for (const GraphicStyle& style : ready_styles()) tiles.add(add(style));

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "document/commands/fades.h"
+#include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
 #include "document/tree.h"
 #include "editor/actions.h"

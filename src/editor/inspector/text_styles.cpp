@@ -1,5 +1,6 @@
 #include "editor/inspector/text_styles.h"
 
+#include "document/text/text_edit.h"
 #include "document/tree.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
@@ -20,6 +21,14 @@ struct Source {
         const auto* object = found ? std::get_if<TextObject>(&found->node->kind) : nullptr;
         return object && paragraph < object->paragraphs.size() ? &object->paragraphs[paragraph] : nullptr;
     }
+    // With the sizes that it has there.
+    std::optional<Paragraph> on_page(const Document& drawing) const {
+        const Paragraph* found = in(drawing);
+        if (!found) return {};
+        Paragraph seen = *found;
+        scale_lengths(seen, text_scale(find_node(drawing, text)->world));
+        return seen;
+    }
 };
 
 // Its first characters may follow a style of their own.
@@ -38,7 +47,7 @@ void use_style(Editor& editor, const std::string& id) {
 
 void add_style(Editor& editor, Source source, bool is_paragraph) {
     edit(editor, tr("Text style", "named"), [&](Edit& e) {
-        const Paragraph* like = source.in(e.drawing());
+        const auto like = source.on_page(e.drawing());
         const auto id = like ? new_text_style(e.state, *like, is_paragraph) : std::nullopt;
         const TextTarget target = text_target(editor);
         if (id) apply_text_style(e.state, target.texts, target.typed, *id);
@@ -47,10 +56,7 @@ void add_style(Editor& editor, Source source, bool is_paragraph) {
 
 void update_style(Editor& editor, Source source, const std::string& id) {
     edit(editor, tr("Text style", "named"), [&](Edit& e) {
-        if (const Paragraph* found = source.in(e.drawing())) {
-            const Paragraph like = *found;  // which changes too
-            redefine_text_style(e.state, id, like);
-        }
+        if (const auto like = source.on_page(e.drawing())) redefine_text_style(e.state, id, *like);
     });
 }
 

@@ -46,7 +46,8 @@ struct ConvertSheet final : Sheet {
     }
     bool apply(Editor& editor) override {
         edit(editor, title, [this](Edit& e) {
-            return turn_into_shape(e, [this](const Rect& box) { return shape_in(resized(box), outline); });
+            return turn_into_shape(
+                e, [this](const Rect& box, const Transform& world) { return shape_in(resized(box, world), outline); });
         });
         return true;
     }
@@ -57,10 +58,11 @@ private:
         field.decimals = 1;
         return field;
     }
-    Rect resized(const Rect& box) const {
+    Rect resized(const Rect& box, const Transform& world) const {
         constexpr double least = 0.1;
-        const double x = (std::max(least, width + (exact ? 0 : box.width())) - box.width()) / 2;
-        const double y = (std::max(least, height + (exact ? 0 : box.height())) - box.height()) / 2;
+        const double across = width / std::hypot(world.a, world.b), down = height / std::hypot(world.c, world.d);
+        const double x = (std::max(least, across + (exact ? 0 : box.width())) - box.width()) / 2;
+        const double y = (std::max(least, down + (exact ? 0 : box.height())) - box.height()) / 2;
         return {box.x0 - x, box.y0 - y, box.x1 + x, box.y1 + y};
     }
 };

@@ -85,6 +85,22 @@ TEST(ColorPicker, CopiesLooksToTheSelection) {
     EXPECT_EQ(editor->document()->history.current, 1u) << "they look like it already";
 }
 
+TEST(ColorPicker, LinesAndLettersAreAsLargeOnThePage) {
+    Node word_made_larger = word(1, 15, red), square_made_larger = square(2, outlined(red, red));
+    word_made_larger.transform = translation({100, 100}) * scaling(2, 2) * translation({-100, -100});
+    square_made_larger.transform = translation({200, 100}) * scaling(2, 2) * translation({-200, -100});
+    Canvas editor("picker", {word_made_larger, square_made_larger, word(4, 12, red), square(5, outlined(red, red))});
+    editor->select({4});
+    editor.click(1);
+    EXPECT_EQ(std::get<TextObject>(editor.node(4).kind).paragraphs[0].runs[0].style.size, 30);
+    editor->select({5});
+    editor.click(2);
+    EXPECT_EQ(first_visible_stroke(editor.look(5))->width, 6);
+    editor->select({});
+    editor.click(2);
+    EXPECT_EQ(editor->stroke_width, 6);
+}
+
 TEST(ColorPicker, FadesReachAsFarAcrossTheSelection) {
     const Gradient fade{.start = {100, 100}, .end = {180, 100}, .stops = {{0, red}, {1, blue}}};
     Canvas editor("picker", {square(1, {{Fill{fade}}}), square(3, plain_fill(blue))});

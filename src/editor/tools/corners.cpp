@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/commands/appearance.h"
 #include "document/tree.h"
 #include "editor/canvas/geometry.h"
 #include "editor/canvas/overlay.h"
@@ -26,6 +27,7 @@ struct CornerRadius final : CanvasDrag {
     const std::size_t corner;
     const bool alone;
     std::optional<double> radius;
+    double scale = 1;  // of a point of the shape on the page
 
     CornerRadius(Id id, std::size_t corner, bool alone) : id(id), corner(corner), alone(alone) {}
 
@@ -44,10 +46,11 @@ struct CornerRadius final : CanvasDrag {
         const Rect rect = upright(shape->rect);
         const Point in = *from_page * p.at - corners_of(rect)[corner];
         radius = std::clamp(dot(in, inwards[corner]) / 2, 0.0, largest_radius(rect));
+        scale = page_scale(found->world);
         preview(editor, [this](Edit& e) { change(e); });
     }
     void overlay(const Editor& editor, CanvasOverlay& o) const override {
-        if (radius && editor.pointer) o.label(format_length(*radius, editor.units()), *editor.pointer);
+        if (radius && editor.pointer) o.label(format_length(*radius * scale, editor.units()), *editor.pointer);
     }
     void release(Editor& editor, const Pointer&) override {
         if (radius) edit(editor, tr("Corners"), [this](Edit& e) { change(e); });
