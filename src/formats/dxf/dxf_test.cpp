@@ -169,6 +169,10 @@ TEST(Dxf, TextsKeepTheirWordsNotTheirCodes) {
     EXPECT_NEAR(style.size, 5 * 72 / 25.4 / 0.73, 1e-6) << "files tell how high capital letters are";
     const std::string again = *write_dxf({*document, *document, {}, {}, {}});
     EXPECT_TRUE(again.contains("\r\n 40\r\n5.0\r\n"));
+
+    const auto site = read_dxf(dxf("0 TEXT 40 14000 1 H 10 0 20 0"), {});
+    EXPECT_NEAR(visible_bounds(*site, Extent::geometric)->height() / (14000 * 72 / 25.4), 1, 0.01)
+        << "letters are as high as the site needs";
 }
 
 TEST(Dxf, TextsStandWhereTheirAlignmentSays) {

@@ -238,10 +238,12 @@ private:
         // Mirrored texts are turned, so that they can still be read.
         const double x = std::cos(words.rotation), y = std::sin(words.rotation);
         const double turned = std::atan2(to_page.b * x + to_page.d * y, to_page.a * x + to_page.c * y);
-        CharStyle style;
-        style.family = "Inter";
-        style.size =
+        const double size =
             std::clamp(words.height / dxf_letter_height * std::sqrt(std::abs(to_page.determinant())), 0.1, 1e5);
+        // Those of whole sites are larger than fonts get, and are scaled.
+        constexpr double largest_font = 1000;
+        const double larger = std::max(size / largest_font, 1.0);
+        CharStyle style{.family = "Inter", .size = size / larger};
         constexpr double line = 1.2;  // in font sizes
         const double lines = double(std::ranges::count(words.text, '\n'));
         PointFrame frame;
@@ -258,7 +260,8 @@ private:
                     : ParagraphAlign::center;
             at = end + 1;
         }
-        return {.transform = translation(to_page * words.at) * rotation(turned), .kind = std::move(object)};
+        return {.transform = translation(to_page * words.at) * rotation(turned) * scaling(larger, larger),
+                .kind = std::move(object)};
     }
 
     // In the order of the file, by layer; texts lie above lines.
