@@ -6,6 +6,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "base/parallel.h"
 #include "document/assets.h"
 #include "document/references.h"
 #include "document/text/text_styles.h"
@@ -82,8 +83,16 @@ private:
 
     void relink(Nodes& nodes) {
         if (symbols_.none() && patterns_.none() && their_text_styles_.empty()) return;
-        for (auto at = nodes.begin(); at != nodes.end(); ++at)
-            if (has_references(**at)) edit_all(nodes.edit(at.place).edit(), [&](Node& inner) { relink(inner); });
+        // Few objects have references, but all are looked at.
+        std::vector<std::vector<Nodes::Place>> found(nodes.blocks().size());
+        for_each_in_parallel(found.size(), [&](std::size_t number) {
+            const Nodes::Block& block = *nodes.blocks()[number];
+            for (std::size_t i = 0; i != block.size(); ++i)
+                if (has_references(*block[i])) found[number].push_back({number, i});
+        });
+        for (const std::vector<Nodes::Place>& places : found)
+            for (const Nodes::Place place : places)
+                edit_all(nodes.edit(place).edit(), [&](Node& inner) { relink(inner); });
     }
     static bool has_references(const Node& node) {
         bool found = false;

@@ -24,20 +24,29 @@ const std::string* shown_asset(const Node& node) {
         image->source);
 }
 
+using Keys = std::unordered_set<std::string>;
+static void take_out_shown(Keys& keys, const Nodes& nodes);
+
+// Takes out what the object shows, and looks no further once nothing is left.
+static void take_out_shown(Keys& keys, const Node& node) {
+    if (keys.empty()) return;
+    if (const std::string* key = shown_asset(node)) keys.erase(*key);
+    if (node.mask) take_out_shown(keys, *node.mask->node);
+    if (const ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) take_out_shown(keys, *group->clip);
+    if (const Nodes* inside = children(node)) take_out_shown(keys, *inside);
+}
+static void take_out_shown(Keys& keys, const Nodes& nodes) {
+    for (const Shared<Node>& node : nodes) take_out_shown(keys, *node);
+}
+
 void drop_unused_assets(Document& document) {
-    if (document.assets->empty()) return;
-    std::unordered_set<std::string> used;
-    const auto use_all = [&](const Nodes& nodes) {
-        for (const Shared<Node>& node : nodes)
-            visit_all(*node, [&](const Node& inner) {
-                if (const std::string* key = shown_asset(inner)) used.insert(*key);
-            });
-    };
-    use_all(document.layers);
-    for (const Shared<Symbol>& symbol : document.symbols) use_all(symbol->children);
-    for (const Shared<PatternDef>& pattern : document.patterns) use_all(pattern->children);
-    const auto is_unused = [&](const auto& asset) { return !used.contains(asset.first); };
-    if (std::ranges::any_of(*document.assets, is_unused)) std::erase_if(document.assets.edit(), is_unused);
+    Keys unused;
+    for (const auto& [key, asset] : *document.assets) unused.insert(key);
+    take_out_shown(unused, document.layers);
+    for (const Shared<Symbol>& symbol : document.symbols) take_out_shown(unused, symbol->children);
+    for (const Shared<PatternDef>& pattern : document.patterns) take_out_shown(unused, pattern->children);
+    if (!unused.empty())
+        std::erase_if(document.assets.edit(), [&](const auto& asset) { return unused.contains(asset.first); });
 }
 
 std::map<std::string, std::string> rekey_assets(Assets& assets) {

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "base/parallel.h"
 #include "document/assets.h"
 #include "document/changes.h"
 #include "document/nesting.h"
@@ -49,6 +50,17 @@ bool may_leave_assets(const Document& before, const Document& after, const Diffe
         const std::string* key = shown_asset(*node);
         return key && !shown.contains(*key);
     });
+}
+
+// Frames compare the drawing with the one of the last frame, and so with itself. The first time, that reads every new
+// object: here, all threads share it.
+void compare_with_itself(const Document& drawing) {
+    for (const Shared<Node>& layer : drawing.layers) {
+        const Nodes* objects = children(*layer);
+        if (!objects) continue;
+        const auto& blocks = objects->blocks();
+        for_each_in_parallel(blocks.size(), [&](std::size_t i) { static_cast<void>(blocks[i] == blocks[i]); });
+    }
 }
 
 }  // namespace
@@ -102,6 +114,8 @@ void History::push_step(Text label, DocumentState state, std::vector<Id> selecti
         {std::move(selection_before), selection, std::move(label), std::move(state), added, shows_all_assets});
     size += added;
     ++current;
+    constexpr std::size_t many = 10'000;
+    if (differing.after.size() > many) compare_with_itself(this->state().drawing);
     keep_to_budget();
 }
 

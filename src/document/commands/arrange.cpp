@@ -56,12 +56,12 @@ static Id count_ids(const Node& node) {
 // Copies with ids of their own, each changed a little. Threads share the work, and ids are the same as if one did it.
 static std::vector<Shared<Node>> copies_of(Document& document, std::span<const Node* const> originals,
                                            const std::function<void(Node& copy, std::size_t number)>& change) {
-    std::vector<Id> first_ids;
-    first_ids.reserve(originals.size());
-    for (const Node* original : originals)
-        first_ids.push_back(std::exchange(document.next_id, document.next_id + count_ids(*original)));
-    std::vector<Shared<Node>> copies(originals.size());
     constexpr std::size_t share = 256;
+    std::vector<Id> first_ids(originals.size());
+    for_each_in_parallel(
+        originals.size(), [&](std::size_t i) { first_ids[i] = count_ids(*originals[i]); }, share);
+    for (Id& id : first_ids) id = std::exchange(document.next_id, document.next_id + id);
+    std::vector<Shared<Node>> copies(originals.size());
     in_parallel((copies.size() + share - 1) / share, [&](Turns& turns) {
         Document ids;
         for (std::size_t turn; turns.take(turn);)

@@ -62,6 +62,10 @@ std::optional<Rect> bounds_of(const Clip& clip) {
     return visible_bounds(drawing, Extent::geometric);
 }
 
+struct MeasuredClip : Clip {
+    std::optional<Rect> bounds = bounds_of(*this);
+};
+
 // What other programs get to see: a page as large as the objects, without live effects. None where that has no size.
 std::optional<Document> page_of(const Clip& clip) {
     DocumentState state(new_default_document());
@@ -80,16 +84,16 @@ Result<std::string> picture_of(const Document& page, double scale, std::stop_tok
     return encode_png(straight_rgba(*pixels), 72 * scale);
 }
 
-// What was copied. Another thread takes it out of its drawing, or whoever needs it sooner.
+// What was copied. Another thread takes it out of its drawing and measures it, or whoever needs it sooner.
 class Copied {
 public:
     Copied(const DocumentState& state, std::vector<Id> ids) : state_(state), ids_(std::move(ids)) {
         state_.drawing.finder = Finder();  // else the main thread would wait for its turn
     }
 
-    const Clip& clip() const {
+    const MeasuredClip& clip() const {
         std::call_once(taken_out_, [&] {
-            clip_ = clip_of(state_, ids_);
+            clip_ = {clip_of(state_, ids_)};
             state_ = DocumentState();
         });
         return clip_;
@@ -99,7 +103,7 @@ private:
     mutable std::once_flag taken_out_;
     mutable DocumentState state_;
     const std::vector<Id> ids_;
-    mutable Clip clip_;
+    mutable MeasuredClip clip_;
 };
 
 struct Copies {  // of an editor
@@ -143,7 +147,7 @@ std::vector<gui::Clipboard::Form> forms_of(const std::shared_ptr<const Copied>& 
     };
     return {{.mime = "application/pdf", .make = pdf},
             {.mime = "image/png", .make = png},
-            {.mime = own_form, .make = [copied] { return json::write(copied->clip()); }}};
+            {.mime = own_form, .make = [copied] { return json::write<Clip>(copied->clip()); }}};
 }
 
 std::string clipboard_text() {
@@ -178,13 +182,13 @@ void paste_svg(Editor& editor, std::string_view text) {
     });
 }
 
-std::shared_ptr<const Clip> own_clip() {
+std::shared_ptr<const MeasuredClip> own_clip() {
     const std::any own = gui::clipboard().own();
     const auto* copied = std::any_cast<std::shared_ptr<const Copied>>(&own);
-    return copied ? std::shared_ptr<const Clip>(*copied, &(*copied)->clip()) : nullptr;
+    return copied ? std::shared_ptr<const MeasuredClip>(*copied, &(*copied)->clip()) : nullptr;
 }
 
-std::shared_ptr<const Clip> clip_from(const std::string& text) {
+std::shared_ptr<const MeasuredClip> clip_from(const std::string& text) {
     if (text.size() > longest_text) return {};
     auto clip = read_clipboard_payload(text);
     if (!clip || clip->nodes.size() > most_nodes || clip->assets.size() > most_assets) return {};
@@ -194,7 +198,7 @@ std::shared_ptr<const Clip> clip_from(const std::string& text) {
         .patterns = std::move(clip->patterns),
         .assets = std::move(clip->assets)};
     normalize(drawing);
-    return std::make_shared<const Clip>(Clip{
+    return std::make_shared<const MeasuredClip>(Clip{
         .nodes = *children(*drawing.layers.front()),
         .assets = *drawing.assets,
         .symbols = drawing.symbols,
@@ -202,16 +206,15 @@ std::shared_ptr<const Clip> clip_from(const std::string& text) {
         .text_styles = std::move(clip->text_styles)});
 }
 
-PasteTarget target_of(const Editor& editor, const Clip& clip, PasteMode mode) {
+PasteTarget target_of(const Editor& editor, const MeasuredClip& clip, PasteMode mode) {
     PasteTarget target{.layer = editor.document()->history.active_layer};
     const std::vector<Id>& selection = editor.selection();
     const bool beside = mode == PasteMode::in_front || mode == PasteMode::in_back;
     if (beside && !selection.empty()) {
         target.placement = mode == PasteMode::in_front ? PastePlacement::in_front : PastePlacement::behind;
         target.anchor = mode == PasteMode::in_front ? selection.back() : selection.front();
-    } else if (mode == PasteMode::paste) {
-        if (const auto bounds = bounds_of(clip))
-            target.offset = editor.view().to_document(editor.view().size() / 2) - bounds->center();
+    } else if (mode == PasteMode::paste && clip.bounds) {
+        target.offset = editor.view().to_document(editor.view().size() / 2) - clip.bounds->center();
     }
     return target;
 }
@@ -268,7 +271,7 @@ void copy_selection(Editor& editor, bool cut) {
     const auto copied = std::make_shared<const Copied>(editor.document()->history.state(), editor.selection());
     ++editor.own<Copies>().begun;
     std::any last = gui::clipboard().own();
-    if (!gui::clipboard().write(forms_of(copied), copied)) gui::clipboard().set_text(json::write(copied->clip()));
+    if (!gui::clipboard().write(forms_of(copied), copied)) gui::clipboard().set_text(json::write<Clip>(copied->clip()));
     // Letting go of many objects takes time too.
     gui::run_in_background([copied, last = std::move(last)] { copied->clip(); });
     if (!cut) return;
@@ -289,7 +292,7 @@ void copy_as_svg(Editor& editor) {
     copy_for_others(editor, svg_form, [](const Document& page, const Progress&) { return write_svg(page, {}); });
 }
 
-static void paste_clip(Editor& editor, const Clip& clip, PasteMode mode) {
+static void paste_clip(Editor& editor, const MeasuredClip& clip, PasteMode mode) {
     const PasteTarget target = target_of(editor, clip, mode);
     if (target.placement == PastePlacement::in_layer && !has_editable_layer(editor)) return;
     edit(editor, tr("Paste"), [&](Edit& e) { e.selection = paste_nodes(e.state, clip, target); });
