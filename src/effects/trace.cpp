@@ -201,8 +201,8 @@ void smooth(Labels& labels, const Grid& grid) {
     });
 }
 
-// Areas of fewer cells take the color that they touch most.
-void merge_specks(Labels& labels, const Grid& grid, std::size_t fewest) {
+// Areas of fewer cells take the color that they touch most, and may be specks still. Gives whether there were any.
+bool merge_specks_once(Labels& labels, const Grid& grid, std::size_t fewest) {
     struct Contact {
         int label, count;
     };
@@ -210,6 +210,7 @@ void merge_specks(Labels& labels, const Grid& grid, std::size_t fewest) {
     std::vector<int> area;
     std::vector<int> open;
     std::vector<Contact> contacts;
+    bool merged = false;
     for (int start = 0; start != grid.size(); ++start) {
         const int label = labels[start];
         if (label == transparent || seen[start]) continue;
@@ -242,6 +243,14 @@ void merge_specks(Labels& labels, const Grid& grid, std::size_t fewest) {
         const auto most = std::max_element(
             contacts.rbegin(), contacts.rend(), [](const Contact& a, const Contact& b) { return a.count < b.count; });
         for (const int cell : area) labels[cell] = most->label;
+        merged = true;
+    }
+    return merged;
+}
+
+void merge_specks(Labels& labels, const Grid& grid, std::size_t fewest) {
+    int passes = 50;  // noise takes a few; of thin stripes, each may take away only one
+    while (merge_specks_once(labels, grid, fewest) && --passes != 0) {
     }
 }
 
@@ -251,6 +260,32 @@ std::size_t steps_between(const Labels& labels, const Grid& grid) {
     for (int i = 0; i != grid.size() - grid.stride(); ++i)
         steps += (labels[i] != labels[i + 1]) + (labels[i] != labels[i + grid.stride()]);
     return steps;
+}
+
+// A level's own cells, and those of higher ones that lie nearer to them than to what is lower. So each level reaches
+// below those on top of it, yet ends with none of them where it doesn't show: its color would shine through along the
+// edge.
+std::vector<bool> cells_to_fill(const Labels& levels, const Grid& grid, int level) {
+    std::vector<bool> filled(levels.size()), reached(levels.size());
+    std::vector<int> front;
+    const auto reach_from = [&](int cell, bool fill) {
+        for (const int side : grid.sides())
+            if (const int next = cell + side; levels[next] > level && !reached[next]) {
+                reached[next] = true;
+                filled[next] = fill;
+                front.push_back(next);
+            }
+    };
+    const auto start = [&](bool fill) {
+        for (int y = 0; y != grid.height; ++y)
+            for (int i = grid.cell(0, y), end = i + grid.width; i != end; ++i)
+                if (fill ? levels[i] == level : levels[i] < level) reach_from(i, fill);
+    };
+    start(true);
+    start(false);
+    for (std::size_t i = 0; i != front.size(); ++i) reach_from(front[i], filled[front[i]]);
+    for (std::size_t i = 0; i != levels.size(); ++i) filled[i] = filled[i] || levels[i] == level;
+    return filled;
 }
 
 // ---- Outlines
@@ -393,8 +428,10 @@ TracedImage trace_image(const DecodedImage& image, const TraceOptions& options) 
     TracedImage traced{std::vector<TracedPath>(order.size()), double(grid.width), double(grid.height)};
     for_each_in_parallel(order.size(), [&](std::size_t i) {
         const int level = static_cast<int>(i);
-        const std::vector<Outline> found = outlines(
-            grid, [&](int cell) { return options.outlines_only ? labels[cell] == level : labels[cell] >= level; });
+        const std::vector<Outline> found =
+            options.outlines_only
+                ? outlines(grid, [&](int cell) { return labels[cell] == level; })
+                : outlines(grid, [filled = cells_to_fill(labels, grid, level)](int cell) { return filled[cell]; });
         std::vector<Path> curves(found.size());
         for_each_in_parallel(
             found.size(), [&](std::size_t one) { curves[one] = smoothed(found[one], detail, options.smooth); });
@@ -410,6 +447,7 @@ TracePreview run_trace_job(const DecodedImage& image, const TraceOptions& option
     constexpr double longest = 260;
     TracePreview result{trace_image(image, options), nullptr};
     const auto& [paths, width, height] = result.trace;
+    if (width == 0) return result;
     Document drawing = new_default_document();
     for (const TracedPath& traced : paths) {
         Appearance look = plain_fill(traced.color);
@@ -419,8 +457,13 @@ TracePreview run_trace_job(const DecodedImage& image, const TraceOptions& option
         }
         add_to_layer(drawing, 0, {.kind = PathObject{traced.path, FillRule::even_odd, std::move(look)}});
     }
+    // White would show at the end of a last row that is covered in part.
+    const double scale = longest / std::max({1.0, width, height});
+    const auto whole_pixels = [&](double side) {
+        return (std::max(1.0, std::floor(side * scale + 1e-6)) - 0.5) / scale;
+    };
     auto pixels = render_region(
-        drawing, {0, 0, width, height}, longest / std::max({1.0, width, height}), {.background = Color{1, 1, 1, 1}});
+        drawing, {0, 0, whole_pixels(width), whole_pixels(height)}, scale, {.background = Color{1, 1, 1, 1}});
     if (pixels)
         result.picture = std::make_shared<const raster::Picture>(pixels->width, pixels->height, std::move(pixels->px));
     return result;

@@ -71,9 +71,9 @@ TEST(Trace, PicturesBecomeTheirShapes) {
          {{0xffffff, 40000, 10}, {0, disc_area, 10}}},
         {"a hole", {{frame, 0}}, {.mode = black_white}, {{0, 15600, 10}}},
         {"colors lie on each other",
-         {{left, 0xff0000}, {square, 0x0000ff}},
+         {{all, 0xff0000}, {square, 0x0000ff}},
          {},
-         {{0xff0000, 27000, 14}, {0x0000ff, 10000, 8}}},
+         {{0xff0000, 40000, 10}, {0x0000ff, 10000, 8}}},
         {"or side by side",
          {{left, 0xff0000}, {square, 0x0000ff}},
          {.outlines_only = true},
@@ -104,6 +104,44 @@ TEST(Trace, PicturesBecomeTheirShapes) {
             EXPECT_LE(path.size(), c.expected[i].most_elements) << text_of(path);
         }
     }
+}
+
+TEST(Trace, OnlyColorsThatMeetMixAlongAnEdge) {
+    const char* far_left = "M0,0 L50,0 L50,200 L0,200 Z";
+    const std::string small_disc = text_of(circle({140, 100}, 40));
+    const TracedImage traced =
+        trace_image(picture(200, 200, {{all, 0xffffff}, {far_left, 0xff0000}, {small_disc.c_str(), 0x0000ff}}), {});
+    ASSERT_EQ(traced.paths.size(), 3u);
+    raster::Picture::Pixels pixels{200, 200, std::vector<std::uint32_t>(200 * 200)};
+    raster::Canvas canvas({pixels.px.data(), 200, 200, 200});
+    for (const auto& [color, path] : traced.paths) {
+        const raster::Piece piece{path, {}};
+        canvas.fill({&piece, 1}, FillRule::even_odd, raster::Paint::solid(color));
+    }
+    int mixed = 0;
+    for (int y = 0; y != 200; ++y)
+        for (int x = 100; x != 200; ++x) {  // where white and blue meet
+            const std::uint32_t pixel = pixels.px[y * 200 + x];
+            EXPECT_EQ(pixel >> 16 & 255, pixel >> 8 & 255) << x << ", " << y << " is reddish";
+            mixed += pixel != 0xffffffff && pixel != 0xff0000ff;
+        }
+    EXPECT_GT(mixed, 50);
+}
+
+TEST(Trace, NoiseLeavesNoSpecks) {
+    constexpr std::size_t side = 100, fewest = 50;
+    DecodedImage noise{side, side, {}};
+    for (std::uint32_t i = 0, random = 1; i != side * side; ++i) {
+        random = random * 1664525 + 1013904223;
+        const std::uint8_t grey = random >> 24;
+        noise.rgba.insert(noise.rgba.end(), {grey, grey, grey, 255});
+    }
+    std::size_t outlines = 0;
+    const TraceOptions options{
+        .colors = 5, .smooth = 0, .specks = fewest, .mode = TraceMode::grey, .outlines_only = true};
+    for (const TracedPath& traced : trace_image(noise, options).paths)
+        outlines += std::ranges::count(traced.path, Verb::move, &PathElement::verb);
+    EXPECT_LE(outlines, 2 * side * side / fewest) << "each area has one, and fills a hole at most";
 }
 
 TEST(Trace, SquaresKeepTheirCorners) {
