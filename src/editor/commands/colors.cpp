@@ -4,6 +4,7 @@
 #include "document/commands/appearance.h"
 #include "document/commands/fades.h"
 #include "document/commands/pieces.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/needs.h"
@@ -137,9 +138,12 @@ static void recolor(Edit& e) {
 }
 
 bool has_colors(const Node& node) {
-    ColorList used;
-    used.collect(node);
-    return !used.colors().empty();
+    bool found = false;
+    visit_paints(node, [&](const Paint& paint) {
+        found |= std::holds_alternative<Solid>(paint) || std::holds_alternative<Gradient>(paint);
+    });
+    const auto has = [](const Shared<Node>& child) { return has_colors(*child); };
+    return found || (children(node) && std::ranges::any_of(*children(node), has));
 }
 
 static bool takes_fill(const Node& node) { return appearance(node) || children(node); }

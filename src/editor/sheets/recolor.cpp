@@ -11,6 +11,7 @@
 #include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
 #include "ui/custom_color.h"
+#include "ui/toast.h"
 
 using namespace gui;
 
@@ -33,8 +34,9 @@ struct RecolorSheet final : Sheet {
 
     El body(Window&) override {
         return col().gap(12).add(
-            text(tr("Every colour the selection uses, each one changeable at once everywhere in it. Pro term: Recolor "
-                    "Artwork."))
+            text(
+                tr("The colours of the selected shapes and texts, each one changeable at once everywhere. Patterns and "
+                   "symbols keep theirs. Pro term: Recolor Artwork."))
                 .color(theme().muted_foreground),
             col()
                 .id("recolour-list")
@@ -109,7 +111,8 @@ std::vector<Color> colors_to_change(Document drawing, std::span<const Id> select
 
 void open_recolor_sheet(Editor& editor) {
     const std::vector<Color> used = colors_to_change(editor.shown()->drawing, editor.selection());
-    if (!used.empty()) open_sheet(editor, make<RecolorSheet>(editor, used), 420);
+    if (used.empty()) return show_toast({.message = tr("What is selected is locked or hidden.")});
+    open_sheet(editor, make<RecolorSheet>(editor, used), 420);
 }
 
 }  // namespace

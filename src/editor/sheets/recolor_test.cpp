@@ -35,9 +35,11 @@ struct RecolorSheets : testing::Test {
 }  // namespace
 
 TEST_F(RecolorSheets, ChangeEachColorEverywhereAndAllAtOnce) {
+    editor->select({4});
+    EXPECT_FALSE(can_run(*editor, action_named("vector::Recolour"))) << "patterns stay as they are";
     editor->select({4, 5});
     run(*editor, "vector::Recolour");
-    EXPECT_FALSE(editor.stage.window().dialog_open()) << "neither patterns nor locked objects can change";
+    EXPECT_FALSE(editor.stage.window().dialog_open()) << "and so do locked objects";
 
     editor->select({2, 3, 4, 5});
     run(*editor, "vector::Recolour");
