@@ -338,6 +338,35 @@ int PdfDrawing::picture_object(const std::string& key) {
     return number;
 }
 
+// Readers smooth the colors of a picture apart from its mask. Where nothing shows, those of the nearest pixels that do
+// show go on, as any other would tint their edge. The last byte of each pixel becomes the way to where its color is
+// from.
+static void continue_colors(DecodedImage& image) {
+    constexpr std::uint8_t no_color = 255, farthest = 254;
+    const auto width = static_cast<std::ptrdiff_t>(image.width), height = static_cast<std::ptrdiff_t>(image.height);
+    std::uint8_t* const first = image.rgba.data();
+    for (std::ptrdiff_t i = 0; i != width * height; ++i) first[4 * i + 3] = first[4 * i + 3] ? 0 : no_color;
+
+    const auto look_back = [&](std::ptrdiff_t x, std::ptrdiff_t y, int back) {
+        std::uint8_t* const pixel = first + 4 * (y * width + x);
+        if (pixel[3] == 0) return;
+        const auto take = [&](std::ptrdiff_t right, std::ptrdiff_t down) {
+            if (x + right < 0 || x + right >= width || y + down < 0 || y + down >= height) return;
+            const std::uint8_t* const other = pixel + 4 * (down * width + right);
+            const std::uint8_t way = std::min<std::uint8_t>(other[3], farthest - 1) + 1;
+            if (other[3] == no_color || way >= pixel[3]) return;
+            std::copy_n(other, 3, pixel);
+            pixel[3] = way;
+        };
+        take(back, 0);
+        for (const int right : {0, back, -back}) take(right, back);
+    };
+    for (std::ptrdiff_t y = 0; y != height; ++y)
+        for (std::ptrdiff_t x = 0; x != width; ++x) look_back(x, y, -1);
+    for (std::ptrdiff_t y = height; y-- != 0;)
+        for (std::ptrdiff_t x = width; x-- != 0;) look_back(x, y, 1);
+}
+
 int PdfDrawing::put_pixels(DecodedImage image) {
     std::vector<std::uint8_t>& rgba = image.rgba;
     const std::size_t pixels = rgba.size() / 4;
@@ -354,6 +383,7 @@ int PdfDrawing::put_pixels(DecodedImage image) {
         const int alpha = objects_.take();
         objects_.put_stream(alpha, entries + "/DeviceGray\n", alphas);
         mask = fmt::format("/SMask {}\n", pdf_reference(alpha));
+        continue_colors(image);
     }
     // In their place, as large pictures fill much of the memory already.
     for (std::size_t i = 1; i < pixels; ++i) std::memmove(&rgba[3 * i], &rgba[4 * i], 3);

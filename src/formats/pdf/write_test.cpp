@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "document/assets.h"
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/create.h"
 #include "formats/pdf/read.h"
 #include "formats/pixels_testing.h"
+#include "pictures/encode.h"
 
 namespace {
 
@@ -145,4 +147,27 @@ TEST(PdfWriter, PagesBringThePaperThatThingsAreBlendedWith) {
         const auto read = read_pdf(write_pdf(document, {}), {});
         EXPECT_EQ(visible_bounds(*read, Extent::geometric)->width(), brings ? 9 : 3);
     }
+}
+
+// Readers smooth it together with the colors beside it.
+TEST(PdfWriter, WhatDoesNotShowHasTheColorOfWhatDoes) {
+    constexpr std::uint32_t width = 600, height = 3;
+    DecodedImage image{width, height, std::vector<std::uint8_t>(std::size_t{4} * width * height)};
+    const auto at = [](const DecodedImage& image, std::uint32_t x, std::uint32_t y) {
+        const std::uint8_t* pixel = &image.rgba[4 * (y * width + x)];
+        return std::array{pixel[0], pixel[1], pixel[2], pixel[3]};
+    };
+    std::ranges::copy(std::array{255, 0, 0, 255}, &image.rgba[4 * (width + 1)]);
+    std::ranges::copy(std::array{0, 0, 255, 9}, &image.rgba[4 * (width + 3)]);
+    Document document = page({0, 0, 100, 100});
+    const std::string key = add_asset(document, "image/png", *encode_png(image));
+    add_to_layer(document, 0, {.kind = ImageObject{EmbeddedSource{key}, {0, 0, 60, 3}, width, height}});
+
+    const auto read = read_pdf(write_pdf(document, {}), {});
+    const auto written = decode_image(*read->assets->begin()->second->data);
+    for (const std::uint32_t y : {0, 1, 2}) {
+        EXPECT_EQ(at(*written, 0, y), (std::array<std::uint8_t, 4>{255, 0, 0, 0}));
+        EXPECT_EQ(at(*written, width - 1, y), (std::array<std::uint8_t, 4>{0, 0, 255, 0}));
+    }
+    EXPECT_EQ(at(*written, 3, 1), (std::array<std::uint8_t, 4>{0, 0, 255, 9}));
 }
