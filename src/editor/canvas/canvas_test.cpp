@@ -211,6 +211,27 @@ TEST(Snapping, FindsPointsThenTheGrid) {
     }
 }
 
+TEST(SmartGuides, WhatNothingElseHoldsRestsOnTheGridAndThePixels) {
+    TestEditor editor({square({100.4, 500, 200, 560})});
+    editor->select({2});
+    const struct {
+        const char* name;
+        Preferences wanted;
+        Point by, expected;
+    } cases[] = {
+        {"neither is wanted", {}, {50.3, 0.2}, {50.3, 0.2}},
+        {"whole pixels", {.snap_pixels = true}, {50.3, 0.2}, {50.6, 0}},
+        {"the grid, where it is near", {.snap_grid = true}, {50.3, 10.2}, {52.6, 13}},
+        {"without smart guides too", {.smart_guides = false, .snap_pixels = true}, {50.3, 0.2}, {50.6, 0}},
+    };
+    for (const auto& c : cases) {
+        change_preferences([&](Preferences& p) { p = c.wanted; });
+        const Point offset = SmartGuides(*editor).rest(*editor, c.by).offset;
+        EXPECT_NEAR(offset.x, c.expected.x, 1e-9) << c.name;
+        EXPECT_NEAR(offset.y, c.expected.y, 1e-9) << c.name;
+    }
+}
+
 TEST(SmartGuides, LineUpAndTellTheGap) {
     TestEditor editor({square({100, 100, 200, 200}), square({103, 300, 203, 400})});
     change_preferences([](Preferences& p) { p = {}; });

@@ -196,8 +196,9 @@ private:
             const Point at = on_screen(Point{board.rect.x0, board.rect.y0 - board.bleed});
             if (at.y <= canvas_.y0 + 18 || at.y >= canvas_.y1 + 18 || at.x >= canvas_.x1) continue;
             const Point start{on_pixel(at.x), on_pixel(at.y - 20)};
+            constexpr double gap = 8;  // to the next name
             const double width = gui::text_width(board.label, label_font);
-            names.push_back({&board, {start.x, start.y, start.x + width, start.y + 16}, width <= frame.width()});
+            names.push_back({&board, {start.x, start.y, start.x + width + gap, start.y + 16}, width <= frame.width()});
         }
         // Seen from far away there is no room for all: what comes first stays, and no long name covers other artboards.
         std::ranges::stable_sort(names, {}, [](const Name& name) {

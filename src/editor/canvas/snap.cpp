@@ -64,11 +64,10 @@ std::optional<Point> nearest_point(const Document& drawing, Point to, double rad
     return nearest.found();
 }
 
-Point on_grid(const DocumentSettings& settings, Point point, double radius) {
+// The nearest line of the grid across one axis.
+double on_grid(const DocumentSettings& settings, double at) {
     const double step = settings.grid / std::max(settings.subdivisions, 1u);
-    if (!(step > 0) || !std::isfinite(step)) return point;
-    const Point crossing{std::round(point.x / step) * step, std::round(point.y / step) * step};
-    return distance(crossing, point) <= radius ? crossing : point;
+    return step > 0 && std::isfinite(step) ? std::round(at / step) * step : at;
 }
 
 }  // namespace
@@ -81,8 +80,9 @@ Point snap_point(const Editor& editor, Point point, std::span<const Id> without)
     const auto known = wanted.snap_points ? nearest_point(shown->drawing, point, near, without) : std::nullopt;
     if (known)
         point = *known;
-    else if (wanted.snap_grid)
-        point = on_grid(*shown->settings, point, near);
+    else if (const Point crossing{on_grid(*shown->settings, point.x), on_grid(*shown->settings, point.y)};
+             wanted.snap_grid && distance(crossing, point) <= near)
+        point = crossing;
     if (wanted.snap_pixels) point = {std::round(point.x), std::round(point.y)};
     if (wanted.guides)
         for (const Guide& guide : shown->settings->guides) {
@@ -114,7 +114,8 @@ SmartGuides::SmartGuides(const Editor& editor) {
 
 SmartGuides::Rest SmartGuides::rest(const Editor& editor, Point offset, Free free) const {
     Rest rest{offset, {}};
-    if (!moved_ || !preferences().smart_guides) return rest;
+    if (!moved_) return rest;
+    const Preferences& wanted = preferences();
 
     // The line of another object that is nearest to one of the moved ones.
     struct Line {
@@ -125,6 +126,7 @@ SmartGuides::Rest SmartGuides::rest(const Editor& editor, Point offset, Free fre
     const auto nearest = [&](double Rect::*low, double Rect::*high, double by) {
         const double first = *moved_.*low + by, last = *moved_.*high + by, lines[] = {first, (first + last) / 2, last};
         Line line;
+        if (!wanted.smart_guides) return line;
         for (const Rect& other : others_)
             for (const double at : {other.*low, (other.*low + other.*high) / 2, other.*high})
                 for (const double moving : lines) {
@@ -143,6 +145,14 @@ SmartGuides::Rest SmartGuides::rest(const Editor& editor, Point offset, Free fre
     const Line upright = free.across ? nearest(&Rect::x0, &Rect::x1, offset.x) : Line();
     const Line level = free.down ? nearest(&Rect::y0, &Rect::y1, offset.y) : Line();
     rest.offset = offset + Point{upright.by, level.by};
+    // What no other object holds rests on the grid and the pixels with its upper left corner.
+    const auto to_raster = [&](double at) {
+        const double line = wanted.snap_grid ? on_grid(*editor.shown()->settings, at) : at;
+        const double held = std::abs(line - at) <= near ? line : at;
+        return (wanted.snap_pixels ? std::round(held) : held) - at;
+    };
+    if (free.across && !upright.other) rest.offset.x += to_raster(moved_->x0 + offset.x);
+    if (free.down && !level.other) rest.offset.y += to_raster(moved_->y0 + offset.y);
     if (const Rect* other = upright.other) {
         const double top = moved_->y0 + offset.y, bottom = moved_->y1 + offset.y;
         rest.lines.push_back(
