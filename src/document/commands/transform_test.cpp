@@ -102,6 +102,9 @@ TEST(Transform, PatternsFollowOrStay) {
     };
     Node path = box(2, {0, 0, 1, 1}), polygon = shape(PolygonShape{{}, 5, 6});
     for (Node* node : {&path, &polygon}) appearance(*node)->items = {Fill{PatternPaint{1, {}}}};
+    Node larger = path;
+    larger.transform = scaling(2, 2);
+    const Node holder = group(4, {group(3, {larger})});
     const struct {
         const char* name;
         const Node& node;
@@ -112,10 +115,12 @@ TEST(Transform, PatternsFollowOrStay) {
         {"while the outline of a path moves", path, Patterns::stay, {}},
         {"with the transform of a shape", polygon, Patterns::follow, {}},
         {"against the transform of a shape", polygon, Patterns::stay, back},
+        {"with a group", holder, Patterns::follow, {}},
+        {"while a group moves", holder, Patterns::stay, back},
     };
     for (const auto& c : cases) {
         Document document = drawing({layer(1, {c.node})});
-        transform_selection(document, std::vector<Id>{2}, turn, c.patterns);
+        transform_selection(document, std::vector<Id>{c.node.id}, turn, c.patterns);
         EXPECT_EQ(pattern_of(*find_node(document, 2)->node), c.expected) << c.name;
     }
 }
