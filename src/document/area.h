@@ -12,5 +12,7 @@ std::optional<FilledPath> clip_outline(const Node& clip);
 
 // A path or shape, or anything that has one in it: what effects on outlines change.
 bool has_outlines(const Node& node);
+// The same, or a symbol, which bends as what it shows.
+bool can_be_bent(const Node& node);
 // The shape that an object is bent into, in its own coordinates. Null: it is not.
 const Path* bent_into(const Node& node);

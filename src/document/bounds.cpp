@@ -152,9 +152,15 @@ bool has_outlines(const Node& node) {
            (held && std::ranges::any_of(*held, [](const Shared<Node>& each) { return has_outlines(*each); }));
 }
 
+bool can_be_bent(const Node& node) {
+    const Nodes* held = children(node);
+    return has_points(node) || std::holds_alternative<Instance>(node.kind) ||
+           (held && std::ranges::any_of(*held, [](const Shared<Node>& each) { return can_be_bent(*each); }));
+}
+
 const Path* bent_into(const Node& node) {
     for (const Effect& effect : node.effects)
-        if (const auto* bend = std::get_if<EnvelopeEffect>(&effect); bend && bend->on && has_outlines(node))
+        if (const auto* bend = std::get_if<EnvelopeEffect>(&effect); bend && bend->on && can_be_bent(node))
             return &bend->shape;
     return nullptr;
 }

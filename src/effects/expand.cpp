@@ -5,6 +5,8 @@
 
 #include "document/bounds.h"
 #include "document/effects/effects.h"
+#include "document/nesting.h"
+#include "document/tree.h"
 #include "effects/apply.h"
 #include "effects/rasterize.h"
 #include "effects/replace.h"
@@ -42,11 +44,21 @@ void put_back(Nodes& nodes, const PutAside& aside, Id within = 0) {
 }
 
 // Up to the last one that changes outlines.
-std::size_t count_bends(const Node& group) {
+std::size_t count_outline_effects(const Node& group) {
     std::size_t count = group.effects.size();
-    const auto bends = [](const Effect& effect) { return effect.on() && needs_outlines(effect); };
-    while (count != 0 && !bends(group.effects[count - 1])) --count;
+    const auto is_one = [](const Effect& effect) { return effect.on() && needs_outlines(effect); };
+    while (count != 0 && !is_one(group.effects[count - 1])) --count;
     return count;
+}
+
+bool is_bent(const Node& node) {
+    return std::ranges::any_of(node.effects, [](const Effect& effect) { return effect.on() && bends(effect); });
+}
+
+bool has_symbols(const Node& node) {
+    bool found = false;
+    visit_all(node, [&](const Node& inner) { found |= std::holds_alternative<Instance>(inner.kind); });
+    return found;
 }
 
 }  // namespace
@@ -147,17 +159,18 @@ private:
         const std::size_t cut = context_.cut.size();
         std::optional<Node> expanded;
         const auto changed = [&]() -> Node& { return expanded ? *expanded : expanded.emplace(*node); };
+        if (node->visible && is_bent(*node) && has_symbols(*node)) show_symbols(changed());
         if (node->mask)
-            if (auto mask = expand(node->mask->node)) changed().mask->node = std::move(*mask);
-        const bool is_bent = node->visible && bend(expanded ? *expanded : *node, expanded);
-        if (const Nodes* held = is_bent ? nullptr : children(*node)) {
+            if (auto mask = expand((expanded ? *expanded : *node).mask->node)) changed().mask->node = std::move(*mask);
+        const bool is_done = node->visible && bend(expanded ? *expanded : *node, expanded);
+        if (const Nodes* held = is_done ? nullptr : children(expanded ? *expanded : *node)) {
             Nodes inner = *held;
             if (expand(inner)) *children(changed()) = std::move(inner);
         }
 
         double pixels = 0;
         if (node->visible && std::ranges::any_of((expanded ? *expanded : *node).effects, &Effect::on)) {
-            if (!is_bent && !may_begin()) {
+            if (!is_done && !may_begin()) {
                 complete_ = false;
                 if (auto before = as_before(*node)) return before;
             } else {
@@ -186,9 +199,36 @@ private:
         return to;
     }
 
+    // Copies of symbols become groups with what they show, as it was drawn, so that it bends like all else.
+    void show_symbols(Node& node, int level = 0) {
+        if (const Instance* instance = std::get_if<Instance>(&node.kind)) {
+            const auto symbol = std::ranges::find(
+                memory_.definitions_.symbols, instance->symbol, [](const Shared<Symbol>& each) { return each->id; });
+            if (symbol == memory_.definitions_.symbols.end() || level > deepest_drawn_level) return;
+            std::uint64_t cost = 1;
+            for (const Shared<Node>& child : (*symbol)->children) visit_all(*child, [&](const Node&) { ++cost; });
+            if (cost > context_.copies_left) return;
+            context_.copies_left -= cost;
+            Document ids{.next_id = context_.last_id + 1};
+            Group group;
+            for (const Shared<Node>& child : (*symbol)->children)
+                group.children.push_back(copy_with_new_ids(ids, *child));
+            context_.last_id = ids.next_id - 1;
+            node.kind = std::move(group);
+        }
+        const auto show_inner = [&](Shared<Node>& inner) {
+            if (has_symbols(*inner)) show_symbols(inner.edit(), level + 1);
+        };
+        if (node.mask) show_inner(node.mask->node);
+        if (ClipGroup* group = std::get_if<ClipGroup>(&node.kind)) show_inner(group->clip);
+        if (Nodes* held = children(node))
+            for (std::size_t i = 0; i != held->size(); ++i)
+                if (has_symbols(*(*held)[i])) show_inner(held->edit(i));
+    }
+
     // Of a group whose objects have shadows and the like. Gives false for all others, and where there is no time left.
     bool bend(const Node& group, std::optional<Node>& bent) {
-        const std::size_t bends = children(group) ? count_bends(group) : 0;
+        const std::size_t bends = children(group) ? count_outline_effects(group) : 0;
         if (bends == 0) return false;
         Nodes inner = *children(group);
         PutAside aside;

@@ -99,6 +99,31 @@ TEST(Effects, ShadowsGoWhereAGroupBendsItsObjects) {
     EXPECT_NEAR(box.y1, 205, 2);
 }
 
+TEST(Effects, SymbolsBendAsWhatTheyShow) {
+    Node shadowed = square(0, {1, 0, 0, 1});
+    shadowed.id = 2;  // as an object on the page
+    shadowed.effects = {ShadowEffect{.x = 5, .y = 5, .blur = 0}};
+    const Effect bend = EnvelopeEffect{shape_path(RectShape{{100, 100, 200, 200}, {}}), {}};
+    Node copy{.id = 3, .kind = Instance{2}};
+    Node group{.id = 2, .kind = Group{{copy}}};
+    group.effects = {bend};
+    Document document = with(group);
+    copy.effects = {bend};
+    add_to_layer(document, 0, copy);
+    document.symbols = {Symbol{1, "", {shadowed}}, Symbol{2, "", {Node{.id = 4, .kind = Instance{1}}}}};
+    const Document expanded = expand_effects(document, {});
+    for (const Shared<Node>& object : *children(*expanded.layers[0])) {
+        const Rect box = *node_bounds(expanded, *object, {}, Extent::visual);
+        EXPECT_NEAR(box.x0, 100, 2);
+        EXPECT_NEAR(box.y1, 205, 2);
+    }
+
+    // One that shows itself comes to an end.
+    copy.effects.clear();
+    document.symbols = {Symbol{2, "", {square(0, {}), copy, copy}}};
+    expand_effects(document, {});
+}
+
 TEST(Effects, TheFirstOnesCanStayForGood) {
     Node line{.id = 2, .kind = PathObject{{move_to({0, 0}), line_to({100, 0})}, {}, {{Stroke()}}}};
     line.effects = {

@@ -197,6 +197,8 @@ bool needs_outlines(const Effect& effect) {
                      BrushEffect, EnvelopeEffect, Turn3dEffect>(effect);
 }
 
+bool bends(const Effect& effect) { return is_one_of<WarpEffect, EnvelopeEffect, Turn3dEffect>(effect); }
+
 void change_outlines(Node& node, const OutlineChange& change, const OutlineChange& windows) {
     if (auto changed = with_changed_outlines(node, {}, change, windows)) node = std::move(*changed);
 }

@@ -1,5 +1,8 @@
 #include "editor/commands/envelope.h"
 
+#include <functional>
+#include <unordered_set>
+
 #include "document/area.h"
 #include "document/commands/arrange.h"
 #include "document/commands/transform.h"
@@ -14,10 +17,21 @@ static EnvelopeEffect seen_from(const Transform& there, const FilledPath& outlin
     return {.shape = transformed(there, outline.path), .look = transformed(there, look)};
 }
 
-static bool has_text(const Node& node) {
-    bool found = false;
-    visit_all(node, [&](const Node& each) { found = found || std::holds_alternative<TextObject>(each.kind); });
-    return found;
+std::optional<Tr> why_not_bent(const Document& drawing, const Node& node) {
+    bool has_text = false, has_picture = false;
+    std::unordered_set<Id> symbols;
+    const std::function<void(const Node&)> look = [&](const Node& each) {
+        has_text |= std::holds_alternative<TextObject>(each.kind);
+        has_picture |= std::holds_alternative<ImageObject>(each.kind);
+        const Instance* instance = std::get_if<Instance>(&each.kind);
+        const Symbol* symbol =
+            instance && symbols.insert(instance->symbol).second ? find_symbol(drawing, instance->symbol) : nullptr;
+        if (symbol)
+            for (const Shared<Node>& child : symbol->children) visit_all(*child, look);
+    };
+    visit_all(node, look);
+    if (has_text) return tr("Turn the text into shapes first.");
+    return has_picture ? std::optional(tr("Pictures can't be bent.")) : std::nullopt;
 }
 
 Result<void> bend_into_top_shape(Edit& e) {
@@ -26,9 +40,8 @@ Result<void> bend_into_top_shape(Edit& e) {
     if (art.size() < 2) return refused();
     const Id top = art.back();
     const Found shape = *find_node(e.drawing(), top);
-    // It would stay behind where it is, out of the bent art's reach.
-    if (std::ranges::any_of(art, [&](Id id) { return has_text(*find_node(e.drawing(), id)->node); }))
-        return fail(tr("Turn the text into shapes first."));
+    for (const Id id : art)
+        if (const auto reason = why_not_bent(e.drawing(), *find_node(e.drawing(), id)->node)) return fail(*reason);
     const auto outline = node_local_path(*shape.node);
     const Appearance* look = appearance(*shape.node);
     if (!outline || !look) return refused();
@@ -36,7 +49,7 @@ Result<void> bend_into_top_shape(Edit& e) {
     const Appearance kept = *look;
 
     art.pop_back();
-    std::erase_if(art, [&](Id id) { return !has_outlines(*find_node(e.drawing(), id)->node); });
+    std::erase_if(art, [&](Id id) { return !can_be_bent(*find_node(e.drawing(), id)->node); });
     if (art.empty()) return refused();
     art = group_selection(e.drawing(), art);
     const auto from_page = art.size() == 1 ? inverse(find_node(e.drawing(), art[0])->world) : std::nullopt;

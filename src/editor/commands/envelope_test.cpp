@@ -36,13 +36,24 @@ TEST(Envelope, BendsIntoTheTopShapeAndGivesBothBack) {
     EXPECT_NEAR(box->y1, 200, 0.01);
 }
 
+TEST(Envelope, BendsSymbols) {
+    TestEditor editor({shape(RectShape{{0, 0, 10, 10}, {}}), shape(EllipseShape{{100, 100, 200, 200}, {}})});
+    editor->select({2});
+    run(*editor, "vector::NewSymbol");
+    editor->select({editor->selection()[0], 3});
+    run(*editor, "vector::EnvelopeTop");
+    EXPECT_EQ(editor.step(), "Bend into Top Shape");
+    EXPECT_EQ(editor->selection_bounds(), (Rect{100, 100, 200, 200}));
+}
+
 TEST(Envelope, WhatCannotServeChangesNothing) {
     TestEditor editor(
         {shape(RectShape{{0, 0, 10, 10}, {}}),
          shape(LineShape{{0, 0}, {50, 50}}),
          {.kind = TextObject()},
+         {.kind = ImageObject{EmbeddedSource(), {0, 0, 10, 10}}},
          shape(RectShape{{0, 0, 10, 10}, {}})});
-    for (const auto& selected : std::vector<std::vector<Id>>{{2}, {2, 3}, {4, 5}}) {
+    for (const auto& selected : std::vector<std::vector<Id>>{{2}, {2, 3}, {4, 6}, {2, 5, 6}}) {
         editor->select(selected);
         run(*editor, "vector::EnvelopeTop");
         EXPECT_EQ(editor->document()->history.steps.size(), 1u);

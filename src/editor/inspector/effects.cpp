@@ -8,6 +8,7 @@
 #include "document/commands/appearance.h"
 #include "document/effects/effects.h"
 #include "editor/canvas/tiles.h"
+#include "editor/commands/envelope.h"
 #include "editor/commands/looks.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
@@ -159,9 +160,19 @@ void add_controls(El block, Editor& editor, std::size_t at, const Effect& effect
     end_row();
 }
 
-// Why an effect shows nothing on this object.
-std::optional<Tr> lacks(const Node& node, const Effect& effect) {
+std::optional<Tr> find_unbent(const DocumentState& state, const std::vector<Id>& selection) {
+    for (const Id id : selection) {
+        const auto found = find_node(state.drawing, id);
+        if (!found || std::ranges::none_of(found->node->effects, bends)) continue;
+        if (const auto reason = why_not_bent(state.drawing, *found->node)) return reason;
+    }
+    return {};
+}
+
+// Why an effect shows nothing on this object, or not on all of it.
+std::optional<Tr> lacks(const Editor& editor, const Node& node, const Effect& effect) {
     if (!effect.on() || !needs_outlines(effect)) return {};
+    if (bends(effect)) return editor.found<find_unbent>();
     if (std::holds_alternative<ImageObject>(node.kind) || std::holds_alternative<Instance>(node.kind))
         return tr("Pictures and symbols have no outline that this effect could change.");
     if (!has_outlines(node)) return tr("Turn the text into shapes first.");
@@ -208,7 +219,7 @@ El effect_block(Editor& editor, std::size_t at, const Inspected& inspected) {
                            .tip = {tr("Remove effect")},
                            .on_click = on(editor, remove_effect, at)}));
     add_controls(block, editor, at, effect, effect_scale(*inspected.node, inspected.world));
-    if (const auto reason = lacks(*inspected.node, effect))
+    if (const auto reason = lacks(editor, *inspected.node, effect))
         block.add(text(*reason).font(12, 16).color(theme().muted_foreground));
     return block;
 }
