@@ -5,6 +5,7 @@
 #include "document/commands/transform.h"
 #include "document/paints.h"
 #include "document/selection.h"
+#include "document/text/text_edit.h"
 #include "raster/color_code.h"
 
 namespace {
@@ -60,9 +61,45 @@ void edit_tree(Node& node, const std::function<void(Node&)>& edit) {
     edit_tree(node, {}, [&](Node& inner, const Transform&) { edit(inner); });
 }
 
-void edit_selection(Document& document, std::span<const Id> ids, const std::function<void(Appearance&)>& edit) {
-    update_appearances(document, ids, [&](Appearance& look, double) { edit(look); });
+void edit_trees(Document& document, std::span<const Id> ids,
+                const std::function<void(Node&, const Transform& world)>& edit) {
+    std::vector<std::pair<Node*, Transform>> nodes;
+    edit_nodes(document, top_level_selection(document, ids), [&](Node& node, const Transform& world) {
+        nodes.emplace_back(&node, world);
+    });
+    for_each_in_parallel(
+        nodes.size(), [&](std::size_t i) { edit_tree(*nodes[i].first, nodes[i].second, edit); }, 256);
 }
+
+// Letters can't do without a fill of their own where their text has one.
+constexpr Color unseen{0, 0, 0, 0};
+
+void forget_letter_fills(Node& node) {
+    if (TextObject* text = std::get_if<TextObject>(&node.kind))
+        for (Paragraph& paragraph : text->paragraphs)
+            for (TextRun& run : paragraph.runs) run.style.fill.reset();
+}
+
+// Gives each run of letters to a change as a copy of their text.
+class LetterFills {
+public:
+    LetterFills(const Node& text, const ChangeFill& change) : text_(text), change_(change) {}
+
+    void operator()(CharStyle& letters) {
+        Appearance& look = *appearance(copy_);
+        look = look_of_letters(std::get<TextObject>(text_.kind), letters);
+        const Appearance before = look;
+        change_(copy_);
+        if (look == before) return;
+        const Fill* fill = first_visible_fill(look);
+        letters.fill = fill ? fill->paint : Solid{unseen};
+    }
+
+private:
+    const Node text_;
+    Node copy_ = text_;
+    const ChangeFill& change_;
+};
 
 }  // namespace
 
@@ -76,16 +113,9 @@ void update_appearances(Node& node, const std::function<void(Appearance&, const 
 }
 void update_appearances(Document& document, std::span<const Id> ids,
                         const std::function<void(Appearance&, double)>& edit) {
-    std::vector<std::pair<Node*, Transform>> nodes;
-    edit_nodes(document, top_level_selection(document, ids), [&](Node& node, const Transform& world) {
-        nodes.emplace_back(&node, world);
+    edit_trees(document, ids, [&](Node& inner, const Transform& world) {
+        if (Appearance* look = appearance(inner)) edit(*look, page_scale(world));
     });
-    const auto update = [&](std::size_t i) {
-        edit_tree(*nodes[i].first, nodes[i].second, [&](Node& inner, const Transform& own) {
-            if (Appearance* look = appearance(inner)) edit(*look, page_scale(own));
-        });
-    };
-    for_each_in_parallel(nodes.size(), update, 256);
 }
 
 double page_scale(const Transform& world) {
@@ -102,6 +132,30 @@ void insert_effect(Node& node, const Transform& world, const Effect& effect) {
     Effect own = effect;
     scale_lengths(own, inverse(effect_scale(node, world)));
     insert_effect(node.effects, own);
+}
+
+void update_fills(Document& document, std::span<const Id> ids, const ChangeFill& change) {
+    edit_trees(document, ids, [&](Node& owner, const Transform&) {
+        if (!appearance(owner)) return;
+        change(owner);
+        TextObject* text = std::get_if<TextObject>(&owner.kind);
+        if (!text) return;
+        std::optional<LetterFills> fills;
+        for (Paragraph& paragraph : text->paragraphs)
+            for (TextRun& run : paragraph.runs) {
+                if (!run.style.fill) continue;
+                if (!fills) fills.emplace(owner, change);
+                (*fills)(run.style);
+            }
+    });
+}
+void update_fills(Node& text, std::size_t start, std::size_t end, const ChangeFill& change) {
+    edit_runs_in_range(std::get<TextObject>(text.kind), start, end, LetterFills(text, change));
+}
+
+Appearance look_of_letters(const TextObject& text, const CharStyle& letters) {
+    if (!letters.fill) return text.appearance;
+    return *letters.fill == Paint(Solid{unseen}) ? Appearance() : Appearance{{Fill{*letters.fill}}};
 }
 
 Appearance plain_fill(const Color& color) { return {{Fill{Solid{color}}}}; }
@@ -153,6 +207,11 @@ void set_fill(Appearance& appearance, std::optional<Paint> paint) {
     }
 }
 
+void set_fill(Node& owner, std::optional<Paint> paint) {
+    set_fill(*appearance(owner), std::move(paint));
+    forget_letter_fills(owner);
+}
+
 void swap_fill_and_stroke(Appearance& appearance, double scale) {
     std::optional<Paint> fill, stroke;
     if (const Fill* shown = first_visible_fill(appearance)) fill = shown->paint;
@@ -172,8 +231,8 @@ void swap_fill_and_stroke(Appearance& appearance, double scale) {
 }
 
 void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& color) {
-    edit_selection(document, ids, [&](Appearance& appearance) {
-        set_fill(appearance, color ? std::optional<Paint>(Solid{*color}) : std::nullopt);
+    update_fills(document, ids, [&](Node& owner) {
+        set_fill(owner, color ? std::optional<Paint>(Solid{*color}) : std::nullopt);
     });
 }
 
@@ -272,6 +331,7 @@ void apply_style(const Document& document, Node& node, const Transform& world, c
         Appearance* look = appearance(inner);
         if (!look) return;
         *look = styled_look(style, style.made_for ? own_bounds(document, inner) : std::nullopt);
+        forget_letter_fills(inner);
         set_effects(inner, style.effects);
         scale_lengths(inner, inverse(effect_scale(inner, own)));
     });
@@ -293,6 +353,7 @@ void clear_look(Node& node) {
     constexpr float grey = 128 / 255.f;
     set_effects(node, {});
     if (Appearance* look = appearance(node)) *look = plain_fill({grey, grey, grey, 1});
+    forget_letter_fills(node);
 }
 
 void scale_strokes(Node& node, double factor, double around) {

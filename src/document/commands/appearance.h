@@ -20,6 +20,15 @@ LengthScale effect_scale(const Node& node, const Transform& world);  // the same
 // An effect that is as large on the page as it says.
 void insert_effect(Node& node, const Transform& world, const Effect& effect);
 
+// Changes what objects are filled with. Letters of a text that have a fill of their own come as a text that looks like
+// them.
+using ChangeFill = std::function<void(Node& owner)>;
+void update_fills(Document& document, std::span<const Id> ids, const ChangeFill& change);  // on several threads
+// Of the letters between two places of a text, which get a fill of their own.
+void update_fills(Node& text, std::size_t start, std::size_t end, const ChangeFill& change);
+// How letters look: their own fill is all that they have. Without one they look like their text.
+Appearance look_of_letters(const TextObject& text, const CharStyle& letters);
+
 // Nothing but one fill, or one stroke that is a point wide.
 Appearance plain_fill(const Color& color);
 Appearance plain_stroke(const Color& color);
@@ -33,6 +42,7 @@ const Stroke* first_visible_stroke(const Appearance& appearance);
 Stroke* stroke_to_change(Appearance& appearance);  // the first visible one, else a hidden one; null where there is none
 // The lowest fill gets the paint and is shown. None removes it.
 void set_fill(Appearance& appearance, std::optional<Paint> paint);
+void set_fill(Node& owner, std::optional<Paint> paint);  // of all letters of a text, whatever fill they had
 // How an object looks, or the topmost thing in it that can be seen: a path without an outline, which stands where the
 // object does. None without any look.
 std::optional<Node> visible_look(const Node& node);

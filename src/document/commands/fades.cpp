@@ -57,5 +57,22 @@ void change_covered(const Node& node, Appearance& look, const std::function<void
 
 void change_text(Node& node, const std::function<void(TextObject&)>& change) {
     TextObject* text = std::get_if<TextObject>(&node.kind);
-    if (text) change_covered(node, text->appearance, [&] { change(*text); });
+    if (!text) return;
+    // Runs of letters that have fades of their own may be divided and joined.
+    const auto each_fade = [&](const auto& f) {
+        for (Paragraph& paragraph : text->paragraphs)
+            for (TextRun& run : paragraph.runs)
+                if (Gradient* fade = run.style.fill ? std::get_if<Gradient>(&*run.style.fill) : nullptr) f(*fade);
+    };
+    std::vector<Gradient> covering;
+    each_fade([&](Gradient& fade) {
+        const bool is_known = std::ranges::find(covering, fade) != covering.end();
+        if (const auto room = is_known ? std::nullopt : room_for(fade, node); room && covers(fade, *room))
+            covering.push_back(fade);
+    });
+    change_covered(node, text->appearance, [&] { change(*text); });
+    each_fade([&](Gradient& fade) {
+        if (std::ranges::find(covering, fade) == covering.end()) return;
+        if (const auto room = room_for(fade, node)) cover(fade, *room);
+    });
 }

@@ -53,7 +53,3 @@ std::optional<Id> make_pattern(Document& document, std::span<const Id> ids, cons
         copies.push_back(copy_with_new_ids(document, *object));
     return add_pattern(document, std::move(name), tile, std::move(copies));
 }
-
-void fill_with_pattern(Node& node, Id pattern) {
-    update_appearances(node, [=](Appearance& look) { set_fill(look, PatternPaint{pattern, {}}); });
-}

@@ -14,6 +14,3 @@ Id ready_pattern(Document& document, ReadyPattern kind, const Color& color, cons
 
 // A tile of copies of the selected objects. None when it has no area.
 std::optional<Id> make_pattern(Document& document, std::span<const Id> ids, const Rect& tile, std::string name);
-
-// Everything in the object that can have a fill gets the pattern as its lowest one.
-void fill_with_pattern(Node& node, Id pattern);

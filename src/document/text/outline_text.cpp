@@ -1,6 +1,7 @@
 #include "document/text/outline_text.h"
 
 #include "base/utf8.h"
+#include "document/commands/appearance.h"
 #include "document/selection.h"
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
@@ -8,11 +9,9 @@
 
 namespace {
 
-// A run's own fill comes before the look of the whole text.
 Appearance appearance_of(const TextObject& text, std::size_t paragraph, std::size_t run) {
     const std::vector<TextRun>& runs = text.paragraphs[paragraph].runs;
-    if (run < runs.size() && runs[run].style.fill) return {{Fill{.paint = *runs[run].style.fill}}};
-    return text.appearance;
+    return run < runs.size() ? look_of_letters(text, runs[run].style) : text.appearance;
 }
 
 // What the text draws, as a group that looks like it.

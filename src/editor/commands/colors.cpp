@@ -1,13 +1,13 @@
 #include "editor/commands/colors.h"
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/commands/fades.h"
 #include "document/commands/pieces.h"
 #include "document/paints.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/needs.h"
+#include "editor/commands/text.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "ui/hsb.h"
@@ -32,16 +32,15 @@ static std::optional<Paint> paint_of(FillKind kind, const Paint& before, const R
     return made;
 }
 
-void remove_fill(Edit& e) { set_selection_fill(e.drawing(), e.selection, {}); }
+void change_fills(const Editor& editor, Edit& e, const ChangeFill& change) {
+    const auto letters = selected_letters(editor);
+    if (!letters) return update_fills(e.drawing(), e.selection, change);
+    if (Node* text = find_node_mut(e.drawing(), letters->text))
+        update_fills(*text, letters->start, letters->end, change);
+}
 
-void set_fill_kind(Edit& e, FillKind kind, const Color& color) {
-    const auto change = [&](Appearance& look, const Node& owner) {
-        const auto box = own_bounds(e.drawing(), owner);
-        if (!box) return;
-        const Fill* fill = first_visible_fill(look);
-        set_fill(look, paint_of(kind, fill ? fill->paint : Solid{color}, *box));
-    };
-    for (Node* node : e.nodes()) update_appearances(*node, change);
+void remove_fill(Editor& editor) {
+    edit(editor, tr("No Fill"), [&](Edit& e) { change_fills(editor, e, [](Node& owner) { set_fill(owner, {}); }); });
 }
 
 void set_fill_rule(Edit& e, FillRule rule) {
@@ -49,33 +48,41 @@ void set_fill_rule(Edit& e, FillRule rule) {
         if (PathObject* path = std::get_if<PathObject>(&node->kind)) path->fill_rule = rule;
 }
 
+static auto fills_with(const Editor& editor, const Color& color) {
+    return [&editor, color](Edit& e) { change_fills(editor, e, [&](Node& owner) { set_fill(owner, Solid{color}); }); };
+}
+
 void choose_fill(Editor& editor, const Color& color) {
     editor.fill = color;
-    edit(editor, tr("Fill colour"), [&](Edit& e) { set_selection_fill(e.drawing(), e.selection, color); });
+    edit(editor, tr("Fill colour"), fills_with(editor, color));
     editor.notify();
 }
 
 void paint_with(Editor& editor, const Color& color) {
     editor.fill = color;
-    const auto paint = [&](Appearance& look, const Node& owner) {
+    const auto paint = [&](Node& owner) {
         if (is_open_line(owner))
-            stroke_to_change(look)->paint = Solid{color};
+            stroke_to_change(*appearance(owner))->paint = Solid{color};
         else
-            set_fill(look, Solid{color});
+            set_fill(owner, Solid{color});
     };
-    edit(editor, tr("Fill colour"), [&](Edit& e) {
-        for (Node* node : e.nodes()) update_appearances(*node, paint);
-    });
+    edit(editor, tr("Fill colour"), [&](Edit& e) { change_fills(editor, e, paint); });
     editor.notify();
 }
 
 void preview_fill(Editor& editor, const std::optional<Color>& color) {
     if (!color) return end_preview(editor);
-    preview(editor, [&](Edit& e) { set_selection_fill(e.drawing(), e.selection, color); });
+    preview(editor, fills_with(editor, *color));
 }
 
 void choose_fill_kind(Editor& editor, FillKind kind) {
-    edit(editor, tr("Fill colour"), [&](Edit& e) { set_fill_kind(e, kind, editor.fill.value_or(Color())); });
+    const auto change = [&, color = editor.fill.value_or(Color())](Node& owner) {
+        const auto box = own_bounds({}, owner);
+        if (!box) return;
+        const Fill* fill = first_visible_fill(*appearance(owner));
+        set_fill(owner, paint_of(kind, fill ? fill->paint : Solid{color}, *box));
+    };
+    edit(editor, tr("Fill colour"), [&](Edit& e) { change_fills(editor, e, change); });
 }
 
 namespace {
@@ -108,7 +115,7 @@ void swap_colors(Editor& editor) {
 
 void use_no_fill(Editor& editor) {
     if (editor.fill) editor.own<RemovedFill>().color = *std::exchange(editor.fill, {});
-    edit(editor, tr("No Fill"), remove_fill);
+    remove_fill(editor);
     editor.notify();
 }
 
@@ -129,11 +136,16 @@ static Color grey(const Color& color) {
     return color_of({light, light, light});
 }
 template <Color map(const Color&)>
-static void recolor(Edit& e) {
-    recolor_selection(e.drawing(), e.selection, [](const Color& color) {
+static void recolor(Editor& editor, const Action& row, std::size_t) {
+    const auto recolored = [](const Color& color) {
         Color mapped = map(color);
         mapped.a = std::round(std::clamp(color.a, 0.f, 1.f) * 255) / 255;
         return mapped;
+    };
+    edit(editor, row.label, [&](Edit& e) {
+        if (selected_letters(editor))
+            return change_fills(editor, e, [&](Node& owner) { map_colors(owner, recolored); });
+        recolor_selection(e.drawing(), e.selection, recolored);
     });
 }
 
@@ -157,13 +169,13 @@ std::span<const Action> color_actions() {
          tr("Invert Colours"),
          {},
          {"Invert Colors, Negative"},
-         edits<recolor<inverted>>,
+         recolor<inverted>,
          selects<has_colors>},
         {"vector::Greyscale",
          tr("Make Grey"),
          {},
          {"Convert to Grayscale, Black and White"},
-         edits<recolor<grey>>,
+         recolor<grey>,
          selects<has_colors>},
         {"vector::SwapFillStroke",
          tr("Swap Fill and Stroke"),

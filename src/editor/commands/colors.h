@@ -4,17 +4,18 @@
 #include <cstdint>
 #include <optional>
 
-#include "document/paint.h"
+#include "document/commands/appearance.h"
 
-struct Document;
 struct Edit;
 struct Editor;
 struct Node;
 
 enum class FillKind : std::uint8_t { none, color, linear, radial };
 
-void remove_fill(Edit& e);
-void set_fill_kind(Edit& e, FillKind kind, const Color& color);  // of this color where there was no fill
+// Fills are those of the letters selected while a text is typed, else of all selected objects.
+void change_fills(const Editor& editor, Edit& e, const ChangeFill& change);
+
+void remove_fill(Editor& editor);
 void set_fill_rule(Edit& e, FillRule rule);
 
 void choose_fill(Editor& editor, const Color& color);

@@ -27,6 +27,13 @@ TextTarget text_target(const Editor& editor) {
     return target;
 }
 
+std::optional<EditedRange> selected_letters(const Editor& editor) {
+    const std::optional<EditedRange> typed = text_target(editor).typed;
+    if (!typed || typed->start == typed->end) return {};
+    const bool is_all = typed->start == 0 && typed->end >= plain_text(*editor.text_edit->object()).size();
+    return is_all ? std::nullopt : typed;
+}
+
 static void edit_texts(Edit& e, const std::vector<Id>& ids, const gui::Fn<void(TextObject&, double scale)>& change) {
     edit_nodes(e.drawing(), ids, [&](Node& node, const Transform& world) {
         change_text(node, [&](TextObject& text) { change(text, text_scale(world)); });

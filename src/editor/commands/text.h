@@ -17,6 +17,8 @@ struct TextTarget {
     std::optional<EditedRange> typed;  // empty at a caret
 };
 TextTarget text_target(const Editor& editor);
+// Some of the text being typed, but not all of it.
+std::optional<EditedRange> selected_letters(const Editor& editor);
 // Each change gets the scale of its text.
 void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(CharStyle&, double scale)>& change);
 void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(ParagraphStyle&, double scale)>& change);

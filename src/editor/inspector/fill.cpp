@@ -57,7 +57,7 @@ El fill_section(Editor& editor, const Inspected& inspected) {
                      IconButton{.id = "fill-none",
                                 .icon = {"slash"},
                                 .tip = {tr("No Fill")},
-                                .on_click = on_edit(editor, tr("No Fill"), remove_fill),
+                                .on_click = on(editor, remove_fill),
                                 .selected = !fill}),
                  Choices<FillKind>{
                      .id = "fill-kind",

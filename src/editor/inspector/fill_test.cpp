@@ -53,7 +53,7 @@ TEST(Fill, IsAlsoThatOfNewShapes) {
     editor->select({2});
     choose_fill(*editor, white);
     EXPECT_EQ(fill_of(editor, 2)->paint, Paint(Solid{white}));
-    edit(*editor, tr("No Fill"), remove_fill);
+    remove_fill(*editor);
     EXPECT_FALSE(fill_of(editor, 2));
     EXPECT_EQ(editor->fill, white);
 

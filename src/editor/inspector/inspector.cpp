@@ -1,6 +1,7 @@
 #include "editor/inspector/inspector.h"
 
 #include "document/commands/appearance.h"
+#include "editor/commands/text.h"
 #include "editor/inspector/align.h"
 #include "editor/inspector/blend.h"
 #include "editor/inspector/color_ideas.h"
@@ -41,7 +42,7 @@ bool has_object(const Inspected& inspected) { return inspected.node; }
 bool is_blend(const Inspected& inspected) { return blend_of(inspected).has_value(); }
 bool can_have_note(const Inspected& inspected) { return inspected.advanced && inspected.node; }
 bool can_edit_outlines(const Inspected& inspected) { return inspected.advanced && !inspected.selection.empty(); }
-bool has_looks(const Inspected& inspected) { return inspected.advanced && inspected.look; }
+bool has_looks(const Inspected& inspected) { return inspected.advanced && inspected.look && !inspected.is_part; }
 bool is_advanced(const Inspected& inspected) { return inspected.advanced; }
 bool has_color_ideas(const Inspected& inspected) { return inspected.advanced && inspected.fill(); }
 
@@ -104,12 +105,18 @@ Inspected inspect(const Editor& editor) {
             inspected.world = found->world;
         }
     if (inspected.node) inspected.look = appearance(*inspected.node);
+    if (const TextObject* text = inspected.as<TextObject>()) {
+        const CharStyle letters = shown_text(editor, *inspected.node).characters;
+        if (letters.fill) inspected.letters = look_of_letters(*text, letters);
+        inspected.is_part = selected_letters(editor).has_value();
+    }
     return inspected;
 }
 
 }  // namespace
 
 const Fill* Inspected::fill() const {
+    if (letters) return first_visible_fill(*letters);
     const Appearance* first = node ? first_look(*node, world).look : nullptr;
     return first ? first_visible_fill(*first) : nullptr;
 }

@@ -7,10 +7,12 @@
 struct Inspected {
     const DocumentState* shown = nullptr;
     const std::vector<Id>& selection;
-    const Node* node = nullptr;        // the first of the selected objects, if it is there
-    Transform world;                   // from its coordinates to the page's
-    const Appearance* look = nullptr;  // its fills and strokes, if it can have any
-    std::optional<Rect> bounds;        // of all selected objects
+    const Node* node = nullptr;         // the first of the selected objects, if it is there
+    Transform world;                    // from its coordinates to the page's
+    const Appearance* look = nullptr;   // its fills and strokes, if it can have any
+    std::optional<Appearance> letters;  // how those that stand for a text look, if not like all of it
+    bool is_part = false;               // letters selected while a text is typed, which have nothing but a fill
+    std::optional<Rect> bounds;         // of all selected objects
     LengthUnit unit = LengthUnit::pixels;
     bool advanced = false;
 

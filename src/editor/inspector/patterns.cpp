@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "document/commands/patterns.h"
+#include "editor/commands/colors.h"
 #include "editor/edit.h"
 #include "editor/inspector/mixer.h"
 #include "editor/labels.h"
@@ -27,15 +28,21 @@ constexpr Tr ready_patterns[] = {tr("Checkerboard"), tr("Dots"), tr("Grid", "pat
 
 // ---- Changes
 
-void fill_with(Edit& e, Id pattern) {
-    for (Node* node : e.nodes()) fill_with_pattern(*node, pattern);
+void fill_with(Editor& editor, const Fn<Id(Document&)>& pattern) {
+    edit(editor, tr("Pattern"), [&](Edit& e) {
+        const PatternPaint paint{pattern(e.drawing()), {}};
+        change_fills(editor, e, [&](Node& owner) { set_fill(owner, paint); });
+    });
+}
+void fill_with_own(Editor& editor, Id pattern) {
+    fill_with(editor, [=](Document&) { return pattern; });
 }
 
 void fill_with_ready(Editor& editor, ReadyPattern kind) {
     const Color color = editor.fill.value_or(Color());
     const std::string name =
         fmt::format("{} {}", ready_patterns[static_cast<std::size_t>(kind)].text(), color_code(color));
-    edit(editor, tr("Pattern"), [&](Edit& e) { fill_with(e, ready_pattern(e.drawing(), kind, color, name)); });
+    fill_with(editor, [&](Document& drawing) { return ready_pattern(drawing, kind, color, name); });
 }
 
 std::string numbered(std::size_t number) { return fill(tr("Pattern {n}"), {{"n", std::to_string(number)}}); }
@@ -138,8 +145,8 @@ El pattern_row(ElementId id, const Text& name, El sample, Press fill) {
 El saved_row(Editor& editor, const Document& drawing, std::size_t at, bool is_shown) {
     const Shared<PatternDef>& pattern = drawing.patterns[at];
     const std::string name = pattern->name.empty() ? numbered(at + 1) : shown_name(pattern->name);
-    El all = pattern_row({"pattern-saved", at}, name, saved_sample(editor, drawing, pattern),
-                         on_edit(editor, tr("Pattern"), fill_with, pattern->id));
+    El all = pattern_row(
+        {"pattern-saved", at}, name, saved_sample(editor, drawing, pattern), on(editor, fill_with_own, pattern->id));
     return is_shown ? all.bg(theme().foreground.alpha(0.1f)).checked(true) : all;
 }
 

@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "document/commands/appearance.h"
 #include "editor/canvas/text_edit.h"
+#include "editor/commands/colors.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/menus.h"
@@ -75,6 +77,32 @@ TEST_F(TextSection, ASelectedWordChangesAloneAlsoByAClickElsewhere) {
     editor->text_edit->select(4, 5);
     editor.stage.settle();
     EXPECT_EQ(editor.stage.text("text-size"), "72 Size pt");
+}
+
+TEST_F(TextSection, ASelectedWordIsColoredAlone) {
+    constexpr Color red{1, 0, 0, 1}, blue{0, 0, 1, 1};
+    const auto fills = [&] {
+        std::vector<std::optional<Paint>> all;
+        for (const TextRun& run : object(2).paragraphs[0].runs) all.push_back(run.style.fill);
+        return all;
+    };
+    select_characters(4, 7);
+    choose_fill(*editor, red);
+    editor.stage.settle();
+    EXPECT_THAT(fills(), ElementsAre(std::nullopt, Paint(Solid{red})));
+    EXPECT_EQ(editor.stage.text("fill-code"), "FF0000");
+    EXPECT_TRUE(object(2).appearance.items.empty());
+
+    remove_fill(*editor);
+    editor.stage.settle();
+    EXPECT_EQ(editor.stage.text("fill-code"), "No colour");
+    choose_fill_kind(*editor, FillKind::linear);
+    EXPECT_TRUE(std::holds_alternative<Gradient>(*fills()[1]));
+
+    editor->text_edit->select(4, 4);
+    choose_fill(*editor, blue);
+    EXPECT_THAT(fills(), ElementsAre(std::nullopt, std::nullopt)) << "a caret means all letters";
+    EXPECT_EQ(object(2).appearance, plain_fill(blue));
 }
 
 TEST_F(TextSection, ACaretMeansItsParagraphAndAllCharacters) {

@@ -33,7 +33,7 @@ struct FadeDrag final : CanvasDrag {
             inside->edit_each([&](Node& child) { fade(child, to_page * child.transform, color); });
         Appearance* look = appearance(node);
         const auto from_page = look ? inverse(to_page) : std::nullopt;
-        if (from_page) set_fill(*look, fade_between(*from_page * start, *from_page * end, *look, color));
+        if (from_page) set_fill(node, fade_between(*from_page * start, *from_page * end, *look, color));
     }
     auto change(const Editor& editor) const {
         return [this, color = editor.fill.value_or(Color{0, 0, 0, 1})](Edit& e) {
