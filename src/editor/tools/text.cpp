@@ -91,7 +91,8 @@ Path starting_at(AnchorPath line, const NearestSegment& place) {
     return path_from_anchors({&line, 1});
 }
 
-// A path or shape takes words along its line, or into it when it is closed: one that is filled does both.
+// A path or shape takes words along its line, or into it when it is closed: one that is filled does both. Where only
+// its line shows, people mean that.
 std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     const Document& drawing = editor.shown()->drawing;
     const Outline outline = outline_on_page(drawing, id);  // none of pictures
@@ -103,10 +104,10 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
 
     const Appearance& look = *appearance(*find_node(drawing, id)->node);
     const bool is_filled = first_visible_fill(look);
-    const auto nearest = is_filled ? nearest_segment_point(path, p.at) : std::nullopt;
-    if (nearest && nearest->distance <= p.hit_tolerance())
-        return Place{OnPathFrame{starting_at(outline[nearest->subpath], *nearest)}, {}};
     const bool shows = is_filled || first_visible_stroke(look);
+    const auto nearest = shows ? nearest_segment_point(path, p.at) : std::nullopt;
+    if (nearest && (!is_filled || nearest->distance <= p.hit_tolerance()))
+        return Place{OnPathFrame{starting_at(outline[nearest->subpath], *nearest)}, {}};
     return Place{ShapeFrame{std::move(path)}, shows ? std::nullopt : std::optional(id)};
 }
 

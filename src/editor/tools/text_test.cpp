@@ -102,6 +102,13 @@ TEST(TextTool, WhatShowsStaysBehindItsWords) {
     EXPECT_EQ(text_of(std::get<OnPathFrame>(along.frame).path), "M340,400 L300,400 L300,300 L400,300 L400,400 Z");
 }
 
+TEST(TextTool, WordsRunAroundWhatIsOnlyALine) {
+    Canvas editor({{.kind = ShapeObject{EllipseShape{{300, 300, 400, 400}}, plain_stroke(black)}}});
+    editor.click({300, 350});
+    EXPECT_TRUE(std::holds_alternative<OnPathFrame>(editor.text(3).frame));
+    EXPECT_TRUE(find_node(editor.drawing(), 2));
+}
+
 TEST(TextTool, WordsCanBeSeenOnPaper) {
     Canvas editor({square({300, 300, 400, 400})});
     editor->fill = white;
