@@ -120,6 +120,21 @@ TEST(TextLayout, finds_carets_and_positions) {
     EXPECT_TRUE(text_range_rects(object, {0, 3}, {0, 3}).empty());
 }
 
+TEST(TextLayout, keeps_the_caret_near_words_without_room) {
+    const TextObject object = text(AreaFrame{{0, 0, 40, 30}}, {"ab", "cd", "ef", "gh"});
+    const LayoutLine& last = text_outline_paths(object)->paragraphs.at(1)->lines.at(0);
+    const struct {
+        TextPosition position;
+        std::optional<TextPosition> above;
+    } cases[] = {{{2, 1}, TextPosition{1, 0}}, {{3, 2}, {}}};
+    for (const auto& c : cases) {
+        const auto [top, bottom] = text_caret_rect(object, c.position).value();
+        EXPECT_EQ(top, (Point{0, last.baseline + last.descent}));
+        EXPECT_NEAR(bottom.y - top.y, last.ascent + last.descent, 1e-9);
+        EXPECT_EQ(text_position_in_next_line(object, c.position, -1), c.above);
+    }
+}
+
 TEST(TextLayout, shares_what_typing_leaves_alone) {
     const auto area = [](double gutter) { return AreaFrame{{0, 0, 50, 100}, 1, gutter}; };
     auto before = text_outline_paths(text(area(10), {"one", "two", "three and four", "five", "six", "seven"}));

@@ -230,10 +230,12 @@ std::optional<std::size_t> TextEdit::character_index_for_point(Point point) {
 std::array<Point, 2> TextEdit::caret_line(std::size_t offset) const {
     const TextObject& edited = *object();
     const Transform world = find_node(editor_.shown()->drawing, text)->world;
-    const Rect frame = text_frame_bounds(edited);  // its left edge stands for places that have no line
+    // Where there is no room for a single line, the corner of the frame.
+    const Rect frame = text_frame_bounds(edited);
+    const double height = std::min(frame.height(), style_at(edited, offset).size);
     const auto [top, bottom] =
         text_caret_rect(edited, position_of_offset(edited, offset))
-            .value_or(std::array{Point{frame.x0, frame.y0}, Point{frame.x0, frame.y1}});
+            .value_or(std::array{Point{frame.x0, frame.y0}, Point{frame.x0, frame.y0 + height}});
     return {world * top, world * bottom};
 }
 
