@@ -192,8 +192,11 @@ bool TextEdit::command(const gui::Key& key, const std::string& words) {
         gui::clipboard().set_text(std::string_view(words).substr(start, end - start));
         if (key.key == "x") replace(start, end, "");
     } else if (key.key == "v") {
-        if (const std::string pasted = first_chars(typed_text(gui::clipboard().text()), longest_paste); !pasted.empty())
+        const std::string copied = gui::clipboard().text();
+        if (const std::string pasted = first_chars(typed_text(copied), longest_paste); !pasted.empty())
             replace(start, end, pasted);
+        else if (copied.empty())
+            run(editor_, "vector::Paste");  // objects, which are no words
     } else if (key.key == "z")
         run(editor_, key.shift ? "vector::Redo" : "vector::Undo");
     else if (key.key == "y")

@@ -135,8 +135,30 @@ double copied_scale(const Rect& bounds) {
     return 2 * std::min({std::sqrt(8e6 / std::max(width * height, 1.0)), 4096 / std::max({width, height, 1.0}), 1.0});
 }
 
+bool is_only_text(const Node& node) {
+    const Nodes* inside = children(node);
+    return std::holds_alternative<TextObject>(node.kind) ||
+           (inside && !inside->empty() &&
+            std::ranges::all_of(*inside, [](const Shared<Node>& child) { return is_only_text(*child); }));
+}
+
+void add_words(std::string& words, const Node& node) {
+    if (const TextObject* text = std::get_if<TextObject>(&node.kind))
+        words += (words.empty() ? "" : "\n") + plain_text(*text);
+    else
+        for (const Shared<Node>& child : *children(node)) add_words(words, *child);
+}
+
+// Beside a picture, other programs would take the words for all that was copied.
+std::string words_of(const Document& drawing, std::span<const Id> ids) {
+    std::string words;
+    if (std::ranges::all_of(ids, [&](Id id) { return is_only_text(*find_node(drawing, id)->node); }))
+        for (const Id id : top_level_selection(drawing, ids)) add_words(words, *find_node(drawing, id)->node);
+    return words;
+}
+
 // Most programs never ask for a form, and this one takes the objects as they are.
-std::vector<gui::Clipboard::Form> forms_of(const std::shared_ptr<const Copied>& copied) {
+std::vector<gui::Clipboard::Form> forms_of(const std::shared_ptr<const Copied>& copied, std::string words) {
     const auto pdf = [copied] {
         const auto page = page_of(copied->clip());
         return page ? write_pdf(*page, PdfOptions()) : "";
@@ -145,9 +167,12 @@ std::vector<gui::Clipboard::Form> forms_of(const std::shared_ptr<const Copied>& 
         const auto page = page_of(copied->clip());
         return page ? picture_of(*page, copied_scale(page->artboards[0].rect)).value_or("") : "";
     };
-    return {{.mime = "application/pdf", .make = pdf},
-            {.mime = "image/png", .make = png},
-            {.mime = own_form, .make = [copied] { return json::write<Clip>(copied->clip()); }}};
+    std::vector<gui::Clipboard::Form> forms{
+        {.mime = "application/pdf", .make = pdf},
+        {.mime = "image/png", .make = png},
+        {.mime = own_form, .make = [copied] { return json::write<Clip>(copied->clip()); }}};
+    if (!words.empty()) forms.push_back({.mime = "text/plain;charset=utf-8", .bytes = std::move(words)});
+    return forms;
 }
 
 std::string clipboard_text() {
@@ -268,10 +293,12 @@ void copy_selection(Editor& editor, bool cut) {
     if (edit_characters(editor, cut ? "x" : "c")) return;
     keep_begun(editor);
     if (editor.selection().empty()) return;
-    const auto copied = std::make_shared<const Copied>(editor.document()->history.state(), editor.selection());
+    const DocumentState& state = editor.document()->history.state();
+    const auto copied = std::make_shared<const Copied>(state, editor.selection());
     ++editor.own<Copies>().begun;
     std::any last = gui::clipboard().own();
-    if (!gui::clipboard().write(forms_of(copied), copied)) gui::clipboard().set_text(json::write<Clip>(copied->clip()));
+    if (!gui::clipboard().write(forms_of(copied, words_of(state.drawing, editor.selection())), copied))
+        gui::clipboard().set_text(json::write<Clip>(copied->clip()));
     // Letting go of many objects takes time too.
     gui::run_in_background([copied, last = std::move(last)] { copied->clip(); });
     if (!cut) return;

@@ -4,6 +4,8 @@
 
 #include "document/clip.h"
 #include "document/create.h"
+#include "document/text/text_edit.h"
+#include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/files/documents.h"
@@ -85,6 +87,30 @@ TEST(Clipboard, TextsOfOthersBecomeText) {
         EXPECT_EQ(objects(editor).size(), before + c.added);
         EXPECT_EQ(editor.stage.text("toast"), c.notice);
     }
+}
+
+TEST(Clipboard, WordsOfCopiedTextsCanBeTyped) {
+    const auto text = [](std::string words) {
+        return Node{.kind = TextObject{PointFrame{{100, 100}}, {{{}, {{std::move(words), {.family = "Inter"}}}}}}};
+    };
+    TestEditor editor({text("one"), {.kind = Group{{text("two")}}}, text("three"), square(0)});
+    editor->select({2, 3});
+    copy_selection(*editor, false);
+    EXPECT_EQ(gui::clipboard().text(), "one\ntwo");
+    edit_text(*editor, 4);
+    run(*editor, "vector::Paste");
+    EXPECT_EQ(plain_text(std::get<TextObject>(editor.node(4).kind)), "threeone\ntwo");
+    end_text_edit(*editor);
+
+    editor->select({2, 5});
+    copy_selection(*editor, false);
+    EXPECT_EQ(gui::clipboard().text(), "") << "a picture with words is no text";
+    edit_text(*editor, 4);
+    gui::Key paste;
+    paste.key = "v";
+    paste.ctrl = true;
+    EXPECT_TRUE(editor->text_edit->press(paste));
+    EXPECT_EQ(objects(editor).size(), 6u) << "while a text is typed too";
 }
 
 TEST(Clipboard, PicturesOfOthersBecomePictures) {
