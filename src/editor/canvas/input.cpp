@@ -36,6 +36,11 @@ Pointer pointer(const Editor& editor, Point at, const gui::Modifiers& held, gui:
 
 constexpr double click_size = 3;  // pixels, as for double clicks
 
+// Where the pointer has been since the press.
+struct Way {
+    std::vector<Point> points;
+};
+
 // The pointer is over another place of the drawing: it moved, or the view did.
 void follow(Editor& editor, const Pointer& p) {
     editor.pointer = p.at;
@@ -43,6 +48,7 @@ void follow(Editor& editor, const Pointer& p) {
         drag->pointer = p;
         drag->is_click = drag->is_click && !drag->draws && p.pixels(drag->pressed.at, p.at) < click_size;
         if (!drag->is_click) drag->move(editor, p);
+        editor.own<Way>().points.push_back(p.at);
     } else {
         editor.canvas_tool().hover(editor, p);
     }
@@ -57,18 +63,24 @@ void nudge(Editor& editor, Point by) {
 }
 
 // People wonder why nothing happens.
-void say_what_stays(const Editor& editor, std::initializer_list<Pointer> places) {
+void say_what_stays(Editor& editor, double tolerance) {
     if (!editor.tool->shapes_only) return;
-    for (const Pointer& p : places) {
-        const auto hit = editor.objects().query_point(p.at, p.hit_tolerance());
-        if (!hit) continue;
-        const Node& node = *find_node(editor.shown()->drawing, hit->node)->node;
-        if (std::holds_alternative<TextObject>(node.kind))
-            return show_toast(
-                {.message = tr("This tool works on lines and shapes. Choose Text, Turn Text into Shapes first.")});
-        if (!has_points(node))
-            return show_toast(
-                {.message = tr("This tool works on lines and shapes. Pictures and symbols stay as they are.")});
+    const std::vector<Point>& way = editor.own<Way>().points;
+    const auto says = [&](Point at) {
+        const auto hit = editor.objects().query_point(at, tolerance);
+        const Node* node = hit ? find_node(editor.shown()->drawing, hit->node)->node : nullptr;
+        if (!node || has_points(*node)) return false;
+        const bool is_text = std::holds_alternative<TextObject>(node->kind);
+        show_toast(
+            {.message = is_text ? tr("This tool works on lines and shapes. Choose Text, Turn Text into Shapes first.")
+                                : tr("This tool works on lines and shapes. Pictures and symbols stay as they are.")});
+        return true;
+    };
+    for (std::size_t i = 0; i != way.size(); ++i) {
+        const Point from = way[i == 0 ? 0 : i - 1], by = way[i] - from;
+        const double steps = std::clamp(std::ceil(length(by) / tolerance), 1.0, 100.0);  // quick hands jump
+        for (double step = 1; step <= steps; ++step)
+            if (says(from + by * (step / steps))) return;
     }
 }
 
@@ -86,12 +98,13 @@ void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) 
     p.clicks = mouse.clicks;
     editor.pointer = p.at;
     const std::uint64_t revision = editor.document()->history.content_revision;
+    editor.own<Way>().points = {p.at};
     editor.drag = guide_drag(editor, p);
     if (!editor.drag) editor.drag = editor.canvas_tool().press(editor, p);
     if (editor.drag)
         editor.drag->pressed = editor.drag->pointer = p;
     else if (editor.document()->history.content_revision == revision)
-        say_what_stays(editor, {p});
+        say_what_stays(editor, p.hit_tolerance());
     editor.notify();
 }
 
@@ -123,12 +136,15 @@ void release_on_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& win
     const bool is_over = mouse.button == mouse.held;  // else another button went up meanwhile
     if (is_over || (editor.drag && mouse.button == gui::MouseButton::middle)) editor.pan_from.reset();
     if (!is_over || !editor.drag) return editor.notify();
-    const Pointer from = editor.drag->pressed, to = pointer(editor, mouse.at, mouse, window);
+    const Pointer p = pointer(editor, mouse.at, mouse, window);
     const std::uint64_t revision = editor.document()->history.content_revision;
-    editor.drag->pointer = to;
+    const bool is_click = editor.drag->is_click;
+    editor.drag->pointer = p;
+    editor.own<Way>().points.push_back(p.at);
     finish_drag(editor);
-    if (editor.document() && editor.document()->history.content_revision == revision)
-        say_what_stays(editor, {from, to});
+    if (!editor.document() || editor.document()->history.content_revision != revision) return;
+    say_what_stays(editor, p.hit_tolerance());
+    if (is_click && editor.tool == &direct_tool) say_if_in_group(editor, p);
 }
 
 void scroll_canvas(Editor& editor, gui::Wheel& wheel, gui::Window& window) {

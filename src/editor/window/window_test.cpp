@@ -120,11 +120,11 @@ TEST_F(WindowTest, TheNoticeOfADeletionTakesBackNothingElse) {
 }
 
 TEST_F(WindowTest, ToolsSayWhatTheyLeaveAsItIs) {
-    const auto drag = [&](const char* tool) {
+    const auto drag = [&](const char* tool, Point from = {300, 300}, Point to = {320, 320}) {
         dismiss_toast();
         set_tool(*editor, tool_named(tool));
-        stage.drag(editor->canvas_at + editor->view().to_screen({300, 300}),
-                   editor->canvas_at + editor->view().to_screen({320, 320}));
+        stage.drag(
+            editor->canvas_at + editor->view().to_screen(from), editor->canvas_at + editor->view().to_screen(to));
         return stage.shows("toast") ? stage.text("toast") : "";
     };
     add_square({200, 200, 400, 400});
@@ -135,6 +135,18 @@ TEST_F(WindowTest, ToolsSayWhatTheyLeaveAsItIs) {
     });
     for (const char* tool : {"knife", "width", "distort", "scissors"})
         EXPECT_TRUE(drag(tool).contains("Pictures and symbols stay as they are.")) << tool;
+
+    edit(*editor, tr("Place"), [&](Edit& e) {
+        e.drawing().layers = {{.id = 1, .kind = Layer{}}};
+        add_to_layer(e.drawing(), 0, {.id = 50, .kind = ImageObject{.rect = {200, 200, 220, 220}}});
+        Node square{.id = 52, .kind = ShapeObject{RectShape{{300, 300, 400, 400}}, {{Fill{Solid{}}}}}};
+        add_to_layer(e.drawing(), 0, {.id = 51, .kind = Group{{std::move(square)}}});
+    });
+    for (const char* tool : {"knife", "eraser"})
+        EXPECT_TRUE(drag(tool, {180, 210}, {240, 210}).contains("Pictures and symbols")) << tool << " passes over it";
+    for (const char* tool : {"add-point", "delete-point", "convert-point", "direct"})
+        EXPECT_TRUE(drag(tool, {300, 300}, {300, 300}).contains("in a group")) << tool;
+    EXPECT_EQ(drag("direct", {300, 300}, {320, 320}), "") << "it moved";
 }
 
 TEST_F(WindowTest, ShowsTabsForSeveralDocuments) {
