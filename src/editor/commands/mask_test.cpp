@@ -36,6 +36,13 @@ TEST(Mask, TheTopObjectMasksTheOthersAndComesBack) {
     EXPECT_EQ(editor->document()->history.steps.size(), steps);
 }
 
+TEST(Mask, AShapeShowsThePictureThatLiesOnIt) {
+    TestEditor editor({box(0, {0, 0, 30, 30}), Node{.kind = ImageObject{}}});
+    editor->select({2, 3});
+    run(*editor, "vector::MakeClip");
+    EXPECT_EQ(std::get<ClipGroup>(editor.node(editor->selection().at(0)).kind).clip->id, 2);
+}
+
 TEST(Mask, ObjectsWithoutSizeLoseNothing) {
     TestEditor editor({box(0, {0, 0, 10, 10}), box(0, {0, 0, 30, 5})});
     edit(*editor, tr("Scale"), [](Edit& e) { find_node_mut(e.drawing(), 2)->transform = scaling(0, 0); });

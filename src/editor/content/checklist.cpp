@@ -86,5 +86,5 @@ El task_checklist(Editor& editor) {
         card.title = tr("All done.");
     else
         card.hint = current->hint;
-    return row().at({.right = 16, .bottom = 16}).add(std::move(card));
+    return row().at({.right = 16, .bottom = 16, .left = 16}).justify(End).add(std::move(card));
 }

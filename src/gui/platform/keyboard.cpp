@@ -103,6 +103,10 @@ std::string Keyboard::name(std::uint32_t code, std::uint32_t symbol) const {
         if (known == symbol) return name;
     if (symbol >= XKB_KEY_F1 && symbol <= XKB_KEY_F24) return 'f' + std::to_string(symbol - XKB_KEY_F1 + 1);
     const std::vector<xkb_keysym_t> beside = symbols_beside(layouts_, code, symbol);
+    // German brackets stand behind AltGr. Shift gives another sign there too.
+    constexpr std::ptrdiff_t behind_altgr = 2;
+    if (std::ranges::find(beside, symbol) - beside.begin() >= behind_altgr && !character(beside[behind_altgr]).empty())
+        return character(beside[behind_altgr]);
     const auto american = layouts_.empty() ? beside : symbols_of(layouts_.back(), code, 0);
     // Shortcuts are written with digits, which French or Czech keyboards have behind shift, and with Latin letters,
     // which Cyrillic or Greek ones have none of.

@@ -17,6 +17,8 @@ TEST(Keyboard, NamesKeysWithoutShift) {
         {"a shifted bracket", american, 35, XKB_KEY_braceright, "]"},
         {"a shifted letter", american, 38, XKB_KEY_A, "a"},
         {"a German slash stands on the 7", german, 16, XKB_KEY_slash, "7"},
+        {"a bracket behind AltGr", german, 17, XKB_KEY_bracketleft, "["},
+        {"and with shift", german, 17, XKB_KEY_trademark, "["},
         {"a Russian letter gives way to the Latin one", russian, 52, XKB_KEY_Cyrillic_ya, "z"},
         {"a key with a name", german, 23, XKB_KEY_ISO_Left_Tab, "tab"},
         {"a French 2 behind shift", french, 11, XKB_KEY_eacute, "2"},

@@ -244,6 +244,7 @@ void Stage::key(std::string_view keys) {
     Key key = parse_keys(keys);
     key.character = key.key;
     if (key.key == "space") key.character = " ";
+    if (key.ctrl && key.shift) key.character.clear();  // that of another sign
     if (key.character.size() == 1 && !key.ctrl && !key.alt) key.typed = key.character;
     send(key);
 }
