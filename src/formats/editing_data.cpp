@@ -1,12 +1,15 @@
 #include "formats/editing_data.h"
 
 #include "base/export_error.h"
+#include "document/in_use.h"
 #include "document/tree.h"
 #include "json/record.h"
 
 namespace {
 constexpr std::size_t most_bytes = 64 << 20;
 constexpr const char* settings_member = "settings";
+
+json::Value to_value(const DocumentJson& settings) { return *json::read<json::Value>(json::write(settings)); }
 }  // namespace
 
 Result<std::string> write_editing_data(const Document& document) {
@@ -35,10 +38,18 @@ Result<Document> read_editing_data(std::string_view text) {
 Document with_settings(const DocumentState& state) {
     DocumentState rest = state;
     rest.drawing = {};
-    const std::string text = json::write(write_document_json(rest, {}).document);
     Document drawing = state.drawing;
-    drawing.extra[settings_member] = *json::read<json::Value>(text);
+    drawing.extra[settings_member] = to_value(write_document_json(rest, {}).document);
     return drawing;
+}
+
+void drop_unused_styles(Document& part) {
+    const auto settings = part.extra.find(settings_member);
+    if (settings == part.extra.end()) return;
+    auto rest = json::read<DocumentJson>(json::write(settings->second));
+    if (!rest || (rest->styles.empty() && rest->text_styles.empty())) return;
+    drop_unused_styles(part, rest->styles, rest->text_styles);
+    settings->second = to_value(*rest);
 }
 
 DocumentTab tab_with_settings(Document drawing, const std::string& title) {

@@ -11,4 +11,6 @@ Result<Document> read_editing_data(std::string_view text);
 // Guides, swatches and styles are no part of the drawing itself. They travel as one more member of it, which programs
 // that don't know it keep.
 Document with_settings(const DocumentState& state);
+// Of a part of the drawing: removes the styles that nothing in it uses. Guides and swatches stay, to work on with.
+void drop_unused_styles(Document& part);
 DocumentTab tab_with_settings(Document drawing, const std::string& title);

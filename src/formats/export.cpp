@@ -10,6 +10,7 @@
 #include "base/utf8.h"
 #include "document/assets.h"
 #include "document/bounds.h"
+#include "document/in_use.h"
 #include "effects/expand.h"
 #include "effects/rasterize.h"
 #include "formats/editing_data.h"
@@ -148,20 +149,28 @@ Document document_for_export_region(const Document& document, const ExportRegion
         const Nodes* all = children(layer);
         if (!all) continue;
         const auto stays = [&](const Node& node) {
-            if (layer.visible && !ids && is_switched_off_layer(node)) return true;
-            if (!layer.visible || !node.visible) return false;
-            if (ids) return holds_chosen(node);
             const auto reaches_into_region = [&](const std::optional<Rect>& box) {
                 return box && touch(*box, region.rect);
             };
+            if (layer.visible && !ids && is_switched_off_layer(node)) {
+                const auto box = node_bounds(document, node, layer.transform, Extent::visual);
+                return !box || reaches_into_region(box);
+            }
+            if (!layer.visible || !node.visible) return false;
+            if (ids) return holds_chosen(node);
             return reaches_into_region(node_bounds(document, node, layer.transform, Extent::visual)) ||
                    (has_effects(node) && reaches_into_region(shown_bounds(document, {&node.id, 1})));
         };
         Nodes kept;
         for (const Shared<Node>& node : *all)
             if (stays(*node)) kept.push_back(node);
-        if (kept.size() != all->size()) *children(cut.layers.edit(i).edit()) = std::move(kept);
+        if (kept.size() == all->size()) continue;
+        Node& rest = cut.layers.edit(i).edit();
+        if (kept.empty()) rest.mask.reset();  // it would show what the layer held
+        *children(rest) = std::move(kept);
     }
+    drop_unused_definitions(cut);
+    drop_unused_styles(cut);
     drop_unused_assets(cut);
     return cut;
 }

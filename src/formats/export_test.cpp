@@ -24,6 +24,16 @@ Document three_cards() {
     return document;
 }
 
+Node words(Id id, Point at, const char* style) {
+    Paragraph paragraph;
+    paragraph.style.named = style;
+    paragraph.runs.push_back({"Words", {}});
+    TextObject text;
+    text.frame = PointFrame{at};
+    text.paragraphs.push_back(std::move(paragraph));
+    return object(id, std::move(text));
+}
+
 std::vector<Id> ids_in(const Document& document) {
     std::vector<Id> ids;
     walk_nodes(document.layers, {}, [&](const Node& node, const Transform&) { ids.push_back(node.id); });
@@ -80,8 +90,55 @@ TEST(Export, CutsADrawingDownToWhatARegionShows) {
     EXPECT_EQ(cut.artboards.size(), 1u);
 }
 
+TEST(Export, PartsBringOnlyWhatTheyUse) {
+    const auto instance = [](Id id, Id symbol, Rect place) {
+        Node node = object(id, Instance{symbol});
+        node.transform = translation({place.x0, place.y0});
+        return node;
+    };
+    const auto patterned = [](Id id, Rect rect, Id pattern) {
+        Node node = box(id, rect);
+        appearance(node)->items = {Fill{PatternPaint{.pattern = pattern}}};
+        return node;
+    };
+    const auto picture = [](Id id, const char* asset) {
+        return object(id, ImageObject{EmbeddedSource{asset}, {0, 0, 10, 10}, 1, 1});
+    };
+    const Rect here{10, 10, 20, 20}, elsewhere{210, 10, 220, 20};
+    DocumentState state(drawing({layer(1, {instance(2, 1, here), words(3, {10, 40}, "used"), instance(4, 4, elsewhere),
+                                           patterned(5, elsewhere, 2), words(6, {210, 40}, "unused")})}));
+    Document& whole = state.drawing;
+    whole.artboards = {{"", {0, 0, 100, 100}, {}}, {"", {200, 0, 300, 100}, {}}};
+    whole.symbols = {
+        {1, "shown", {patterned(1, {0, 0, 10, 10}, 1)}},
+        {2, "shown by a pattern", {picture(1, "used"), instance(2, 2, {})}},
+        {3, "shown by nothing", {picture(1, "unused")}},
+        {4, "shown elsewhere", {box(1, {0, 0, 10, 10})}}};
+    whole.patterns = {{1, "shown by a symbol", {0, 0, 10, 10}, {instance(1, 2, {})}},
+                      {2, "shown elsewhere", {0, 0, 10, 10}, {instance(1, 3, {})}}};
+    whole.assets.edit() = {{"used", Asset{"", std::string("a")}}, {"unused", Asset{"", std::string("b")}}};
+    state.styles.edit() = {{.name = "used", .appearance = {{Fill{PatternPaint{.pattern = 1}}}}},
+                           {.name = "unused", .appearance = {{Fill{PatternPaint{.pattern = 2}}}}}};
+    state.text_styles.edit() = {{.id = "unused"}, {.id = "used"}};
+
+    const Document cut = document_for_export_region(with_settings(state), {0, {0, 0, 100, 100}}, nullptr);
+    const auto ids = [](const auto& definitions) {
+        std::vector<Id> all;
+        for (const auto& each : definitions) all.push_back(each->id);
+        return all;
+    };
+    EXPECT_THAT(ids(cut.symbols), ElementsAre(1, 2));
+    EXPECT_THAT(ids(cut.patterns), ElementsAre(1));
+    EXPECT_THAT(*cut.assets, ElementsAre(testing::Key("used")));
+    const DocumentTab opened = tab_with_settings(cut, "");
+    EXPECT_THAT(*opened.history.state().styles, ElementsAre(testing::Field(&GraphicStyle::name, "used")));
+    EXPECT_THAT(*opened.history.state().text_styles, ElementsAre(testing::Field(&TextStyle::id, "used")));
+}
+
 TEST(Export, EditableFilesComeBackWithTheirGuidesAndStyles) {
-    DocumentState state(three_cards());
+    Document cards = three_cards();
+    children(cards.layers.edit(0).edit())->push_back(words(8, {10, 40}, "t1"));
+    DocumentState state(std::move(cards));
     state.settings.edit().guides = {{GuideAxis::horizontal, 12.5}};
     state.swatches.edit() = {{.name = "Ink", .color = {0, 0, 1, 1}}};
     state.styles.edit() = {{.name = "Card", .appearance = {{Fill{}}}}};

@@ -2,6 +2,7 @@
 
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
+#include "document/in_use.h"
 #include "document/selection.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
@@ -152,9 +153,7 @@ El styles_section(Editor& editor, const Inspected& inspected) {
     const auto shown = style_of(inspected.shown->drawing, *inspected.node, inspected.world, {});
     std::size_t number = 0;
     const auto add = [&](const GraphicStyle& style) {
-        const bool in_force =
-            shown && shown->effects == style.effects && shown->appearance == styled_look(style, shown->made_for);
-        return style_tile(editor, style, number++, in_force);
+        return style_tile(editor, style, number++, shown && has_style(*shown, style));
     };
     for (const GraphicStyle& style : ready_styles()) tiles.add(add(style));
     for (std::size_t at = 0; at != own.size(); ++at) tiles.add(add(own[at]).add(remove_button(editor, at)));
