@@ -202,7 +202,8 @@ El ExportSheet::body(Window&) {
 }
 
 bool ExportSheet::apply(Editor& editor) {
-    options.editable = editable ? Editable::yes : Editable::no;
+    // Further formats follow the check box too, and where none shows, nobody could have switched it off.
+    options.editable = has(has_editable) && editable ? Editable::yes : Editable::no;
     std::vector<ExportKind> kinds{options.kind};
     std::ranges::copy_if(also, std::back_inserter(kinds), [&](ExportKind kind) { return kind != options.kind; });
     std::string names(trim_white_space(file_names->text()));

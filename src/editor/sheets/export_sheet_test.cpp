@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/read_file.h"
 #include "base/temporary_folder.h"
 #include "editor/actions.h"
 #include "editor/editor_testing.h"
@@ -46,4 +47,31 @@ TEST_F(ExportSheetTest, SeveralFormatsGoIntoAFolder) {
     stage.choose({folder.path});
     stage.settle();
     EXPECT_EQ(files(), 2u);
+}
+
+TEST_F(ExportSheetTest, FurtherFormatsAreEditableOnlyWhereThatIsShown) {
+    const struct {
+        const char* name;
+        const char* format;
+        bool editable;
+    } cases[] = {
+        {"PNG has no such choice", "export-kind/#1", false},
+        {"PDF has", "export-kind/#5", true},
+    };
+    for (const auto& c : cases) {
+        const TemporaryFolder own;
+        for (const char* id : {c.format, "export-also-SVG", "sheet-ok"}) {
+            stage.click(id);
+            stage.settle();
+        }
+        stage.choose({own.path});
+        stage.settle();
+        std::string svg;
+        for (const auto& file : std::filesystem::directory_iterator(own.path))
+            if (file.path().extension() == ".svg") svg = *read_file(file.path());
+        ASSERT_FALSE(svg.empty()) << c.name;
+        EXPECT_EQ(svg.contains("<metadata"), c.editable) << c.name;
+        run(*editor, "vector::Export");
+        stage.settle();
+    }
 }
