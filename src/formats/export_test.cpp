@@ -8,6 +8,7 @@
 #include "document/tree.h"
 #include "formats/check.h"
 #include "formats/editing_data.h"
+#include "formats/svg/read.h"
 #include "pictures/decode.h"
 
 namespace {
@@ -121,7 +122,13 @@ TEST(Export, PartsBringOnlyWhatTheyUse) {
                            {.name = "unused", .appearance = {{Fill{PatternPaint{.pattern = 2}}}}}};
     state.text_styles.edit() = {{.id = "unused"}, {.id = "used"}};
 
+    Node switched_off = group(10, {box(11, elsewhere)});
+    mark_switched_off_layer(switched_off);
+    whole.layers.push_back(layer(9, {switched_off}));
+    whole.layers.edit(1).edit().mask = OpacityMask{box(12, elsewhere)};
+
     const Document cut = document_for_export_region(with_settings(state), {0, {0, 0, 100, 100}}, nullptr);
+    EXPECT_EQ(*cut.layers[1], layer(9, {})) << "only its name stays";
     const auto ids = [](const auto& definitions) {
         std::vector<Id> all;
         for (const auto& each : definitions) all.push_back(each->id);
