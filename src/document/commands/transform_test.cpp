@@ -5,7 +5,9 @@
 #include <numbers>
 
 #include "document/bounds.h"
+#include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
+#include "geometry/path_bounds.h"
 
 namespace {
 
@@ -71,6 +73,81 @@ TEST(Transform, LinesGrowAsMuchWhereverTheyAre) {
             const double width = std::get<Stroke>(appearance(*found.node)->items[0]).width;
             EXPECT_NEAR(width * std::sqrt(found.world.determinant()), wanted, 1e-9) << id;
         }
+    }
+}
+
+// Else they would be wider on some sides than on others.
+TEST(Transform, LinesStayEvenWhereObjectsAreStretched) {
+    const LiveShape polygon = PolygonShape{{5, 5}, 5, 6}, rect = RectShape{{0, 0, 9, 4}, {}};
+    const Transform wide = scaling(9, 1), slant{1, 0, 0.5, 1, 0, 0};
+    const struct {
+        const char* name;
+        LiveShape shape;
+        Transform placed, by;
+        bool stays_live;
+    } cases[] = {
+        {"a polygon", polygon, {}, wide, false},
+        {"a polygon, evenly", polygon, {}, scaling(3, 3) * rotation(1), true},
+        {"a star", StarShape{{5, 5}, 5, 2, 5}, {}, wide, false},
+        {"an arc", ArcShape{{0, 0}, {5, 5}}, {}, slant, false},
+        {"a spiral", SpiralShape{{5, 5}, 5, 0.8, 8}, {}, wide, false},
+        {"a line", LineShape{{0, 0}, {5, 5}}, {}, slant, true},
+        {"a rectangle", rect, {}, wide, true},
+        {"a slanted rectangle", rect, {}, slant, false},
+        {"a turned rectangle", rect, rotation(0.5), wide, false},
+        {"a mirrored ellipse", EllipseShape{{0, 0, 9, 4}, {}}, {}, scaling(-1, 1), true},
+    };
+    for (const auto& c : cases) {
+        for (const bool grouped : {false, true}) {
+            SCOPED_TRACE(std::string(c.name) + (grouped ? " in a group" : ""));
+            Node inner = object(3, ShapeObject{c.shape, {{Stroke{}}}});
+            inner.transform = c.placed;
+            Node outer = group(2, {inner});
+            outer.transform = translation({3, 4}) * rotation(grouped ? 0.3 : 0);
+            Document document = drawing({layer(1, {outer})});
+            const Path before = node_world_path(document, 3)->path;
+            transform_selection(document, std::vector<Id>{grouped ? Id{2} : Id{3}}, c.by, follow, 2);
+
+            const Found found = *find_node(document, 3);
+            const Transform& world = found.world;
+            EXPECT_NEAR(world.a * world.c + world.b * world.d, 0, 1e-9);
+            EXPECT_NEAR(std::hypot(world.a, world.b), std::hypot(world.c, world.d), 1e-9);
+            const double width = std::get<Stroke>(appearance(*found.node)->items[0]).width;
+            EXPECT_NEAR(width * std::hypot(world.a, world.b), 2, 1e-9);
+            const Rect now = bounds(node_world_path(document, 3)->path), expected = bounds(transformed(c.by, before));
+            EXPECT_NEAR(now.x0, expected.x0, 1e-9);
+            EXPECT_NEAR(now.y1, expected.y1, 1e-9);
+            if (grouped) continue;
+            EXPECT_EQ(std::holds_alternative<ShapeObject>(found.node->kind), c.stays_live);
+        }
+    }
+}
+
+TEST(Transform, ALineIsEvenAroundAShapeStretchedBefore) {
+    Document document = drawing({layer(1, {shape(PolygonShape{{5, 5}, 5, 6})})});
+    transform_selection(document, std::vector<Id>{2}, scaling(9, 1), follow);
+    set_selection_stroke(document, std::vector<Id>{2}, Color{});
+    const Node& node = *find_node(document, 2)->node;
+    EXPECT_EQ(node.transform, Transform());
+    EXPECT_NEAR(std::get<Stroke>(appearance(node)->items[0]).width, Stroke().width, 1e-9);
+}
+
+// Text keeps its lines, a mask its place on what it covers, and patterns theirs on the page.
+TEST(Transform, AStretchedGroupKeepsTogether) {
+    Node masked = group(2, {box(3, {0, 0, 10, 10}), object(4, TextObject{AreaFrame{{0, 0, 10, 10}}, {}})});
+    masked.mask = OpacityMask{box(5, {0, 0, 10, 10})};
+    Document document = drawing({layer(1, {masked})});
+    for (const Id id : {3, 4}) appearance(*find_node_mut(document, id))->items = {Fill{PatternPaint{1, {}}}};
+    transform_selection(document, std::vector<Id>{2}, translation({7, 0}) * scaling(4, 1), Patterns::stay);
+    const Found found = *find_node(document, 2);
+    const Transform stretched{4, 0, 0, 1, 7, 0};
+    EXPECT_EQ(*node_world_bounds(document, 3, Extent::geometric), (Rect{7, 0, 47, 10}));
+    EXPECT_EQ(found.world * found.node->mask->node->transform, stretched);
+    EXPECT_EQ(find_node(document, 4)->world, stretched);
+    for (const Id id : {3, 4}) {
+        const Found filled = *find_node(document, id);
+        const Fill& fill = std::get<Fill>(appearance(*filled.node)->items[0]);
+        EXPECT_EQ(filled.world * std::get<PatternPaint>(fill.paint).transform, Transform()) << id;
     }
 }
 
