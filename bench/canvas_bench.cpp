@@ -211,6 +211,9 @@ void release_all(benchmark::State& state) {
         state,
         [](Opened& opened) {
             Editor& editor = *opened.editor;
+            const std::vector<Id> all = editor.selection();
+            send(opened, gui::Mouse::down, middle);
+            editor.select(all);  // wherever that was
             editor.drag = move_drag(editor, pointer_at(editor, middle - editor.canvas_at));
             for (int i = 1; i != 20; ++i) {
                 send(opened, gui::Mouse::move, middle + Point{2.0 * i, 1.0 * i});
