@@ -46,6 +46,7 @@ struct DraggedRow {
             .max_w(240)
             .radius(6)
             .bg(t.background)
+            .color(t.foreground)
             .border(1, t.border)
             .add(text(name).font(13, 18).min_w(0).ellipsis());
     }

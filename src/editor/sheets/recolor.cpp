@@ -38,12 +38,11 @@ struct RecolorSheet final : Sheet {
                 tr("The colours of the selected shapes and texts, each one changeable at once everywhere. Patterns and "
                    "symbols keep theirs. Pro term: Recolor Artwork."))
                 .color(theme().muted_foreground),
-            col()
-                .id("recolour-list")
-                .gap(8)
-                .max_h(380)
-                .scroll_y()
-                .each(colors, [this](const Pair& pair, std::size_t at) { return color_row(pair, at); }),
+            scrolling(col()
+                          .id("recolour-list")
+                          .gap(8)
+                          .each(colors, [this](const Pair& pair, std::size_t at) { return color_row(pair, at); }),
+                      380),
             text(tr("Shift every colour")).font(13, 18, 600).role(Role::heading, tr("Shift every colour")),
             row().wrap().gap(8).add(
                 amount("recolour-hue", tr("Hue"), hue, 180, "°"),
