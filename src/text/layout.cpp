@@ -204,7 +204,6 @@ TextLayout layout_at_anchor(TextLayoutContext& context, std::span<const LayoutPa
         paragraph.hyphenate = false;
         paragraph.first_fit = true;
         paragraph.align = LayoutAlign::left;
-        for (StyleRun& run : paragraph.runs) run.style.no_break = true;
     }
     LayoutFrame frame{.area = Rect{anchor.x, anchor.y, anchor.x + 1e6, anchor.y}, .unbounded_height = true};
     TextLayout layout = layout_text_frame(context, unbroken, frame, start);
