@@ -39,7 +39,6 @@ const Paint& paint_of(const PaintItem& item);
 // The lowest one that can be seen, or null.
 const Fill* first_visible_fill(const Appearance& appearance);
 const Stroke* first_visible_stroke(const Appearance& appearance);
-bool has_line(const Appearance& appearance);       // visible or not
 Stroke* stroke_to_change(Appearance& appearance);  // the first visible one, else a hidden one; null where there is none
 // The lowest fill gets the paint and is shown. None removes it.
 void set_fill(Appearance& appearance, std::optional<Paint> paint);

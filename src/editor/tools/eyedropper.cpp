@@ -75,7 +75,6 @@ struct Eyedropper final : CanvasTool {
                     copy_look(resized, node);
                     // Again, now that its letters have their size.
                     copy_look(as_seen_on(e.drawing(), node, resized), node);
-                    even_out_lines(node);
                 };
                 edit_nodes(e.drawing(), top_level_selection(e.drawing(), e.selection), copy);
             });
