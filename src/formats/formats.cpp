@@ -18,25 +18,18 @@
 #include "formats/pdf/read.h"
 #include "formats/pdf/write.h"
 #include "formats/pictures.h"
-#include "formats/place.h"
 #include "formats/plates.h"
 #include "formats/svg/read.h"
 #include "formats/svg/write.h"
 
 namespace {
 
-Result<Document> read_png(std::string_view bytes, const ReadOptions&) { return drawing_of_picture(bytes, "image/png"); }
-Result<Document> read_jpeg(std::string_view bytes, const ReadOptions&) {
-    return drawing_of_picture(bytes, "image/jpeg");
-}
-
 constexpr Format all[] = {
     {"svg", Tr("SVG"), "svg svgz", ExportKind::svg, read_svg, write_svg_file,
      can_open | can_place | also | has_editable | warns_thin},
-    {"png", Tr("PNG"), "png", ExportKind::png, read_png, write_png,
-     can_open | can_place | also | has_size | has_clear | draws_region},
-    {"jpeg", Tr("JPEG"), "jpg jpeg", ExportKind::jpeg, read_jpeg, write_jpeg,
-     can_open | can_place | also | has_size | draws_region},
+    {"png", Tr("PNG"), "png", ExportKind::png, nullptr, write_png,
+     can_place | also | has_size | has_clear | draws_region},
+    {"jpeg", Tr("JPEG"), "jpg jpeg", ExportKind::jpeg, nullptr, write_jpeg, can_place | also | has_size | draws_region},
     {"tiff", Tr("TIFF"), "tif tiff", ExportKind::tiff, nullptr, write_tiff, has_size | has_clear | draws_region},
     {"webp", Tr("WebP"), "webp", ExportKind::webp, nullptr, write_webp, also | has_size | has_clear | draws_region},
     {"pdf", Tr("PDF"), "pdf", ExportKind::pdf, read_pdf, write_pdf,

@@ -6,7 +6,6 @@
 #include "document/adopt.h"
 #include "document/assets.h"
 #include "document/bounds.h"
-#include "document/create.h"
 #include "formats/editing_data.h"
 #include "formats/formats.h"
 #include "pictures/decode.h"
@@ -43,12 +42,6 @@ Result<PlaceableContent> load_picture(const Format& format, const InputFile& fil
     auto bytes = file.read(0, file.size());
     if (!bytes) return fail(document_error::unreadable(bytes.error()));
     return placeable_picture(std::move(*bytes), std::string("image/") + format.name);
-}
-
-// As people see it.
-Point upright_size(Orientation orientation, double width, double height) {
-    const bool lies_on_its_side = orientation > 4;
-    return lies_on_its_side ? Point{height, width} : Point{width, height};
 }
 
 Node place(Document& document, const PlaceablePicture& picture, Point at) {
@@ -119,17 +112,6 @@ Node place_content_at(DocumentState& state, const PlaceableContent& content, con
         content);
 }
 
-Result<Document> drawing_of_picture(std::string_view bytes, std::string mime) {
-    const auto content = placeable_picture(std::string(bytes), std::move(mime));
-    if (!content) return fail(content.error());
-    const auto& picture = std::get<PlaceablePicture>(*content);
-    const Point size = upright_size(picture_orientation(bytes), picture.width, picture.height);
-    Document document = new_default_document();
-    document.artboards.front().rect = {0, 0, size.x, size.y};
-    add_to_layer(document, 0, place(document, picture, size / 2));
-    return document;
-}
-
 void replace_picture(Document& document, Node& picture, const PlaceablePicture& by) {
     ImageObject& image = std::get<ImageObject>(picture.kind);
     const std::string* shown = shown_asset(picture);
@@ -141,6 +123,11 @@ void replace_picture(Document& document, Node& picture, const PlaceablePicture& 
         const auto back = inverse(upright_around(center, before));
         picture.transform = picture.transform * *back * upright_around(center, after);
     }
+    // As people see it.
+    const auto upright_size = [](Orientation orientation, double width, double height) {
+        const bool lies_on_its_side = orientation > 4;
+        return lies_on_its_side ? Point{height, width} : Point{width, height};
+    };
     const Point room = upright_size(before, image.rect.width(), image.rect.height());
     const Point pixels = upright_size(before, image.pixel_width, image.pixel_height);
     const Point new_pixels = upright_size(after, by.width, by.height);

@@ -20,6 +20,5 @@ Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime);
 // A picture, or a group of all that a drawing holds, around a point. It has an id, but is not in the drawing yet.
 Node place_content_at(DocumentState& state, const PlaceableContent& content, const std::filesystem::path& path,
                       Point at);
-Result<Document> drawing_of_picture(std::string_view bytes, std::string mime);  // on a page of its size
 // Shows another picture in the same place, as upright and as wide as the one before.
 void replace_picture(Document& document, Node& picture, const PlaceablePicture& by);

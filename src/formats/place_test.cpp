@@ -52,12 +52,6 @@ TEST(Place, PhotosStandUpright) {
         EXPECT_EQ(node.transform * Point(stored.x0, stored.y0), (Point{100, 50}) + c.first_pixel) << c.name;
         EXPECT_EQ(*state.drawing.assets->begin()->second->data, file) << "the bytes stay";
         EXPECT_EQ(reset_picture_orientation(file), photo(1)) << c.name;
-
-        const auto opened = import_file(path);
-        ASSERT_TRUE(opened) << c.name << ": " << opened.error().message;
-        const Rect page = opened->artboards.at(0).rect;
-        EXPECT_EQ(page, (Rect{0, 0, c.width, c.height})) << c.name;
-        EXPECT_EQ(visible_bounds(*opened, Extent::visual), page) << c.name;
     }
 }
 

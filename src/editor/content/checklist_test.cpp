@@ -63,7 +63,7 @@ TEST_F(TaskTest, LeadsFromACircleToAnExportedLogo) {
     editor->document()->exported = true;
     editor->notify();
     EXPECT_TRUE(card().starts_with("All done.")) << card();
-    add_document(*editor, DocumentTab(DocumentState(new_default_document())));
+    add_new_document(*editor);
     EXPECT_EQ(editor->fill, Editor::first_fill) << "the colour for the badge stays with it";
 }
 

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "base/version.h"
+#include "document/create.h"
 #include "editor/editor.h"
 #include "editor/files/autosave.h"
+#include "editor/preferences.h"
 #include "editor/shown_document.h"
 #include "platform/system.h"
 
@@ -43,6 +45,12 @@ OpenDocument& add_tab(Editor& editor, DocumentTab tab, const gui::Fn<void()>& ke
 void add_document(Editor& editor, DocumentTab tab) {
     add_tab(editor, std::move(tab));
     switch_document(editor, editor.tabs.size() - 1);
+}
+
+void add_new_document(Editor& editor) {
+    DocumentState drawing(new_default_document());
+    drawing.settings.edit().units = preferences().units;
+    add_document(editor, DocumentTab(std::move(drawing)));
 }
 
 void close_document(Editor& editor, std::uint32_t number) {

@@ -20,4 +20,5 @@ std::filesystem::path samples_folder();
 void add_document(Editor& editor, DocumentTab tab);
 // The same without showing it. `kept` is called once a copy of its unsaved work is on the disk.
 OpenDocument& add_tab(Editor& editor, DocumentTab tab, const gui::Fn<void()>& kept = {});
+void add_new_document(Editor& editor);                      // an empty page
 void close_document(Editor& editor, std::uint32_t number);  // without asking

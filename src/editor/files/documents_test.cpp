@@ -12,7 +12,7 @@ TEST(Documents, NeverInfluenceEachOther) {
     const auto box = [](double x) { return Node{.kind = ShapeObject{RectShape{{x, 0, x + 10, 10}}}}; };
     TestEditor editor({box(100), box(200), box(300)});
     editor.open_canvas();
-    add_document(*editor, DocumentTab(DocumentState(new_default_document())));
+    add_new_document(*editor);
     edit(*editor, tr("Paste"), [&](Edit& e) {
         for (const double x : {100, 200, 300}) {
             Node node = box(x);

@@ -425,10 +425,8 @@ TEST_F(Files, PicturesArePlacedInTheMiddleOfTheView) {
 
     close_document(*editor, editor->document()->number);
     stage.drop_files(stage.reach("vector"), {folder.path / "dot.PNG"});
-    stage.settle();
-    EXPECT_EQ(editor->document()->title, "dot.PNG");
-    EXPECT_EQ(editor.drawing().artboards[0].rect, (Rect{0, 0, 2, 2})) << "without a drawing, it becomes one";
-    EXPECT_TRUE(editor->document()->needs_save_as);
+    stage.click("toast-action");
+    EXPECT_EQ(editor.step(), "Place") << "a picture is no drawing, but can become part of a new one";
 }
 
 TEST_F(Files, AutosaveWaitsForAPauseButNeverTooLong) {

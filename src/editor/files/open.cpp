@@ -110,6 +110,21 @@ void open_file(Editor& editor, const fs::path& path) {
         .then(gui::Weak<Editor>(editor), finish);
 }
 
+// Pictures are no drawings, but can become part of one.
+static void refuse(Editor& editor, std::vector<fs::path> files) {
+    Toast toast{.message = document_error::unsupported, .sticky = true, .joins = true};
+    std::erase_if(files, [](const fs::path& file) {
+        const Format* format = format_of(file);
+        return !format || !(format->flags & can_place);
+    });
+    const auto place_all = [files](Editor& editor) {
+        if (!editor.document()) add_new_document(editor);
+        place_files(editor, files);
+    };
+    if (!files.empty()) toast.action = {tr("Place"), on(editor, place_all)};
+    show_toast(std::move(toast));
+}
+
 void open_files(Editor& editor, const std::vector<fs::path>& files) {
     std::vector<fs::path> others;
     for (const fs::path& file : files)
@@ -118,10 +133,10 @@ void open_files(Editor& editor, const std::vector<fs::path>& files) {
         else
             others.push_back(file);
     if (others.empty()) return;
-    find_existing(editor, others, [others](Editor& editor, const std::vector<fs::path>& refused) {
+    find_existing(editor, others, [others](Editor& editor, std::vector<fs::path> refused) {
         for (const fs::path& file : others)
             if (std::ranges::find(refused, file) == refused.end()) open_file(editor, file);  // which says so
-        if (!refused.empty()) show_toast({.message = document_error::unsupported, .sticky = true, .joins = true});
+        if (!refused.empty()) refuse(editor, std::move(refused));
     });
 }
 

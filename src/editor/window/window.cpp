@@ -23,7 +23,7 @@ static void take_files(Editor& editor, const DroppedFiles& files) {
     std::vector<std::filesystem::path> pictures, others;
     for (const std::filesystem::path& file : files.paths) {
         const Format* format = format_of(file);
-        const bool is_picture = format && format->flags & can_place && format->flags & has_size;
+        const bool is_picture = format && format->flags & can_place && !(format->flags & can_open);
         (editor.document() && is_picture ? pictures : others).push_back(file);
     }
     place_files(editor, pictures);

@@ -109,7 +109,7 @@ TEST_F(WindowTest, TheNoticeOfADeletionTakesBackNothingElse) {
     editor->select({2});
     stage.key("delete");
     EXPECT_TRUE(stage.text("toast").starts_with("Deleted 1 object.")) << stage.text("toast");
-    add_document(*editor, DocumentTab(DocumentState(new_default_document())));
+    add_new_document(*editor);
     stage.click("toast-action");
     EXPECT_EQ(objects(), 3u);
 
