@@ -7,7 +7,6 @@
 #include <unordered_map>
 
 #include "base/parallel.h"
-#include "document/assets.h"
 #include "document/references.h"
 #include "document/text/text_styles.h"
 #include "document/tree.h"

@@ -14,7 +14,7 @@ Color Paint::sample_color() const {
                 return Color{0.5f, 0.5f, 0.5f, 1};
             },
         },
-        static_cast<const variant&>(*this));
+        *this);
 }
 
 PaintItem::PaintItem() = default;

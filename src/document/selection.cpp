@@ -1,6 +1,5 @@
 #include "document/selection.h"
 
-#include "document/effects/effects.h"
 #include "text/characters.h"
 
 namespace {

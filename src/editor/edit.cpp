@@ -1,7 +1,5 @@
 #include "editor/edit.h"
 
-#include <algorithm>
-
 #include "document/selection.h"
 #include "editor/editor.h"
 #include "editor/entered_group.h"

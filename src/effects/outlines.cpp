@@ -188,17 +188,6 @@ CombineOp combine_op(CompoundOp op) {
 
 }  // namespace
 
-template <class... Kinds>
-static bool is_one_of(const Effect& effect) {
-    return (std::holds_alternative<Kinds>(effect) || ...);
-}
-bool needs_outlines(const Effect& effect) {
-    return is_one_of<RoundCornersEffect, RoughenEffect, ZigZagEffect, PuckerBloatEffect, OffsetEffect, WarpEffect,
-                     BrushEffect, EnvelopeEffect, Turn3dEffect>(effect);
-}
-
-bool bends(const Effect& effect) { return is_one_of<WarpEffect, EnvelopeEffect, Turn3dEffect>(effect); }
-
 void change_outlines(Node& node, const OutlineChange& change, const OutlineChange& windows) {
     if (auto changed = with_changed_outlines(node, {}, change, windows)) node = std::move(*changed);
 }

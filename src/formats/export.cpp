@@ -15,7 +15,6 @@
 #include "effects/rasterize.h"
 #include "formats/editing_data.h"
 #include "formats/svg/read.h"
-#include "render/pictures.h"
 #include "render/ready.h"
 #include "text/characters.h"
 

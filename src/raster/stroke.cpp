@@ -169,7 +169,7 @@ void Stroker::outline(Shape shape, const StrokeStyle& style, const Rect& near, O
     end_cap_ = style.end_cap;
     for (const Piece& piece : shape) {
         Transform t = piece.to_pixels;
-        double scale = std::sqrt(std::abs(t.determinant()));
+        double scale = t.scale();
         half_ = style.width / 2 * scale;
         if (!(half_ > 0) || !(half_ < 1e9)) continue;
         // A slanted pen draws where it is round; `slant` leads from there to the pixels.

@@ -1,7 +1,6 @@
 // From places in a text to places on the page, and back.
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"

@@ -10,7 +10,6 @@
 #include "editor/editor.h"
 #include "editor/entered_group.h"
 #include "editor/preferences.h"
-#include "render/region.h"
 #include "ui/appearance.h"
 
 using gui::El;

@@ -4,7 +4,6 @@
 #include "document/commands/fades.h"
 #include "document/commands/pieces.h"
 #include "document/paints.h"
-#include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/needs.h"
 #include "editor/commands/text.h"

@@ -5,7 +5,6 @@
 #include "document/commands/arrange.h"
 #include "document/commands/path_commands.h"
 #include "document/commands/symbols.h"
-#include "document/effects/effects.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/crop_marks.h"

@@ -1,7 +1,5 @@
 #include "editor/commands/edit.h"
 
-#include <algorithm>
-
 #include "document/commands/arrange.h"
 #include "document/commands/path_commands.h"
 #include "document/selection.h"

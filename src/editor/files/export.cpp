@@ -1,6 +1,5 @@
 #include "editor/files/export.h"
 
-#include <algorithm>
 #include <set>
 
 #include "base/without_links.h"

@@ -1,6 +1,5 @@
 #include "editor/inspector/styles.h"
 
-#include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/in_use.h"
 #include "document/selection.h"

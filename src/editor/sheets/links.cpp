@@ -1,12 +1,10 @@
 // The linked pictures of a drawing, and what became of their files.
 #include "editor/files/links.h"
 
-#include "base/utf8.h"
 #include "editor/actions.h"
 #include "editor/commands/view.h"
 #include "editor/controls/sheet.h"
 #include "gui/kit/controls.h"
-#include "gui/kit/theme.h"
 #include "ui/colors.h"
 #include "ui/type_scale.h"
 

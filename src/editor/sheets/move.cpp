@@ -4,7 +4,6 @@
 #include <set>
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
 #include "document/selection.h"
 #include "editor/actions.h"

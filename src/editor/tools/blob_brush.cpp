@@ -1,7 +1,6 @@
 // The brush that paints filled shapes.
 #include <algorithm>
 
-#include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
 #include "document/hits.h"
 #include "editor/canvas/overlay.h"

@@ -1,7 +1,6 @@
 // The curve pen: a smooth curve flows through the points that are clicked.
 #include <algorithm>
 
-#include "document/commands/arrange.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
 #include "editor/editor.h"

@@ -1,5 +1,4 @@
 // The tool that selects what a loop is drawn around: objects, and their points in it.
-#include <algorithm>
 #include <unordered_set>
 
 #include "document/bounds.h"

@@ -1,8 +1,5 @@
 #include "editor/tools/pen.h"
 
-#include <algorithm>
-
-#include "document/commands/arrange.h"
 #include "editor/actions.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
@@ -14,7 +11,6 @@
 #include "editor/tools/ink.h"
 #include "editor/tools/point_hits.h"
 #include "gui/kit/controls.h"
-#include "ui/tip.h"
 #include "ui/toast.h"
 
 extern const ToolKind pen_tool, add_point_tool, delete_point_tool, convert_point_tool;

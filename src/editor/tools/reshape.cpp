@@ -7,7 +7,6 @@
 #include "editor/controls/context_bar.h"
 #include "editor/edit.h"
 #include "editor/tools/point_hits.h"
-#include "geometry/path_bounds.h"
 
 namespace {
 

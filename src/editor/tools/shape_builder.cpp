@@ -1,5 +1,4 @@
 // The tool that joins and removes parts of overlapping shapes.
-#include <algorithm>
 
 #include "document/bounds.h"
 #include "document/commands/arrange.h"

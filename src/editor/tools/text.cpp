@@ -4,8 +4,6 @@
 #include "document/commands/appearance.h"
 #include "document/commands/path_commands.h"
 #include "document/hits.h"
-#include "document/text/text_edit.h"
-#include "document/text/text_layout.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/picked.h"
 #include "editor/canvas/text_edit.h"

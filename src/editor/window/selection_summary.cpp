@@ -1,6 +1,5 @@
 #include "editor/window/selection_summary.h"
 
-#include "document/tree.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
 

@@ -1,5 +1,4 @@
 // Clip paths and markers.
-#include <algorithm>
 #include <numbers>
 
 #include "document/text/text_layout.h"

@@ -1,8 +1,6 @@
 // Pictures that the file holds itself. Nothing outside of it is read.
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "base/base64.h"
 #include "base/file_url.h"
 #include "document/assets.h"

@@ -1,7 +1,6 @@
 #include "formats/svg/style.h"
 
 #include <algorithm>
-#include <charconv>
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include <numbers>
 
 #include "document/text/text_layout.h"
-#include "text/characters.h"
 
 namespace {
 

@@ -1,7 +1,5 @@
 #include "gui/core/entity.h"
 
-#include <algorithm>
-
 #include "gui/core/event_loop.h"
 
 namespace gui {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
 #include "gui/window/painter.h"
 #include "gui/window/window_parts.h"

@@ -1,6 +1,5 @@
 #include "gui/kit/number_field.h"
 
-#include <charconv>
 #include <cmath>
 
 #include "base/numbers.h"

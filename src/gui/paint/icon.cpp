@@ -9,7 +9,6 @@
 #include "geometry/path_data.h"
 #include "geometry/shape.h"
 #include "geometry/stroke_outline.h"
-#include "gui/element/element_parts.h"
 
 // All icons and the logo, each after a line with its name: "==> path/name.svg <==".
 asm(".section .rodata\ngui_icons: .incbin \"icons.txt\"\n.byte 0\n.text");

@@ -1,8 +1,6 @@
 // One lesson, from its title to the way to its neighbours.
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "gui/kit/controls.h"
 #include "shell/learn/markup.h"
 #include "shell/learn/panel.h"

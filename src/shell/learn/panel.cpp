@@ -6,7 +6,6 @@
 
 #include "editor/content/demos.h"
 #include "gui/kit/popover.h"
-#include "gui/kit/theme.h"
 #include "text/characters.h"
 #include "ui/colors.h"
 #include "ui/empty_state.h"
