@@ -9,9 +9,9 @@ static std::span<const Action> application() {
         {"shell::OpenSettings",
          tr("Settings…"),
          everywhere("ctrl-,"),
-         {"Preferences, Options"},
+         {},
          [](Editor& editor, const Action&, std::size_t) { open_settings(editor); }},
-        {"shell::CheckForUpdates", tr("Check for Updates…"), {}, {"Updates"}, runs<check_for_updates>},
+        {"shell::CheckForUpdates", tr("Check for Updates…"), {}, {}, runs<check_for_updates>},
     };
     return rows;
 }

@@ -179,12 +179,7 @@ std::span<const Action> artboard_actions() {
          {"Next Artboard"},
          runs<step_artboard<1>>,
          has_artboard<1>},
-        {"vector::ToArtboards",
-         tr("Turn Shapes into Artboards"),
-         {},
-         {"Convert to Artboards"},
-         edits<turn_into_artboards>,
-         has_selection},
+        {"vector::ToArtboards", tr("Turn Shapes into Artboards"), {}, {}, edits<turn_into_artboards>, has_selection},
     };
     return rows;
 }

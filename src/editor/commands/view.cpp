@@ -145,14 +145,12 @@ std::span<const Action> view_actions() {
          has_document,
          {},
          shows_outlines},
-        switches<&Preferences::pixel_preview>(
-            "vector::TogglePixelPreview", tr("Pixel Preview"), window("ctrl-alt-y"), {"Pixel Preview"}),
-        switches<&Preferences::snap_pixels>("vector::ToggleSnapPixels", tr("Snap to Pixels"), {}, {"Snap to Pixel"}),
+        switches<&Preferences::pixel_preview>("vector::TogglePixelPreview", tr("Pixel Preview"), window("ctrl-alt-y")),
+        switches<&Preferences::snap_pixels>("vector::ToggleSnapPixels", tr("Snap to Pixels")),
         switches<&Preferences::transparency_grid>(
-            "vector::ToggleTransparencyGrid", tr("Checkerboard for See-Through"), window("ctrl-shift-d"),
-            {"Transparency Grid"}),
+            "vector::ToggleTransparencyGrid", tr("Checkerboard for See-Through"), window("ctrl-shift-d")),
         switches<&Preferences::bounding_box>(
-            "vector::ToggleBoundingBox", tr("Selection Frame"), window("ctrl-shift-b"), {"Bounding Box"}),
+            "vector::ToggleBoundingBox", tr("Selection Frame"), window("ctrl-shift-b")),
         switches<&Preferences::rulers>("vector::ToggleRulers", tr("Rulers"), window("ctrl-r"), {"Rulers"}),
         switches<&Preferences::grid>("vector::ToggleGrid", tr("Grid"), window("ctrl-'"), {"Show Grid"}),
         switches<&Preferences::snap_grid>(

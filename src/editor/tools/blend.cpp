@@ -38,7 +38,6 @@ extern const ToolKind blend_tool{
     .id = "blend",
     .command = "vector::ToolBlend",
     .keys = canvas("w"),
-    .find = {"Blend Tool"},
     .icon = "route",
     .label = tr("Blend", "tool"),
     .name = tr("Blend"),

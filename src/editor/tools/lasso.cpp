@@ -52,7 +52,6 @@ extern const ToolKind lasso_tool{
     .id = "lasso",
     .command = "vector::ToolLasso",
     .keys = canvas("q"),
-    .find = {"Lasso Tool"},
     .icon = "lasso",
     .label = tr("Loop", "tool"),
     .name = tr("Loop select"),

@@ -49,7 +49,6 @@ struct Measure final : CanvasTool {
 extern const ToolKind measure_tool{
     .id = "measure",
     .command = "vector::ToolMeasure",
-    .find = {"Measure Tool"},
     .icon = "ruler",
     .label = tr("Measure", "tool"),
     .name = tr("Measure"),

@@ -112,7 +112,6 @@ struct FixPaths final : CanvasTool {
 extern const ToolKind path_fix_tool{
     .id = "path-fix",
     .command = "vector::ToolPathFix",
-    .find = {"Smooth Tool, Path Eraser Tool, Join Tool"},
     .icon = "spline-pointer",
     .label = tr("Fix", "tool"),
     .name = tr("Fix paths"),

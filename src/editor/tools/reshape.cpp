@@ -211,7 +211,6 @@ extern const ToolKind reshape_tool{
     .id = "reshape",
     .command = "vector::ToolReshape",
     .keys = canvas("shift-r"),
-    .find = {"Warp Tool, Twirl, Pucker, Bloat"},
     .icon = "line-squiggle",
     .label = tr("Reshape", "tool"),
     .name = tr("Reshape brush"),

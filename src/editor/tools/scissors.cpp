@@ -202,7 +202,6 @@ extern const ToolKind scissors_tool{
 extern const ToolKind knife_tool{
     .id = "knife",
     .command = "vector::ToolKnife",
-    .find = {"Knife Tool", tr("Knife")},
     .hint = tr("Drag across shapes to cut them."),
     .shapes_only = true,
     .button = &scissors_tool,

@@ -250,7 +250,6 @@ extern const ToolKind select_tool{
 extern const ToolKind group_select_tool{
     .id = "group-select",
     .command = "vector::ToolGroupSelect",
-    .find = {"Group Selection Tool"},
     .icon = "group",
     .label = tr("Inside", "tool"),
     .name = tr("Select inside groups"),

@@ -193,7 +193,6 @@ extern const ToolKind line_tool{
 extern const ToolKind arc_tool{
     .id = "arc",
     .command = "vector::ToolArc",
-    .find = {"Arc Tool", tr("Arc")},
     .hint = hint,
     .button = &rect_tool,
     .make = new_tool<ShapeTool, ShapeKind::arc>,
@@ -201,7 +200,6 @@ extern const ToolKind arc_tool{
 extern const ToolKind spiral_tool{
     .id = "spiral",
     .command = "vector::ToolSpiral",
-    .find = {"Spiral Tool", tr("Spiral")},
     .hint = hint,
     .button = &rect_tool,
     .make = new_tool<ShapeTool, ShapeKind::spiral>,
@@ -209,7 +207,6 @@ extern const ToolKind spiral_tool{
 extern const ToolKind grid_tool{
     .id = "grid",
     .command = "vector::ToolGrid",
-    .find = {"Rectangular Grid Tool", tr("Grid")},
     .hint = hint,
     .button = &rect_tool,
     .make = new_tool<ShapeTool, ShapeKind::grid>,
@@ -217,7 +214,6 @@ extern const ToolKind grid_tool{
 extern const ToolKind polar_grid_tool{
     .id = "polar-grid",
     .command = "vector::ToolPolarGrid",
-    .find = {"Polar Grid Tool", tr("Round grid")},
     .hint = hint,
     .button = &rect_tool,
     .make = new_tool<ShapeTool, ShapeKind::polar_grid>,

@@ -260,7 +260,6 @@ extern const ToolKind reflect_tool{
     .id = "reflect",
     .command = "vector::ToolReflect",
     .keys = canvas("o"),
-    .find = {"Reflect Tool", tr("Mirror")},
     .hint = tr("Click to set the middle. Drag to mirror. Shift keeps 45° steps. Alt-click to type an angle."),
     .button = &rotate_tool,
     .make = new_tool<TransformTool, &reflect_tool>,
@@ -268,7 +267,6 @@ extern const ToolKind reflect_tool{
 extern const ToolKind shear_tool{
     .id = "shear",
     .command = "vector::ToolShear",
-    .find = {"Shear Tool", tr("Slant")},
     .hint = tr("Click to set the middle. Drag across to slant sideways, up or down to slant upright edges. Shift keeps "
                "15° steps. Alt-click to type an angle."),
     .button = &rotate_tool,

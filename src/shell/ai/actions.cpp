@@ -28,7 +28,6 @@ std::span<const Action> ai_connect_actions() {
          .label_now = toggle_label},
         {.name = "shell::AiConnectSettings",
          .label = tr("AI Connect Settings…"),
-         .find = {"Assistants"},
          .run = runs<open_page>,
          .can = is_there},
     };
