@@ -32,6 +32,7 @@ El TitleBar::render(Window& window) const {
                              .hugs = !title});  // else both sides are as wide, and the title stands in the middle
     return row()
         .id("title-bar")
+        .pane()
         .size(full, 40)
         .shrink(0)
         .items(Center)

@@ -31,6 +31,7 @@ public:
 
 private:
     using Parts = std::vector<AccessiblePart>;
+    void add_notice(Parts& now);
     void tell_gone(const Parts& now);
     void tell_new(const Parts& before);
     void tell_changes(const AccessiblePart& before, const AccessiblePart& now);
@@ -41,6 +42,7 @@ private:
     std::map<std::uint64_t, unsigned> interfaces_;  // Qt's numbers for them
     std::uint64_t focused_ = 0;
     int caret_ = 0;  // in the focused text
+    std::string notice_;
 };
 
 }  // namespace gui
