@@ -26,6 +26,7 @@ private:
     void turn_off();
     void take(ai::ToolCall call);
     void start_next();
+    void drop_given_up();
     void handle(const ai::ToolCall& call);
     void close_question();
     void decide(Consent consent);
