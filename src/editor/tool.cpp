@@ -10,7 +10,6 @@
 // Each stands in its file.
 extern const ToolKind add_point_tool;
 extern const ToolKind arc_tool;
-extern const ToolKind artboard_tool;
 extern const ToolKind blend_tool;
 extern const ToolKind blob_brush_tool;
 extern const ToolKind brush_tool;
