@@ -4,9 +4,9 @@
 #include <functional>
 #include <thread>
 
-#include "document/commands/appearance.h"
 #include "document/create.h"
 #include "document/hits.h"
+#include "document/paints.h"
 #include "document/text/text_edit.h"
 #include "document/tree.h"
 #include "editor/actions.h"

@@ -1,7 +1,7 @@
 // The list of layers beside a drawing of 10 and of 100,000 objects: its frames must hardly differ.
 #include <benchmark/benchmark.h>
 
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/panels/layers.h"

@@ -13,3 +13,14 @@ void visit_paints(SomeNode& node, F f) {
             for (auto& run : paragraph.runs)
                 if (run.style.fill) f(*run.style.fill);
 }
+
+// Nothing but one fill, or one stroke that is a point wide.
+Appearance plain_fill(const Color& color);
+Appearance plain_stroke(const Color& color);
+
+Paint& paint_of(PaintItem& item);
+const Paint& paint_of(const PaintItem& item);
+
+// The lowest one that can be seen, or null.
+const Fill* first_visible_fill(const Appearance& appearance);
+const Stroke* first_visible_stroke(const Appearance& appearance);

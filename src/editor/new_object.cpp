@@ -1,7 +1,7 @@
 #include "editor/new_object.h"
 
-#include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
+#include "document/paints.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "raster/color_code.h"

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "effects/apply.h"
 #include "geometry/curve.h"
 

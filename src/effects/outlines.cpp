@@ -7,6 +7,7 @@
 #include "document/commands/appearance.h"
 #include "document/commands/pieces.h"
 #include "document/commands/transform.h"
+#include "document/paints.h"
 #include "effects/apply.h"
 #include "effects/sampling.h"
 #include "geometry/anchors.h"

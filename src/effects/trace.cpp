@@ -8,8 +8,8 @@
 #include <optional>
 
 #include "base/parallel.h"
-#include "document/commands/appearance.h"
 #include "document/create.h"
+#include "document/paints.h"
 #include "geometry/simplify.h"
 #include "render/region.h"
 

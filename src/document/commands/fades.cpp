@@ -1,7 +1,7 @@
 #include "document/commands/fades.h"
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 
 namespace {
 

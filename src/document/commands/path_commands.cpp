@@ -9,6 +9,7 @@
 #include "document/commands/pieces.h"
 #include "document/commands/transform.h"
 #include "document/effects/effects.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "geometry/anchors.h"
 #include "geometry/stroke_outline.h"

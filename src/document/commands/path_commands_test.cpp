@@ -3,10 +3,10 @@
 #include <gmock/gmock.h>
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/commands/pieces.h"
 #include "document/commands/trace.h"
 #include "document/drawing_testing.h"
+#include "document/paints.h"
 #include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
 

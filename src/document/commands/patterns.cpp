@@ -1,6 +1,6 @@
 #include "document/commands/patterns.h"
 
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "document/references.h"
 #include "document/selection.h"
 #include "geometry/arc.h"

@@ -6,6 +6,7 @@
 #include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
 #include "document/commands/path_commands.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "geometry/path_bounds.h"
 #include "geometry/stroke_outline.h"

@@ -3,7 +3,6 @@
 #include <unordered_set>
 
 #include "base/overloaded.h"
-#include "document/commands/appearance.h"
 #include "document/create.h"
 #include "document/paints.h"
 #include "document/tree.h"

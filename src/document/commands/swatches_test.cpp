@@ -2,8 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
+#include "document/paints.h"
+#include "document/tree.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "document/commands/trace.h"
 
 #include "document/assets.h"
-#include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
+#include "document/paints.h"
 
 std::vector<Id> apply_trace_to_image(Document& document, Id picture, const TracedImage& trace, TraceChoices choices,
                                      std::string name) {

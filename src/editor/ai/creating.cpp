@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/utf8.h"
-#include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
 #include "document/commands/symbols.h"
+#include "document/paints.h"
 #include "document/text/text_edit.h"
 #include "editor/ai/tool.h"
 #include "editor/editor.h"

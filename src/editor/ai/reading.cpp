@@ -4,6 +4,7 @@
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/commands/symbols.h"
+#include "document/paints.h"
 #include "document/text/text_edit.h"
 #include "editor/ai/tool.h"
 #include "editor/editor.h"

@@ -2,8 +2,8 @@
 
 #include "document/assets.h"
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/effects/effects.h"
+#include "document/paints.h"
 #include "document/text/text_edit.h"
 #include "editor/ai/tool.h"
 #include "editor/editor_testing.h"

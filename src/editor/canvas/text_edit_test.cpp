@@ -4,7 +4,7 @@
 
 #include "base/utf8.h"
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "document/text/text_edit.h"
 #include "editor/actions.h"
 #include "editor/commands/colors.h"

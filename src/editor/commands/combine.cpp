@@ -4,10 +4,11 @@
 #include <functional>
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
 #include "document/commands/path_commands.h"
 #include "document/commands/pieces.h"
+#include "document/effects/effects.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/needs.h"

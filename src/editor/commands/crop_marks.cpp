@@ -1,7 +1,7 @@
 #include "editor/commands/crop_marks.h"
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/edit.h"
 #include "editor/new_object.h"
 

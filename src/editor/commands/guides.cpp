@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/editor.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
+#include "document/paints.h"
 #include "editor/editor_testing.h"
 #include "geometry/path_testing.h"
 

@@ -6,6 +6,7 @@
 #include "document/commands/appearance.h"
 #include "document/commands/path_commands.h"
 #include "document/commands/pieces.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/combine.h"

@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
+#include "document/paints.h"
 #include "editor/editor_testing.h"
 #include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"

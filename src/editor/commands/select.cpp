@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/canvas/text_edit.h"

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "document/text/text_edit.h"
+#include "document/tree.h"
 #include "editor/content/tasks.h"
 #include "editor/editor.h"
 #include "editor/preferences.h"

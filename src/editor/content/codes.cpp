@@ -7,7 +7,7 @@
 
 #include "base/texts.h"
 #include "base/utf8.h"
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "geometry/path_bounds.h"
 #include "text/characters.h"
 

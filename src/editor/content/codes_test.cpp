@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/sheets/code.h"

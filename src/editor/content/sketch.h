@@ -8,8 +8,8 @@
 
 #include "base/texts.h"
 #include "base/units.h"
-#include "document/commands/appearance.h"
 #include "document/create.h"
+#include "document/paints.h"
 
 inline constexpr double mm = points_in(LengthUnit::millimetres);
 

@@ -4,7 +4,7 @@
 
 #include "document/assets.h"
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/editor_testing.h"
 #include "pictures/encode.h"
 

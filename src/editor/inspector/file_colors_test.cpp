@@ -4,6 +4,7 @@
 
 #include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
+#include "document/paints.h"
 #include "editor/commands/edit.h"
 #include "editor/editor_testing.h"
 #include "gui/test/described.h"

@@ -2,6 +2,7 @@
 
 #include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
+#include "document/paints.h"
 #include "editor/actions.h"
 #include "editor/commands/colors.h"
 #include "editor/editor_testing.h"

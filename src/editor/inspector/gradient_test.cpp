@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "document/commands/appearance.h"
 #include "document/commands/transform.h"
 #include "document/drawing_testing.h"
+#include "document/paints.h"
 #include "editor/editor_testing.h"
 #include "gui/test/described.h"
 

@@ -5,7 +5,8 @@
 
 #include "base/numbers.h"
 #include "base/parallel.h"
-#include "document/commands/appearance.h"
+#include "document/paints.h"
+#include "document/tree.h"
 #include "editor/controls/rows.h"
 #include "editor/inspector/mixer.h"
 #include "editor/labels.h"

@@ -1,6 +1,7 @@
 #include "editor/inspector/inspector.h"
 
 #include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/commands/text.h"
 #include "editor/inspector/align.h"
 #include "editor/inspector/blend.h"

@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
+#include "document/paints.h"
 #include "editor/commands/colors.h"
 #include "editor/commands/edit.h"
 #include "editor/commands/looks.h"

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "document/commands/appearance.h"
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
 

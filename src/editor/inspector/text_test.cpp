@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/commands/colors.h"
 #include "editor/edit.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/editor_testing.h"
 #include "gui/test/described.h"
 

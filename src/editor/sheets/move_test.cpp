@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "editor/editor_testing.h"
 #include "editor/files/documents.h"
 #include "editor/tool.h"

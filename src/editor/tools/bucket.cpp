@@ -3,6 +3,7 @@
 #include "document/commands/appearance.h"
 #include "document/commands/pieces.h"
 #include "document/hits.h"
+#include "document/paints.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/tool.h"

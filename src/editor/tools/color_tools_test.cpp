@@ -1,7 +1,7 @@
 // The tools that take over, compare, fade and blend the colors of what they click.
 #include <gtest/gtest.h>
 
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/editor_testing.h"
 #include "editor/tool.h"
 

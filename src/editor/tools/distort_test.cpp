@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/editor_testing.h"
 #include "editor/tool.h"
 #include "geometry/path_bounds.h"

@@ -3,8 +3,8 @@
 
 #include "base/parallel.h"
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/hits.h"
+#include "document/paints.h"
 #include "editor/canvas/overlay.h"
 #include "editor/edit.h"
 #include "editor/editor.h"

@@ -5,6 +5,7 @@
 #include "document/commands/appearance.h"
 #include "document/commands/transform.h"
 #include "document/hits.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "document/text/text_edit.h"
 #include "editor/canvas/picked.h"

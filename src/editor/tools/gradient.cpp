@@ -1,6 +1,7 @@
 // The tool that sets where a color fade begins and ends.
 #include "document/commands/appearance.h"
 #include "document/commands/pieces.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "editor/canvas/overlay.h"
 #include "editor/commands/needs.h"

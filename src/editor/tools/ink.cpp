@@ -1,7 +1,7 @@
 #include "editor/tools/ink.h"
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/canvas/overlay.h"
 #include "editor/editor.h"
 #include "editor/new_object.h"

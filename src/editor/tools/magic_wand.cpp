@@ -3,7 +3,7 @@
 #include <cmath>
 #include <unordered_set>
 
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "editor/controls/context_bar.h"
 #include "editor/editor.h"

@@ -3,9 +3,9 @@
 #include <ranges>
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/commands/pieces.h"
 #include "document/hits.h"
+#include "document/paints.h"
 #include "editor/commands/combine.h"
 #include "editor/controls/context_bar.h"
 #include "editor/edit.h"

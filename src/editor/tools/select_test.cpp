@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/commands/arrange.h"
+#include "document/paints.h"
 #include "editor/canvas/overlay.h"
 #include "editor/editor_testing.h"
 #include "editor/preferences.h"

@@ -1,9 +1,9 @@
 // The text tool: text at a point, in a box, in a shape or along a path; and the words of texts that are there.
 #include "editor/commands/text.h"
 
-#include "document/commands/appearance.h"
 #include "document/commands/path_commands.h"
 #include "document/hits.h"
+#include "document/paints.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/picked.h"
 #include "editor/canvas/text_edit.h"

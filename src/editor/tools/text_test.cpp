@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "document/text/text_edit.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/editor_testing.h"

@@ -5,6 +5,7 @@
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/hits.h"
+#include "document/paints.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/tool.h"

@@ -5,7 +5,7 @@
 #include <functional>
 #include <map>
 
-#include "document/commands/appearance.h"
+#include "document/paints.h"
 #include "editor/actions.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"

@@ -4,8 +4,8 @@
 
 #include "document/assets.h"
 #include "document/bounds.h"
-#include "document/commands/appearance.h"
 #include "document/create.h"
+#include "document/paints.h"
 #include "formats/pdf/read.h"
 #include "formats/pixels_testing.h"
 #include "pictures/encode.h"

@@ -7,8 +7,8 @@
 #include <set>
 
 #include "base/base64.h"
-#include "document/commands/appearance.h"
 #include "document/create.h"
+#include "document/paints.h"
 #include "document/tree.h"
 #include "formats/editing_data.h"
 #include "formats/export.h"
