@@ -1,7 +1,6 @@
 #include "document/commands/appearance.h"
 
 #include "base/parallel.h"
-#include "document/commands/transform.h"
 #include "document/paints.h"
 #include "document/selection.h"
 #include "document/text/text_edit.h"
@@ -131,23 +130,6 @@ Appearance look_of_letters(const TextObject& text, const CharStyle& letters) {
 Stroke* stroke_to_change(Appearance& appearance) {
     const auto found = find_shown<Stroke>(appearance);
     return found == appearance.items.end() ? nullptr : &std::get<Stroke>(*found);
-}
-
-std::optional<Node> visible_look(const Node& node) {
-    if (const Appearance* look = appearance(node))
-        return Node{.opacity = node.opacity,
-                    .blend = node.blend,
-                    .kind = PathObject{.appearance = transformed(node.transform, *look)}};
-    const Nodes* inside = children(node);
-    for (std::size_t i = inside ? inside->size() : 0; i-- != 0;) {
-        auto look = (*inside)[i]->visible ? visible_look(*(*inside)[i]) : std::nullopt;
-        if (!look) continue;
-        look->opacity *= node.opacity;
-        if (node.blend != BlendMode::normal) look->blend = node.blend;
-        *appearance(*look) = transformed(node.transform, std::move(*appearance(*look)));
-        return look;
-    }
-    return {};
 }
 
 void set_fill(Appearance& appearance, std::optional<Paint> paint) {
