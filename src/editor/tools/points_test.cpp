@@ -117,6 +117,9 @@ TEST(Direct, TakesHoldOfPointsOfUnselectedObjects) {
     editor->select({});
     editor.drag({200, 100}, {210, 80});
     EXPECT_EQ(editor.path(), "M100,200 C100,150 160,80 210,80 C260,80 300,150 300,200");
+    editor->select({});
+    editor.click({210, 80}, {.alt = true});
+    EXPECT_EQ(editor.path(), "M100,200 C100,150 210,80 210,80 C210,80 300,150 300,200");
 }
 
 TEST(Direct, LeavesLockedObjectsAlone) {
