@@ -6,7 +6,9 @@
 using namespace gui;
 
 El list_row(El row, bool is_chosen, Press press, Fn<void()> rename) {
-    row.items(Center).radius(6).cursor(Cursor::hand).focus_ring(keyboard_ring()).checked(is_chosen);
+    row.items(Center).radius(6).cursor(Cursor::hand).checked(is_chosen);
+    // The ring runs inside, as lists cut what reaches beyond their rows.
+    row.border(2, transparent).focus_ring(look().border_color(colors().focus_ring));
     if (is_chosen)
         row.bg(colors().accent_tint);
     else
