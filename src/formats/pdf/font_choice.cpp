@@ -152,7 +152,7 @@ PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font) {
     const PdfObject base = file.get(font, "BaseFont");
     std::string name = mended_utf8(base.name() ? *base.name() : "Helvetica");
     if (const std::size_t tag = name.rfind('+'); tag != name.npos) name.erase(0, tag + 1);
-    if (name.ends_with("-Identity-H")) name.resize(name.size() - 11);
+    if (name.ends_with("-Identity-H") || name.ends_with("-Identity-V")) name.resize(name.size() - 11);
     const std::string family = name.substr(0, name.find_first_of(",-"));
     const std::string face = lower_case(std::string_view(name).substr(family.size()));
     const std::string lower = lower_case(name);
