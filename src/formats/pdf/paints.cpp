@@ -157,16 +157,16 @@ int PdfDrawing::put_shading(const Gradient& gradient, bool alpha) {
             function, fmt::format("/FunctionType 3\n/Domain [0 1]\n/Functions [{}]\n/Bounds [{}]\n/Encode [{}]\n",
                                   functions, bounds, encode));
     }
-    const Point s = gradient.start, e = gradient.end;
     const bool linear = gradient.kind == GradientKind::linear;
     std::string coords;
     if (linear) {
-        const Point from = lerp(s, e, first), to = lerp(s, e, end);
+        const Point from = lerp(gradient.start, gradient.end, first), to = lerp(gradient.start, gradient.end, end);
         coords = pdf_array({from.x, from.y, to.x, to.y});
-    } else {
-        const Point focus = gradient.focus.value_or(s);
-        const double radius = distance(s, e);
-        coords = pdf_array({focus.x, focus.y, first * radius, s.x, s.y, end * radius});
+    } else {  // circles move away from the focus as they grow
+        const Point focus = gradient.focus.value_or(gradient.start);
+        const Point from = lerp(focus, gradient.start, first), to = lerp(focus, gradient.start, end);
+        const double radius = distance(gradient.start, gradient.end);
+        coords = pdf_array({from.x, from.y, first * radius, to.x, to.y, end * radius});
     }
     return objects_.put(fmt::format(
         "/ShadingType {}\n/Coords {}\n/ColorSpace /DeviceRGB\n/Function {}\n/Extend [true true]\n", linear ? 2 : 3,

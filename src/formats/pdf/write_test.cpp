@@ -91,12 +91,26 @@ TEST(PdfWriter, GradientsRepeatAsOftenAsTheirShapeNeeds) {
     }
 }
 
-TEST(PdfWriter, GradientsMayJumpWhereTheyBeginAndEnd) {
+TEST(PdfWriter, GradientsBeginAndEndWhereTheirStopsAre) {
     const Color red{1, 0, 0, 1}, green{0, 1, 0, 1}, blue{0, 0, 1, 1};
-    const Gradient jumps{.start = {3, 0}, .end = {6, 0}, .stops = {{0, red}, {0, green}, {1, green}, {1, blue}}};
-    Document document = page({0, 0, 9, 9});
-    add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{0, 0, 9, 9}, {}}, {{Fill{.paint = jumps}}}}});
-    EXPECT_EQ(first_row(*read_pdf(write_pdf(document, {}), {}), {0, 0, 9, 1}), "rrrgggbbb");
+    const struct {
+        Gradient gradient;
+        const char* row;
+    } cases[] = {
+        {{.start = {3, 0}, .end = {6, 0}, .stops = {{0, red}, {0, green}, {1, green}, {1, blue}}}, "rrrgggbbb"},
+        {{.kind = GradientKind::radial,
+          .start = {6, 0.5},
+          .end = {12, 0.5},
+          .focus = Point{2, 0.5},
+          .stops = {{0.5f, red}, {0.51f, blue}}},
+         "brrrrrrbb"},
+    };
+    for (const auto& c : cases) {
+        Document document = page({0, 0, 9, 9});
+        add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{0, 0, 9, 9}, {}}, {{Fill{.paint = c.gradient}}}}});
+        EXPECT_EQ(first_row(document, {0, 0, 9, 1}), c.row);
+        EXPECT_EQ(first_row(*read_pdf(write_pdf(document, {}), {}), {0, 0, 9, 1}), c.row);
+    }
 }
 
 TEST(PdfWriter, SeeThroughPartsOfPatternsShowFarFromTheirTile) {
