@@ -275,11 +275,12 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& contex
     const auto* group = std::get_if<Group>(&work.object.kind);
     if (!group) return;
     std::vector<FilledPath> outlines;
-    const Node* style = nullptr;
+    std::optional<Node> style;
     for (const auto& child : group->children) {
         if (!child->visible) continue;
-        if (!style || effect.op != CompoundOp::minus_front) style = &*child;
-        if (auto area = node_area(*child, {}, context.outlines)) outlines.push_back(std::move(*area));
+        Node seen = seen_parts(*child);
+        if (auto area = node_area(seen, {}, context.outlines)) outlines.push_back(std::move(*area));
+        if (!style || effect.op != CompoundOp::minus_front) style = std::move(seen);
     }
     if (outlines.empty() || outlines.size() > most_combined_shapes || context.outlines.left < 0) return;
     if (outlines.size() > 1) {

@@ -7,6 +7,11 @@
 // Without a fill, such as a pencil's. It bounds no area.
 bool is_open_line(const Node& node);
 
+// What has neither fill nor stroke, such as the frames of icons, has no part in what is seen. Only where all is like that,
+// it stays.
+void leave_out_unseen(const Document& document, std::vector<Id>& ids);
+Node seen_parts(const Node& node);
+
 // An object, with only those of the parts in it that have an area to combine, or only the others: lines, pictures,
 // symbols and what is hidden. None when it has no such part.
 std::optional<Node> only_areas(const Node& node);
