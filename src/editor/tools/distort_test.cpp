@@ -88,6 +88,20 @@ TEST(DistortTool, ReachesAllThatAGroupHolds) {
     EXPECT_EQ(editor.node(12), word);
 }
 
+TEST(DistortTool, BentArtGoesWithItsOutline) {
+    Node bent{
+        .transform = translation({0, 50}), .kind = Group{{shape(EllipseShape{{0, 0, 10, 10}}), {.kind = Instance{}}}}};
+    bent.effects = {EnvelopeEffect{.shape = rect_path({200, 150, 300, 250})}};
+    Canvas editor({bent});
+    const Node art = *(*children(editor.node(2)))[0];
+    editor.drag({300, 300}, {340, 350});
+    const Node& now = editor.node(2);
+    EXPECT_EQ(*(*children(now))[0], art);
+    const Rect outline = bounds(std::get<EnvelopeEffect>(now.effects[0]).shape);
+    EXPECT_NEAR(outline.x1, 340, 1e-6);
+    EXPECT_NEAR(outline.y1, 300, 1e-6);
+}
+
 TEST(DistortTool, KeepsObjectsInOnePiece) {
     Canvas editor({shape(EllipseShape{square, {}})});
     editor.drag({300, 300}, {-400, -500});
