@@ -107,7 +107,8 @@ void duplicate(Edit& e) { e.selection = duplicate_selection(e.drawing(), e.selec
 
 static bool has_begun(const Editor& editor) { return editor.canvas_tool().has_begun(); }
 static bool can_undo(const Editor& editor) {
-    return has_document(editor) && (editor.document()->history.current > 0 || has_begun(editor));
+    return has_document(editor) &&
+           (editor.document()->history.current > 0 || has_begun(editor) || awaits_change(*editor.document()));
 }
 static bool can_redo(const Editor& editor) {
     if (!has_document(editor) || has_begun(editor)) return false;

@@ -3,6 +3,7 @@
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/hooks.h"
+#include "editor/long_edit.h"
 #include "editor/preferences.h"
 #include "editor/tool.h"
 #include "gui/kit/controls.h"
@@ -34,9 +35,10 @@ void add_document(TitleBar& bar, const Editor& editor) {
     const History& history = document.history;
     const auto with_step = [&](Tr text, std::size_t step) { return fill(text, {{"step", history.steps[step].label}}); };
     const bool draws = editor.canvas_tool().has_begun();  // then the points of the path are undone first
-    const bool can_undo = history.current > 0, can_redo = history.current + 1 < history.steps.size() && !draws;
+    const bool undoes_step = history.current > 0 && !draws && !awaits_change(document);
+    const bool can_redo = history.current + 1 < history.steps.size() && !draws;
     bar.leading.push_back(icon_command(
-        "undo", "undo-2", can_undo && !draws ? Text(with_step(tr("Undo {step}"), history.current)) : tr("Undo"),
+        "undo", "undo-2", undoes_step ? Text(with_step(tr("Undo {step}"), history.current)) : tr("Undo"),
         "vector::Undo"));
     bar.leading.push_back(icon_command(
         "redo", "redo-2", can_redo ? Text(with_step(tr("Redo {step}"), history.current + 1)) : tr("Redo"),
