@@ -13,6 +13,7 @@
 #include "editor/files/links.h"
 #include "editor/files/recent.h"
 #include "editor/hooks.h"
+#include "editor/long_edit.h"
 #include "editor/new_object.h"
 #include "editor/shown_document.h"
 #include "formats/formats.h"
@@ -179,6 +180,7 @@ void place_files(Editor& editor, const std::vector<fs::path>& files, Placing how
         gui::long_job(fill(tr("Placing “{name}”…"), {{"name", mended_utf8(path.filename().string())}}), read,
                       gui::read_in_background)
             .then(gui::Weak<Editor>(editor), finish, stopped);
+        await_change(*editor.document());
     }
 }
 
