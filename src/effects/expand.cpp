@@ -352,8 +352,12 @@ Node keep_first_effects(const Document& source, const Node& object, std::size_t 
     Node first = object;
     first.effects.resize(count);
     first.visible = true;  // hidden ones have no effects
+    PutAside aside;
+    if (Nodes* inside = children(first)) put_aside(*inside, aside);
     Document data;
-    Node kept = copy_with_new_ids(document, expand_for_good(source, {&first, {}, {}}, data).value_or(first));
+    Node kept = expand_for_good(source, {&first, {}, {}}, data).value_or(first);
+    if (Nodes* inside = children(kept)) put_back(*inside, aside);
+    kept = copy_with_new_ids(document, kept);
     if (!data.assets->empty()) document.assets.edit().insert(data.assets->begin(), data.assets->end());
     kept.id = object.id;
     kept.visible = object.visible;
