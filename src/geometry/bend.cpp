@@ -1,5 +1,6 @@
 #include "geometry/bend.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "geometry/curve.h"
@@ -88,6 +89,17 @@ Path bent(std::span<const PathElement> path, const PlaneMap& map, double accurac
         at = end_of(element);
     }
     return std::move(bending.path);
+}
+
+Transform unbent(const PlaneMap& map, const Rect& box) {
+    // A line takes a little room to its sides, too.
+    const double least = std::max({box.width(), box.height(), 1e-3}) / 1000;
+    const Point center = box.center(), across{std::max(box.width(), least) / 2, 0},
+                down{0, std::max(box.height(), least) / 2};
+    const Point left = map(center - across), right = map(center + across), top = map(center - down),
+                bottom = map(center + down);
+    const Point x = (right - left) / (2 * across.x), y = (bottom - top) / (2 * down.y);
+    return translation((left + right + top + bottom) / 4) * Transform{x.x, x.y, y.x, y.y, 0, 0} * translation(-center);
 }
 
 std::optional<Perspective> Perspective::between(const Rect& box, const std::array<Point, 4>& corners) {

@@ -13,6 +13,9 @@ using PlaneMap = std::function<Point(Point)>;
 // straight stay lines.
 Path bent(std::span<const PathElement> path, const PlaneMap& map, double accuracy);
 
+// What comes nearest to the map around a rectangle, for what can be slanted but not bent.
+Transform unbent(const PlaneMap& map, const Rect& box);
+
 // Takes the corners of a rectangle to any others, in the order top left, top right, bottom right, bottom left. Straight
 // lines stay straight.
 class Perspective {
