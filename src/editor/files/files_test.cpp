@@ -346,6 +346,8 @@ TEST_F(Files, SeveralFilesKeepTheirOrder) {
     EXPECT_EQ(editor->document()->title, "last.svg");
 
     add("A");
+    place_files(*editor, {files[0]});
+    run(*editor, "vector::Undo");
     place_files(*editor, files);
     stage.settle();
     std::vector<std::string> names;

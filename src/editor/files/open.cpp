@@ -180,7 +180,7 @@ void place_files(Editor& editor, const std::vector<fs::path>& files, Placing how
         gui::long_job(fill(tr("Placing “{name}”…"), {{"name", mended_utf8(path.filename().string())}}), read,
                       gui::read_in_background)
             .then(gui::Weak<Editor>(editor), finish, stopped);
-        await_change(*editor.document());
+        await_change(*editor.document(), editor.document()->history.current);
     }
 }
 
