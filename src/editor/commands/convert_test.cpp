@@ -4,6 +4,7 @@
 
 #include "document/bounds.h"
 #include "document/effects/effects.h"
+#include "editor/commands/edit.h"
 #include "editor/commands/transform.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -98,6 +99,11 @@ TEST(Convert, StepsBackTakeBackWhatWasAskedForLast) {
     EXPECT_EQ(editor.step(), "Move");
     EXPECT_EQ(editor->document()->history.current, 1u);
     EXPECT_EQ(editor->document()->history.steps.size(), 3u) << "and can be done again";
+
+    turn_into_picture(*editor, 72);
+    go_to_step(*editor, 0);
+    editor.stage.settle();
+    EXPECT_EQ(editor->document()->history.steps.size(), 3u) << "whoever looks at an old step can return";
 }
 
 TEST(Convert, BlendsNeedTwoObjects) {

@@ -74,6 +74,9 @@ void go_to_step(Editor& editor, std::size_t step) {
     }
     while (history.current < step && history.redo(now)) {
     }
+    // What was asked for since would be added here, and be the end of all later steps.
+    while (history.current < before && give_up_awaited_change(*editor.document())) {
+    }
     if (history.current != before) show_other_step(editor, artboard);
 }
 
