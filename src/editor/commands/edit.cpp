@@ -10,6 +10,7 @@
 #include "editor/editor.h"
 #include "editor/entered_group.h"
 #include "editor/long_edit.h"
+#include "editor/new_object.h"
 #include "editor/preferences.h"
 #include "editor/shown_document.h"
 #include "editor/tool.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-void show_other_step(Editor& editor, std::size_t artboard_before) {
+void show_other_step(Editor& editor, std::size_t artboard_before, std::span<const Swatch> colors_before) {
     // What was begun belongs to the drawing as it was.
     editor.canvas_tool().abandon(editor);
     editor.document()->selected_points.clear();
@@ -26,6 +27,7 @@ void show_other_step(Editor& editor, std::size_t artboard_before) {
     // Where its artboard is gone, people would look at nothing.
     if (editor.document()->history.active_artboard != artboard_before)
         bring_into_view(editor, editor.document()->active_artboard());
+    follow_file_colors(editor, colors_before);
     editor.notify();
 }
 
@@ -33,8 +35,9 @@ void move_in_history(Editor& editor, bool (History::*step)(Time)) {
     OpenDocument* document = editor.document();
     if (!document || editor.drag) return;
     const std::size_t artboard = document->history.active_artboard;
+    const auto colors = document->history.state().swatches;
     if (!(document->history.*step)(std::chrono::steady_clock::now())) return;
-    show_other_step(editor, artboard);
+    show_other_step(editor, artboard, *colors);
     // A text without words can't be seen: only who writes in it stops there.
     if (!editor.text_edit && awaits_words(document->history))
         (document->history.*step)(std::chrono::steady_clock::now());
@@ -68,6 +71,7 @@ void go_to_step(Editor& editor, std::size_t step) {
     if (!editor.document() || editor.drag) return;
     History& history = editor.document()->history;
     const std::size_t before = history.current, artboard = history.active_artboard;
+    const auto colors = history.state().swatches;
     history.steps[before].selection_after = history.selection;  // for whoever only looks, and returns
     const Time now = std::chrono::steady_clock::now();
     while (history.current > step && history.undo(now)) {
@@ -77,7 +81,7 @@ void go_to_step(Editor& editor, std::size_t step) {
     // What was asked for since would be added here, and be the end of all later steps.
     while (history.current < before && give_up_awaited_change(*editor.document())) {
     }
-    if (history.current != before) show_other_step(editor, artboard);
+    if (history.current != before) show_other_step(editor, artboard, *colors);
 }
 
 void delete_selected(Editor& editor) {
