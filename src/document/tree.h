@@ -48,6 +48,9 @@ std::vector<Node*> edit_nodes(Document& document, std::span<const Id> ids);
 void edit_nodes(Document& document, std::span<const Id> ids,
                 const std::function<void(Node& node, const Transform& world)>& edit);
 
+// The drawing itself, then what each symbol and pattern holds, as a drawing of its own: its ids may be there twice.
+void edit_trees(Document& document, const std::function<void(Document& tree)>& edit);
+
 // Where something may take the place just above an object.
 struct InsertionPoint {
     Id parent = 0;
