@@ -277,104 +277,109 @@ void Surface::prepare_symbol(const Scene::Symbol& symbol, const Box& box, Ready&
     ready.masks.push_back({mask, {std::round(box.x * scale_), std::round(box.y * scale_)}, symbol.color});
 }
 
-void Surface::rasterize(const Scene& scene, PixelRect area) {
-    raster::Canvas canvas({pixels_.data() + static_cast<std::ptrdiff_t>(area.y0) * width_ + area.x0, area.width(),
-                           area.height(), width_});
+// An area while a scene is drawn into it.
+struct Surface::Target {
+    const Surface& surface;
+    const Scene& scene;
+    raster::Canvas& canvas;
+    const PixelRect area;
     const Point corner{double(area.x0), double(area.y0)};
-    const Transform to_pixels = translation(-corner) * scaling(scale_, scale_);
-    canvas.fill(Rect{0, 0, double(area.width()), double(area.height())}, solid(white));
+    const Transform to_pixels = translation(-corner) * scaling(surface.scale_, surface.scale_);
 
-    const auto draw_item = [&](const Scene::Item& item, const Ready& ready) {
-        const auto fill = [&](const Path& path, const raster::Paint& paint, FillRule rule = FillRule::non_zero) {
+    void draw_items(std::size_t from, std::size_t to) {
+        for (std::size_t i = from, next = from; i < to; i = next) {
+            const Scene::Item& item = scene.items[i];
+            const auto* layer = std::get_if<Scene::Layer>(&item.what);
+            next = layer ? layer->end : i + 1;
+            const PixelRect at = common(surface.covered(intersected(item.bounds, scene.clips[item.clip].at)), area);
+            if (at.empty()) continue;
+            std::vector<raster::Canvas::Scope> scopes = clips_of(item);
+            if (layer) {
+                scopes.push_back(canvas.layer(
+                    {double(at.x0) - corner.x, double(at.y0) - corner.y, double(at.x1) - corner.x,
+                     double(at.y1) - corner.y},
+                    BlendMode::normal, layer->opacity));
+                draw_items(i + 1, layer->end);
+            } else {
+                draw(item, surface.ready_[i]);
+            }
+            while (!scopes.empty()) scopes.pop_back();  // the last one first
+        }
+    }
+
+    // Only those that cut something off.
+    std::vector<raster::Canvas::Scope> clips_of(const Scene::Item& item) {
+        std::vector<raster::Canvas::Scope> scopes;
+        const auto clip_to = [&](const Path& path) {
             const raster::Piece piece{path, to_pixels};
-            canvas.fill({&piece, 1}, rule, paint);
+            scopes.push_back(canvas.clip({&piece, 1}, FillRule::non_zero));
         };
+        const Box& b = item.bounds;
+        const Box& c = scene.clips[item.clip].at;
+        if (b.x < c.x || b.y < c.y || b.right() > c.right() || b.bottom() > c.bottom()) clip_to(round_rect(c, {}));
+        for (std::uint32_t round = item.clip; round; round = scene.clips[round].around)
+            if (reaches_corners(b, scene.clips[round]))
+                clip_to(round_rect(scene.clips[round].round, corners_of(scene.clips[round])));
+        return scopes;
+    }
+
+    void draw(const Scene::Item& item, const Ready& ready) {
         for (const Ready::Tinted& tinted : ready.masks)
             canvas.fill(*tinted.mask, tinted.at - corner, solid(tinted.color));
+        if (!ready.masks.empty()) return;
+        const Box& box = item.bounds;
         std::visit(
             overloaded{
                 [&](const Scene::Panel& panel) {
-                    if (!ready.masks.empty()) return;
-                    const bool square = panel.corners == Scene::Corners{};
-                    const bool bordered = panel.border != std::array<float, 4>{};
-                    if (panel.fill.color.a > 0 || panel.fill.blends) {
-                        const raster::Paint paint = gui::paint(panel.fill, item.bounds, to_pixels);
-                        if (square)
-                            canvas.fill(transformed(to_pixels, rect(item.bounds)), paint);
-                        else
-                            fill(round_rect(item.bounds, panel.corners), paint);
-                    }
-                    if (bordered)
-                        fill(border_ring(item.bounds, panel.corners, panel.border), solid(panel.border_color),
-                             FillRule::even_odd);
+                    if (panel.fill.color.a > 0 || panel.fill.blends)
+                        fill(box, panel.corners, paint(panel.fill, box, to_pixels));
+                    if (panel.border != std::array<float, 4>{})
+                        fill(border_ring(box, panel.corners, panel.border), FillRule::even_odd,
+                             solid(panel.border_color));
                 },
                 [&](const Scene::Shape& shape) {
+                    if (shape.pen == 0) return fill(*shape.path, shape.rule, solid(shape.color));
                     const raster::Piece piece{*shape.path, to_pixels};
-                    if (shape.pen == 0) return canvas.fill({&piece, 1}, shape.rule, solid(shape.color));
                     canvas.stroke({&piece, 1}, {.width = shape.pen}, solid(shape.color));
                 },
                 [&](const Scene::Symbol& symbol) {
-                    if (!ready.masks.empty()) return;
-                    const Transform to_here = to_pixels * symbol_transform(symbol, item.bounds);
-                    gui::draw(*symbol.drawing, canvas, to_here, symbol.color);
+                    gui::draw(*symbol.drawing, canvas, to_pixels * symbol_transform(symbol, box), symbol.color);
                 },
                 [&](const Scene::Pictured& picture) {
                     raster::Paint paint = raster::Paint::picture(picture.image);
                     const Box& whole = picture.whole;
                     paint.to_pixels = to_pixels * translation({whole.x, whole.y}) *
                                       scaling(whole.w / picture.image->width(), whole.h / picture.image->height());
-                    if (picture.corners == Scene::Corners{})
-                        canvas.fill(transformed(to_pixels, rect(item.bounds)), paint);
-                    else
-                        fill(round_rect(item.bounds, picture.corners), paint);
+                    fill(box, picture.corners, paint);
                 },
                 [&](const Scene::Many& many) {
                     const raster::Paint paint = solid(many.color);
-                    for (const Box& box : many.boxes) canvas.fill(transformed(to_pixels, rect(box)), paint);
+                    for (const Box& each : many.boxes) fill(each, {}, paint);
                 },
                 [](const Scene::Glyphs&) {},
                 [](const Scene::Glow&) {},
                 [](const Scene::Layer&) {},
             },
             item.what);
-    };
+    }
 
-    // Draws items up to an end. Layers inside are drawn by themselves.
-    const auto draw = [&](const auto& self, std::size_t from, std::size_t to) -> void {
-        for (std::size_t i = from; i < to; ++i) {
-            const Scene::Item& item = scene.items[i];
-            const Scene::Clip& clip = scene.clips[item.clip];
-            const auto* layer = std::get_if<Scene::Layer>(&item.what);
-            const PixelRect at = common(covered(intersected(item.bounds, clip.at)), area);
-            if (at.empty()) {
-                if (layer) i = layer->end - 1;
-                continue;
-            }
-            std::vector<raster::Canvas::Scope> scopes;
-            const auto clip_to = [&](const Path& path) {
-                const raster::Piece piece{path, to_pixels};
-                scopes.push_back(canvas.clip({&piece, 1}, FillRule::non_zero));
-            };
-            const Box& b = item.bounds;
-            const Box& c = clip.at;
-            if (b.x < c.x || b.y < c.y || b.right() > c.right() || b.bottom() > c.bottom()) clip_to(round_rect(c, {}));
-            for (std::uint32_t round = item.clip; round; round = scene.clips[round].around)
-                if (reaches_corners(b, scene.clips[round]))
-                    clip_to(round_rect(scene.clips[round].round, corners_of(scene.clips[round])));
-            if (layer) {
-                scopes.push_back(canvas.layer(
-                    {double(at.x0) - corner.x, double(at.y0) - corner.y, double(at.x1) - corner.x,
-                     double(at.y1) - corner.y},
-                    BlendMode::normal, layer->opacity));
-                self(self, i + 1, layer->end);
-                i = layer->end - 1;
-            } else {
-                draw_item(item, ready_[i]);
-            }
-            while (!scopes.empty()) scopes.pop_back();  // the last one first
-        }
-    };
-    draw(draw, 0, scene.items.size());
+    void fill(const Box& box, const Scene::Corners& corners, const raster::Paint& paint) {
+        if (corners == Scene::Corners{})
+            canvas.fill(transformed(to_pixels, rect(box)), paint);
+        else
+            fill(round_rect(box, corners), FillRule::non_zero, paint);
+    }
+    void fill(const Path& path, FillRule rule, const raster::Paint& paint) {
+        const raster::Piece piece{path, to_pixels};
+        canvas.fill({&piece, 1}, rule, paint);
+    }
+};
+
+void Surface::rasterize(const Scene& scene, PixelRect area) {
+    raster::Canvas canvas({pixels_.data() + static_cast<std::ptrdiff_t>(area.y0) * width_ + area.x0, area.width(),
+                           area.height(), width_});
+    canvas.fill(Rect{0, 0, double(area.width()), double(area.height())}, solid(white));
+    Target{*this, scene, canvas, area}.draw_items(0, scene.items.size());
 }
 
 }  // namespace gui

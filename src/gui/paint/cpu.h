@@ -24,6 +24,7 @@ private:
         };
         std::vector<Tinted> masks;
     };
+    struct Target;
 
     void find_changes(const Scene& scene);
     void prepare(const Scene& scene);
