@@ -254,6 +254,58 @@ private:
     std::vector<WorkedOut> worked_out_;
 };
 
+Result<std::string> encode_samples(PictureSamples& samples, const std::vector<Rgba>& palette) {
+    const SampleForm& form = samples.form;
+    std::string rows = samples.rows(0, form.height);
+    rows.resize(form.height * form.row_size(), '\xff');
+    return encode_png(
+        {static_cast<std::uint32_t>(form.width), static_cast<std::uint32_t>(form.height), form.bits, rows, palette});
+}
+
+// The samples and what covers them are stretched to the size of the result.
+Result<std::string> encode_colors(std::uint32_t width, std::uint32_t height, PictureSamples& samples,
+                                  const Colors& colors, std::optional<Cover>& cover) {
+    // Threads take their rows one after the other, then work out the colors at the same time.
+    std::mutex lock;
+    std::condition_variable taken;
+    std::uint32_t next = 0;
+    const auto draw = [&](std::uint32_t first, std::uint32_t end, std::uint8_t* rgba) {
+        const auto rows_of = [&](PictureSamples& from) {
+            const std::size_t own = from.form.height;
+            return from.rows(scaled(first, height, own), scaled(end - 1, height, own) + 1);
+        };
+        std::string rows, shares;
+        {
+            std::unique_lock turn(lock);
+            taken.wait(turn, [&] { return next == first; });
+            rows = rows_of(samples);
+            if (cover) shares = rows_of(cover->samples);
+            next = end;
+        }
+        taken.notify_all();
+        // Null where the data ended too early.
+        const auto row_of = [&](const std::string& rows, const SampleForm& form, std::uint32_t y) {
+            const std::size_t at =
+                (scaled(y, height, form.height) - scaled(first, height, form.height)) * form.row_size();
+            return at < rows.size() ? &rows[at] : nullptr;
+        };
+        Colors own = colors;  // remembers those that it has worked out
+        for (std::uint32_t y = first; y != end; ++y) {
+            const char* const row = row_of(rows, samples.form, y);
+            const char* const share = cover ? row_of(shares, cover->samples.form, y) : nullptr;
+            for (std::size_t x = 0; x != width; ++x, rgba += 4) {
+                Rgba pixel = row ? own.at(row, scaled(x, width, samples.form.width)) : Rgba{};
+                if (share) {
+                    const SampleForm& around = cover->samples.form;
+                    pixel[3] = cover->alphas[around.at(share, scaled(x, width, around.width), 0)];
+                }
+                std::ranges::copy(pixel, rgba);
+            }
+        }
+    };
+    return encode_png({width, height, draw});
+}
+
 }  // namespace
 
 std::optional<PdfPageReader::Picture> PdfPageReader::load_picture(const PdfStream& stream, const Color& ink) {
@@ -309,52 +361,7 @@ std::optional<PdfPageReader::Picture> PdfPageReader::read_picture(const PdfStrea
     const auto palette = colors.palette();
     const bool stays =
         palette && !cover && form.width == width && form.height == height && form.height * form.row_size() <= most_kept;
-    Result<std::string> png = fail("");
-    if (stays) {
-        std::string rows = samples->rows(0, form.height);
-        rows.resize(form.height * form.row_size(), '\xff');
-        png = encode_png({width, height, form.bits, rows, *palette});
-    } else {
-        // Threads take their rows one after the other, then work out the colors at the same time.
-        std::mutex lock;
-        std::condition_variable taken;
-        std::uint32_t next = 0;
-        png = encode_png(
-            {width, height, [&](std::uint32_t first, std::uint32_t end, std::uint8_t* rgba) {
-                 const auto rows_of = [&](PictureSamples& from) {
-                     const std::size_t own = from.form.height;
-                     return from.rows(scaled(first, height, own), scaled(end - 1, height, own) + 1);
-                 };
-                 std::string rows, shares;
-                 {
-                     std::unique_lock turn(lock);
-                     taken.wait(turn, [&] { return next == first; });
-                     rows = rows_of(*samples);
-                     if (cover) shares = rows_of(cover->samples);
-                     next = end;
-                 }
-                 taken.notify_all();
-                 // Null where the data ended too early.
-                 const auto row_of = [&](const std::string& rows, const SampleForm& form, std::uint32_t y) {
-                     const std::size_t at =
-                         (scaled(y, height, form.height) - scaled(first, height, form.height)) * form.row_size();
-                     return at < rows.size() ? &rows[at] : nullptr;
-                 };
-                 Colors own = colors;
-                 for (std::uint32_t y = first; y != end; ++y) {
-                     const char* const row = row_of(rows, form, y);
-                     const char* const share = cover ? row_of(shares, cover->samples.form, y) : nullptr;
-                     for (std::size_t x = 0; x != width; ++x, rgba += 4) {
-                         Rgba pixel = row ? own.at(row, scaled(x, width, form.width)) : Rgba{};
-                         if (share) {
-                             const SampleForm& around = cover->samples.form;
-                             pixel[3] = cover->alphas[around.at(share, scaled(x, width, around.width), 0)];
-                         }
-                         std::ranges::copy(pixel, rgba);
-                     }
-                 }
-             }});
-    }
+    auto png = stays ? encode_samples(*samples, *palette) : encode_colors(width, height, *samples, colors, cover);
     if (!png) return {};
     misses_pictures_ |= !samples->is_whole();
     picture.asset = add_asset(document_, "image/png", std::move(*png));
