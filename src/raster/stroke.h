@@ -22,6 +22,7 @@ private:
         double passed = 0;  // of the line's length, if it has dashes
     };
     struct Tracer;
+    struct Dasher;
 
     std::pair<double, double> near_part(Point from, Point to) const;
     void dashed(std::span<const Vertex> line, bool closed, const StrokeStyle& style);
