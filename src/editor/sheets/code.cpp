@@ -10,6 +10,7 @@
 #include "editor/new_object.h"
 #include "geometry/path_bounds.h"
 #include "gui/kit/input.h"
+#include "gui/kit/theme.h"
 #include "ui/colors.h"
 #include "ui/type_scale.h"
 
@@ -85,7 +86,7 @@ struct CodeSheet final : Sheet {
                     .value = kind,
                     .on_change = bind(&CodeSheet::choose)}),
             labelled_row(tr("Text"), TextField{.input = text, .id = "code-text", .name = tr("Text")}),
-            text_in(type::body, hint(kind)).color(colors().text_muted));
+            text_in(type::body, hint(kind)).color(theme().muted_foreground));
         if (!problem.empty()) all.add(text_in(type::body, problem).color(colors().warning).role(Role::status, problem));
         return all;
     }

@@ -9,6 +9,7 @@
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
 #include "gui/kit/controls.h"
+#include "gui/kit/theme.h"
 #include "gui/window/list.h"
 #include "text/characters.h"
 #include "text/fonts.h"
@@ -68,7 +69,7 @@ struct GlyphSheet final : Sheet {
         };
         constexpr double height = 7 * cell_size;  // whichever set is shown, so that the sheet stays as it is
         return col().gap(12).add(
-            text_in(type::body, tr("Click a character to put it at the text cursor.")).color(colors().text_muted),
+            text_in(type::body, tr("Click a character to put it at the text cursor.")).color(theme().muted_foreground),
             Choices<GlyphSet>{
                 .id = "glyph-set",
                 .choices = {{tr("Arrows and symbols"), GlyphSet::symbols},

@@ -5,6 +5,7 @@
 #include "editor/commands/view.h"
 #include "editor/controls/sheet.h"
 #include "gui/kit/controls.h"
+#include "gui/kit/theme.h"
 #include "ui/colors.h"
 #include "ui/type_scale.h"
 
@@ -72,7 +73,7 @@ El LinksSheet::link_row(const LinkCheck& link, std::size_t index) {
     const struct {
         Text words;
         Hsla color;
-    } states[] = {{tr("Up to date"), colors().text_muted},
+    } states[] = {{tr("Up to date"), theme().muted_foreground},
                   {tr("The file changed since it was placed"), colors().warning},
                   {tr("The file cannot be found"), colors().danger}};
     const auto& state = states[static_cast<std::size_t>(link.state)];
@@ -117,7 +118,7 @@ El LinksSheet::body(Window&) {
     return col().gap(12).add(
         text_in(type::body, tr("A linked picture stays a file of its own. The drawing keeps a copy, so it still shows "
                                "and exports when the file is away. Pro term: Links panel."))
-            .color(colors().text_muted),
+            .color(theme().muted_foreground),
         list());
 }
 

@@ -10,7 +10,7 @@
 #include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
 #include "pictures/exif.h"
-#include "ui/colors.h"
+#include "ui/appearance.h"
 #include "ui/type_scale.h"
 
 using namespace gui;
@@ -38,8 +38,8 @@ El pane(const Text& caption, const Image& image, const Text& meanwhile = {}) {
     if (image)
         frame.add(picture(image).size(full));
     else
-        frame.add(text_in(type::body, meanwhile).color(UiColors::for_mode(false).text_muted));
-    return col().fill().gap(6).add(text_in(type::small, caption).weight(500).color(colors().text_muted), frame);
+        frame.add(text_in(type::body, meanwhile).color(program_theme(false).muted_foreground));
+    return col().fill().gap(6).add(text_in(type::small, caption).weight(500).color(theme().muted_foreground), frame);
 }
 
 struct TraceSheet final : Sheet {
@@ -132,7 +132,7 @@ El TraceSheet::body(Window&) {
     const Text about =
         tr("Turns a picture into shapes you can recolour and scale without blur. Pro term: Image Trace.");
     El all = col().gap(12).add(
-        text_in(type::body, about).color(colors().text_muted),
+        text_in(type::body, about).color(theme().muted_foreground),
         row().gap(12).add(
             pane(tr("Picture"), source->small),
             pane(tracing ? tr("Tracing…") : tr("Shapes"), preview.picture, tracing ? tr("Tracing…") : Text())),
@@ -147,7 +147,7 @@ El TraceSheet::body(Window&) {
     El count = row().id("trace-count").h(16);
     if (previewed) {
         const auto n = static_cast<std::uint32_t>(preview.trace.paths.size());
-        count.add(text_in(type::small, tr_count("{n} colour", "{n} colours", n)).color(colors().text_muted));
+        count.add(text_in(type::small, tr_count("{n} colour", "{n} colours", n)).color(theme().muted_foreground));
     }
     return all.add(count);
 }
