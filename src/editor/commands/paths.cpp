@@ -156,19 +156,23 @@ Result<void> grow_outlines(Edit& e, double distance, StrokeJoin corners, double 
     for (const Id id : *ids) {
         const Found found = *find_node(e.drawing(), id);
         const Node& node = *found.node;
-        const double own = distance / page_scale(found.world);
-        const FilledPath outline = *node_local_path(node);
+        const auto from_page = inverse(found.world);
+        if (!from_page) continue;
+        // As seen on the page, where also a stretched object gets an even edge.
+        FilledPath outline = *node_local_path(node);
+        transform(outline.path, found.world);
         Path path;
         if (!is_open_line(node))
-            path = offset_path(outline.path, outline.rule, own, corners, corner_limit);
+            path = offset_path(outline.path, outline.rule, distance, corners, corner_limit);
         else if (distance > 0)  // a line has no inside to grow: the new outline runs all around it
             path = outline_stroke(
                 outline.path, outline.rule,
-                {.width = 2 * own,
+                {.width = 2 * distance,
                  .cap = corners == StrokeJoin::round ? StrokeCap::round : StrokeCap::butt,
                  .join = corners,
                  .miter_limit = corner_limit});
         if (path.empty()) continue;
+        transform(path, *from_page);
         Node copy{
             .id = e.drawing().next_id++,
             .transform = node.transform,
