@@ -143,6 +143,15 @@ void transform_fade(Paint& paint, const Transform& by) {
         for (FreeformPoint& point : freeform->points) point.position = by * point.position;
 }
 
+// Copies stand where the object's transform leads them. Were its outline stretched instead, they would lose their
+// places among the other objects of a group.
+bool has_copies(const Node& node) {
+    return std::ranges::any_of(node.effects, [](const Effect& effect) {
+        return effect.on() &&
+               (std::holds_alternative<TransformEffect>(effect) || std::holds_alternative<RepeatEffect>(effect));
+    });
+}
+
 // Masks stand in the coordinates of the outline.
 void transform_mask(Node& node, const Transform& by) {
     if (!node.mask) return;
@@ -157,8 +166,8 @@ Transform stretch_inside(Node& group, const Transform& by, Patterns patterns) {
     const Transform stretch{by.a / scale, by.b / scale, by.c / scale, by.d / scale, 0, 0};
     const auto change = [&](Node& inner) {
         // Text in a frame would flow anew.
-        const bool is_text = std::holds_alternative<TextObject>(inner.kind);
-        if (!is_text && transform_node(inner, inner.transform, stretch, patterns)) return;
+        const bool as_a_whole = std::holds_alternative<TextObject>(inner.kind) || has_copies(inner);
+        if (!as_a_whole && transform_node(inner, inner.transform, stretch, patterns)) return;
         const Transform before = std::exchange(inner.transform, stretch * inner.transform);
         const auto back = patterns == Patterns::stay ? inverse(inner.transform) : std::nullopt;
         if (back) transform_all_patterns(inner, *back * before);
