@@ -214,9 +214,14 @@ static std::vector<Id> join_two_paths(Document& document, std::span<const Id> id
 
 std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     constexpr std::size_t most_joined = 2000;  // of more, each step takes too long
+    constexpr double small_gap = 1;            // as others' drawings have between lines that should meet
+    constexpr double any_gap = std::numeric_limits<double>::infinity();
     struct Line {
         Id id;
         Point ends[2];
+        int parts = 1;
+
+        double own_gap() const { return distance(ends[0], ends[1]); }
     };
     const auto line_of = [&](Id id) {
         const Outline outline = outline_on_page(document, id);
@@ -224,7 +229,7 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
         return Line{id, {open.anchors.front().point, open.anchors.back().point}};
     };
     const auto gap = [](const Line& a, const Line& b) {
-        double least = std::numeric_limits<double>::infinity();
+        double least = any_gap;
         for (const Point from : a.ends)
             for (const Point to : b.ends) least = std::min(least, distance(from, to));
         return least;
@@ -236,18 +241,38 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     for (const Id id : objects)
         if (has_ends(*find_node(document, id)->node)) lines.push_back(line_of(id));
     if (lines.size() != objects.size() || lines.size() > most_joined) return {ids.begin(), ids.end()};
-    Line joined = lines[0];
-    for (lines.erase(lines.begin()); !lines.empty();) {
-        const auto next = std::ranges::min_element(lines, {}, [&](const Line& line) { return gap(joined, line); });
-        const std::vector<Id> made = join_two_paths(document, std::vector{joined.id, next->id});
-        if (made.size() != 1) return {ids.begin(), ids.end()};
-        joined = line_of(made[0]);
-        lines.erase(next);
+
+    std::vector<Id> shapes;
+    // Lines that meet come first, so that shapes are closed before other lines are led to them.
+    for (const double widest : {closing_distance, small_gap, any_gap}) {
+        const auto leads_back = [&](const Line& line) {
+            return line.own_gap() <= (line.parts > 2 ? std::min(widest, small_gap) : closing_distance);
+        };
+        std::vector<Line> open;
+        while (!lines.empty()) {
+            Line line = lines.front();
+            lines.erase(lines.begin());
+            while (!lines.empty()) {
+                const auto next =
+                    std::ranges::min_element(lines, {}, [&](const Line& each) { return gap(line, each); });
+                const double to_next = gap(line, *next);
+                if (to_next > widest || (leads_back(line) && line.own_gap() <= to_next)) break;
+                const std::vector<Id> made = join_two_paths(document, std::vector{line.id, next->id});
+                if (made.size() != 1) return {ids.begin(), ids.end()};
+                const int parts = line.parts + next->parts;
+                line = line_of(made[0]);
+                line.parts = parts;
+                lines.erase(next);
+            }
+            if (leads_back(line))
+                shapes.push_back(close_selected_paths(document, std::vector{line.id})[0]);
+            else
+                open.push_back(line);
+        }
+        lines = std::move(open);
     }
-    // Lines that met all around leave no ends.
-    if (distance(joined.ends[0], joined.ends[1]) <= closing_distance)
-        close_selected_paths(document, std::vector{joined.id});
-    return {joined.id};
+    for (const Line& line : lines) shapes.push_back(line.id);
+    return shapes;
 }
 
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op) {

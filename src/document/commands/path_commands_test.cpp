@@ -105,6 +105,18 @@ TEST(PathCommands, LinesThatMeetAllAroundBecomeAShape) {
     EXPECT_EQ(text_of(document), "2 path 2: M0,0 L9,0 L9,9 L0,9 Z red\n");
 }
 
+// Such as the lines of a plate with a hole from an engineering program, in any order.
+TEST(PathCommands, EachShapeOfLinesIsJoinedByItself) {
+    Document document =
+        drawing({layer(1, {path(2, "M0,12 L9,12"), path(3, "M0,0 L9,0"), path(4, "M4,5 L3,3"), path(5, "M9,9 L0,0"),
+                           path(6, "M3,3 L5,3"), path(7, "M9,0.1 L9,9"), path(8, "M5,3 L4,5")})});
+    EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4, 5, 6, 7, 8}), ElementsAre(4, 3, 2));
+    EXPECT_EQ(text_of(document),
+              "2 path 2: M0,12 L9,12 red\n"
+              "3 path 3: M9,0 L0,0 L9,9 L9,0.1 Z red\n"
+              "4 path 4: M4,5 L3,3 L5,3 Z red\n");
+}
+
 TEST(PathCommands, CombineShapes) {
     const struct {
         CombineOp op;

@@ -49,9 +49,9 @@ void add_stroked(const Node& node, std::vector<Id>& ids) {
 }
 
 Result<void> join_ends(Edit& e) {
-    const auto joined = join_paths(e.drawing(), e.selection);
-    if (joined.size() > 1) return fail(tr("Only open lines have ends to join."));
-    e.selection = joined;
+    const Document before = e.drawing();
+    e.selection = join_paths(e.drawing(), e.selection);
+    if (e.selection.size() > 1 && e.drawing() == before) return fail(tr("Only open lines have ends to join."));
     return {};
 }
 void close_lines(Edit& e) { close_selected_paths(e.drawing(), e.selection); }
