@@ -162,6 +162,25 @@ std::vector<TextItem> text_items(TextLayoutContext& context, const ShapedParagra
     return items;
 }
 
+// Colors and lines don't move letters.
+bool spaced_alike(RunStyle a, const RunStyle& b) {
+    a.source_run = b.source_run;
+    a.underline = b.underline;
+    a.strikethrough = b.strikethrough;
+    a.no_break = b.no_break;
+    return a == b;
+}
+
+// The end of the items that are spaced as if they were one.
+std::size_t stretch_end(const ShapedParagraph& paragraph, const std::vector<TextItem>& items, std::size_t start) {
+    const auto goes_on = [&, &first = items[start]](const TextItem& item) {
+        return item.font == first.font && item.script == first.script && item.level == first.level &&
+               item.small_capitals == first.small_capitals &&
+               spaced_alike(paragraph.styles[first.style].style, paragraph.styles[item.style].style);
+    };
+    return std::find_if_not(items.begin() + start + 1, items.end(), goes_on) - items.begin();
+}
+
 void take_fixed_room(ShapedRun& run, float advance) {
     advance = std::isfinite(advance) ? std::clamp(advance, 0.0f, 100000.0f) : 0;
     const ShapedGlyph* before = nullptr;
@@ -204,11 +223,20 @@ ShapedParagraph itemize_paragraph(TextLayoutContext& context, const StyledText& 
     result.base_level = levels.base;
 
     SmallCapsCache small_caps;
-    for (const TextItem& item : text_items(context, result, levels, small_caps)) {
-        if (!item.font) continue;
-        const RunStyle& style = result.styles[item.style].style;
-        result.runs.push_back(shape_run(result.text, item, style, small_caps));
-        if (style.fixed_advance) take_fixed_room(result.runs.back(), style.fixed_advance->advance);
+    const std::vector<TextItem> items = text_items(context, result, levels, small_caps);
+    for (std::size_t at = 0, end = 0; at != items.size(); at = end) {
+        end = stretch_end(result, items, at);
+        TextItem whole = items[at];
+        if (!whole.font) continue;
+        const RunStyle& style = result.styles[whole.style].style;
+        const std::size_t runs_before = result.runs.size();
+        for (std::size_t i = at; i != end; ++i)
+            result.runs.push_back(shape_run(result.text, items[i], style, small_caps));
+        const std::span runs = std::span(result.runs).subspan(runs_before);
+        whole.end = items[end - 1].end;
+        if (runs.size() > 1) kern_as_one(runs, shape_run(result.text, whole, style, small_caps));
+        if (style.fixed_advance)
+            for (ShapedRun& run : runs) take_fixed_room(run, style.fixed_advance->advance);
     }
     result.caret_offsets = caret_offsets(result);
 

@@ -63,6 +63,13 @@ void kern_by_outlines(std::vector<ShapedGlyph>& glyphs, const FontInstance& font
 
 float finite(float value, float otherwise) { return std::isfinite(value) ? value : otherwise; }
 
+// Offsets rise from glyph to glyph, or fall where the text runs right to left.
+auto first_glyph_at(const ShapedRun& run, std::size_t offset) {
+    return std::ranges::partition_point(run.glyphs, [&](const ShapedGlyph& glyph) {
+        return run.right_to_left() ? glyph.source_offset >= offset : glyph.source_offset < offset;
+    });
+}
+
 }  // namespace
 
 std::vector<ShapedGlyph> shape_text(std::string_view text, std::size_t start, std::size_t end, const FontInstance& font,
@@ -171,6 +178,16 @@ ShapedRun shape_run(std::string_view text, const TextItem& item, const RunStyle&
     return run;
 }
 
+void kern_as_one(std::span<ShapedRun> runs, const ShapedRun& whole) {
+    for (ShapedRun& run : runs) {
+        auto from = first_glyph_at(whole, run.start), to = first_glyph_at(whole, run.end);
+        if (run.right_to_left()) std::swap(from, to);
+        const std::span share(from, to);
+        if (std::ranges::equal(run.glyphs, share, {}, &ShapedGlyph::glyph, &ShapedGlyph::glyph))
+            run.glyphs.assign(from, to);
+    }
+}
+
 std::vector<ShapedGlyph> run_glyphs_in_range(
     const ShapedParagraph& paragraph, const ShapedRun& run, std::size_t start, std::size_t end) {
     start = std::max(start, run.start);
@@ -178,13 +195,7 @@ std::vector<ShapedGlyph> run_glyphs_in_range(
     if (start >= end) return {};
     if (start == run.start && end == run.end) return run.glyphs;
 
-    // Offsets rise from glyph to glyph, or fall where the text runs right to left.
-    auto first_at = [&](std::size_t offset) {
-        return std::ranges::partition_point(run.glyphs, [&](const ShapedGlyph& glyph) {
-            return run.right_to_left() ? glyph.source_offset >= offset : glyph.source_offset < offset;
-        });
-    };
-    auto from = first_at(start), to = first_at(end);
+    auto from = first_glyph_at(run, start), to = first_glyph_at(run, end);
     auto cut_shows = [&](std::size_t offset, auto glyph) {  // it lies inside a ligature, or the letters would change
         if (run.right_to_left() && glyph != run.glyphs.begin()) --glyph;
         return glyph == run.glyphs.end() || glyph->source_offset != offset || glyph->unsafe_to_break;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <span>
 
 #include "text/style.h"
 
@@ -68,6 +69,9 @@ struct TextItem {
 using SmallCapsCache = std::map<const FontInstance*, bool>;
 ShapedRun shape_run(std::string_view text, const TextItem& item, const RunStyle& style,
                     const SmallCapsCache& small_caps);
+// Kerns runs of one look, such as letters of several colors, as if they were the one run that `whole` is. What joins
+// letters of several runs in it, such as a ligature, stays apart.
+void kern_as_one(std::span<ShapedRun> runs, const ShapedRun& whole);
 
 // The share of [start, end) in a run, shaped again where a cut would show.
 std::vector<ShapedGlyph> run_glyphs_in_range(

@@ -115,6 +115,21 @@ TEST(Shape, cuts_runs_for_lines) {
     EXPECT_EQ(part[1].source_offset, 2u);
 }
 
+TEST(Shape, kerns_letters_of_several_colors) {
+    const struct {
+        const char *first, *second;
+    } cases[] = {{"A", "VA"}, {"Ta", "T"}, {"سلا", "م"}};
+    for (const auto& c : cases) {
+        const RunStyle style{.font = {"Liberation Sans"}, .size = 100};
+        RunStyle colored = style;
+        colored.source_run = 1;
+        StyledText text(c.first, style);
+        text.push(c.second, colored);
+        EXPECT_NEAR(itemize_paragraph(text_layout_context(), text).width(), shaped(text.text, style).width(), 1e-3)
+            << text.text;
+    }
+}
+
 TEST(Shape, takes_styles_in_any_order) {
     StyledText text;
     text.text = "aé";
