@@ -4,14 +4,15 @@
 
 std::string CaseConverter::operator()(std::string_view piece) {
     if (to_ == LetterCase::upper) return upper_case(piece);
-    if (to_ == LetterCase::lower) return lower_case(piece);
+    const std::string small = lower_case(piece);  // as a whole: a sigma looks different at the end of a word
+    if (to_ == LetterCase::lower) return small;
     std::string converted;
-    for (std::size_t at = 0; at < piece.size();) {
+    for (std::size_t at = 0; at < small.size();) {
         const std::size_t start = at;
-        const char32_t character = next_character(piece, at);
-        const std::string_view letter = piece.substr(start, at - start);
+        const char32_t character = next_character(small, at);
+        const std::string_view letter = std::string_view(small).substr(start, at - start);
         const bool first = starts_ && is_letter(character);
-        converted += first ? upper_case(letter) : lower_case(letter);
+        converted += first ? upper_case(letter) : letter;
         if (first) starts_ = false;
         if (to_ == LetterCase::title)
             starts_ = is_white_space(character);

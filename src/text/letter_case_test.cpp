@@ -16,6 +16,7 @@ TEST(LetterCase, GoesOnFromPieceToPiece) {
         {title, {"hello  wORLD-wide web"}, "Hello  World-wide Web"},
         {title, {"(hello) o'neil"}, "(hello) O'neil"},
         {title, {"hel", "lo wor", "ld"}, "Hello World"},
+        {title, {"ΟΔΟΣ ΣΟΦΟΥ"}, "Οδος Σοφου"},
         {sentence, {"HELLO. how ARE you? 3.5 APPLES"}, "Hello. How are you? 3.5 Apples"},
         {sentence, {"ONE.", "\n", "TWO and", " THREE"}, "One.\nTwo and three"},
     };
