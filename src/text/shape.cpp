@@ -63,6 +63,13 @@ void kern_by_outlines(std::vector<ShapedGlyph>& glyphs, const FontInstance& font
 
 float finite(float value, float otherwise) { return std::isfinite(value) ? value : otherwise; }
 
+// Spaced apart, letters of these scripts would be torn from each other.
+bool joins_letters(FontTag script) {
+    static constexpr FontTag joining[] = {font_tag("Arab"), font_tag("Mand"), font_tag("Mong"), font_tag("Nkoo"),
+                                          font_tag("Phag"), font_tag("Rohg"), font_tag("Syrc")};
+    return std::ranges::count(joining, script) > 0;
+}
+
 // Offsets rise from glyph to glyph, or fall where the text runs right to left.
 auto first_glyph_at(const ShapedRun& run, std::size_t offset) {
     return std::ranges::partition_point(run.glyphs, [&](const ShapedGlyph& glyph) {
@@ -132,6 +139,7 @@ ShapedRun shape_run(std::string_view text, const TextItem& item, const RunStyle&
 
     // Taller letters are larger ones, made narrower again.
     float size = std::clamp(nominal, 0.1f, 10000.0f) * height;
+    const float tracking = joins_letters(item.script) ? 0 : finite(style.tracking, 0);
     float down = -finite(style.baseline_shift, 0);
     if (style.position == BaselinePosition::superscript) {
         down -= metrics.superscript.offset * size;
@@ -145,7 +153,7 @@ ShapedRun shape_run(std::string_view text, const TextItem& item, const RunStyle&
 
     std::vector<FontFeature> features;
     if (style.optical_kerning) features.push_back({font_tag("kern"), 0});
-    if (!style.ligatures)
+    if (!style.ligatures || tracking > 0)  // in spaced words, they would stand out as closed
         for (FontTag tag : {font_tag("liga"), font_tag("clig")}) features.push_back({tag, 0});
     if (auto real = small_caps.find(item.font.get()); real != small_caps.end() && real->second) {
         bool all = style.caps == CapsStyle::all_small_caps;
@@ -162,7 +170,7 @@ ShapedRun shape_run(std::string_view text, const TextItem& item, const RunStyle&
                    .script = item.script,
                    .scale = size / metrics.units_per_em,
                    .horizontal_scale = width / height,
-                   .letter_spacing = nominal * finite(style.tracking, 0) / 1000 * width,
+                   .letter_spacing = nominal * tracking / 1000 * width,
                    .upper_case = style.caps == CapsStyle::all_caps || item.small_capitals},
         .start = item.start,
         .end = item.end,

@@ -66,6 +66,10 @@ TEST(Shape, follows_the_style) {
     ShapedRun spaced = run([](RunStyle& s) { s.tracking = 100, s.horizontal_scale = 1.5f; });
     EXPECT_NEAR(spaced.glyphs[0].advance, normal.glyphs[0].advance * 1.5 + 1.5, 1e-4);
 
+    EXPECT_EQ(shaped("fi", {.font = {"Noto Sans"}}).runs.at(0).glyphs.size(), 1u);
+    EXPECT_EQ(shaped("fi", {.font = {"Noto Sans"}, .tracking = 100}).runs.at(0).glyphs.size(), 2u);
+    EXPECT_EQ(shaped("سلام", {.tracking = 100}).width(), shaped("سلام", {}).width());
+
     ShapedRun taller = run([](RunStyle& s) { s.vertical_scale = 2; });
     EXPECT_EQ(taller.font_size, 20);
     EXPECT_NEAR(taller.glyphs[0].advance, normal.glyphs[0].advance, 1e-4);
