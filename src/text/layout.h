@@ -94,6 +94,7 @@ struct PlacedGlyph {
     std::uint32_t glyph = no_glyph;
     double x = 0, y = 0;
     float advance = 0;
+    float gap = 0;  // of the advance: between this letter and the next one
 };
 
 struct LayoutGlyphRun {

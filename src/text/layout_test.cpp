@@ -106,6 +106,9 @@ TEST(Layout, aligns_lines) {
     TextLayout squeezed = lay_out({paragraph("aa bb cc dd", LayoutAlign::justify_left)}, box(65));
     ASSERT_EQ(squeezed.lines.size(), 1u);
     EXPECT_NEAR(squeezed.lines[0].carets.back().x1, 65, 1e-3) << "a last line stays in its column, too";
+    LayoutParagraph spaced = paragraph("aa", LayoutAlign::right);
+    spaced.runs[0].style.tracking = 1000;
+    EXPECT_NEAR(lay_out({spaced}, box(40)).lines.at(0).carets.front().x0, 30 - 2 * letter, 1e-3) << "one gap";
     // No-break spaces stretch like others.
     TextLayout justified = lay_out({paragraph("a\u00a0b c d", LayoutAlign::justify_left)}, box(34));
     const std::vector<CaretSpan>& carets = justified.lines.at(0).carets;

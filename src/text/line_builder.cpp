@@ -69,6 +69,10 @@ public:
     void build(const LineBreak& from, const Span& room) {
         pieces_ = pieces_of(text_.shaped, from.start, from.content_end);
         if (from.hyphenated) add_hyphen(pieces_, from.content_end);
+        if (!pieces_.empty() && !pieces_.back().glyphs.empty()) {  // no letter follows the last one
+            ShapedGlyph& last = pieces_.back().glyphs.back();
+            last.advance -= std::exchange(last.gap, 0.0f);
+        }
         const std::vector<double>& offsets = text_.shaped.caret_offsets;
         line_.spaces_behind = (offsets[from.next_start] - offsets[from.content_end]) * paragraph_.word_spacing;
         // The last line fills the room only where its spaces must shrink to fit.
@@ -204,8 +208,8 @@ private:
             placed.glyphs.reserve(piece.glyphs.size());
             double x = pen.x, y = pen.y + run.baseline_offset;
             for (const ShapedGlyph& glyph : piece.glyphs) {
-                placed.glyphs.push_back(
-                    {glyph.source_offset, glyph.glyph, x + glyph.x_offset, y + glyph.y_offset, glyph.advance});
+                placed.glyphs.push_back({glyph.source_offset, glyph.glyph, x + glyph.x_offset, y + glyph.y_offset,
+                                         glyph.advance, glyph.gap});
                 x += glyph.advance;
             }
             line_.runs.push_back(std::move(placed));

@@ -124,7 +124,9 @@ std::vector<ShapedGlyph> shape_text(std::string_view text, std::size_t start, st
     if (params.letter_spacing)
         for (unsigned i = 0; i < count; ++i) {
             bool ends_cluster = i + 1 == count || glyphs[i + 1].source_offset != glyphs[i].source_offset;
-            if (ends_cluster && glyphs[i].advance > 0) glyphs[i].advance += params.letter_spacing;
+            if (!ends_cluster || glyphs[i].advance <= 0) continue;
+            glyphs[i].gap = params.letter_spacing;
+            glyphs[i].advance += glyphs[i].gap;
         }
     return glyphs;
 }

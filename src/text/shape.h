@@ -11,6 +11,7 @@ struct ShapedGlyph {
     std::uint32_t source_offset = 0;  // of the first byte of its text in the paragraph
     std::uint32_t glyph = no_glyph;
     float advance = 0;
+    float gap = 0;  // of the advance: between this letter and the next one
     float x_offset = 0, y_offset = 0;
     bool unsafe_to_break = false;  // a line that starts here must be shaped again
 

@@ -192,8 +192,8 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
     std::vector<ParagraphCollector> outlines(text.paragraphs.size());
     for (const LayoutGlyphRun& run : line.runs)
         for (const PlacedGlyph& glyph : run.glyphs) {
-            // The middle of each glyph stands on the path.
-            double half = glyph.advance / 2, along = start + glyph.x - left + half;
+            // The middle of each letter stands on the path.
+            double half = (glyph.advance - glyph.gap) / 2, along = start + glyph.x - left + half;
             if (path.segments.empty() || !(along >= 0 && along <= path.length)) {
                 result.overflowed |= !run.font->outline(glyph.glyph).empty();
                 continue;

@@ -83,6 +83,9 @@ TEST(TextLayout, sets_text_on_paths) {
     auto flipped = text_outline_paths(text(OnPathFrame{line_path(100), 0, true}, {"i"}));
     EXPECT_NEAR(flipped->bounds->x1, 100, 1.5);
     EXPECT_GT(flipped->bounds->y1, 5) << "upside down";
+    TextObject spaced = text(OnPathFrame{{move_to({0, 0}), line_to({7, 0}), line_to({7, 100})}}, {"ii"});
+    spaced.paragraphs[0].runs[0].style.tracking = 1000;
+    EXPECT_EQ(text_outline_paths(spaced)->paragraphs[0]->runs[0].pieces[0].place.b, 0) << "the gap turns no letter";
 }
 
 TEST(TextLayout, finds_carets_and_positions) {
