@@ -174,6 +174,16 @@ LayoutParagraph joined(std::span<const Paragraph> paragraphs, std::vector<TextPo
     return line;
 }
 
+// The glyph that an accent stands on, or the glyph itself.
+const PlacedGlyph& letter_of(const LayoutGlyphRun& run, std::size_t accent) {
+    const std::size_t back = run.right_to_left ? 1 : -1;  // the accent follows its letter as one reads
+    for (std::size_t at = accent; at < run.glyphs.size(); at += back) {
+        if (run.glyphs[at].source_offset != run.glyphs[accent].source_offset) break;
+        if (run.glyphs[at].advance > 0) return run.glyphs[at];
+    }
+    return run.glyphs[accent];
+}
+
 void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutlines& result) {
     std::vector<TextPosition> runs;
     LayoutParagraph words = joined(text.paragraphs, runs);
@@ -191,9 +201,10 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
 
     std::vector<ParagraphCollector> outlines(text.paragraphs.size());
     for (const LayoutGlyphRun& run : line.runs)
-        for (const PlacedGlyph& glyph : run.glyphs) {
+        for (std::size_t i = 0; i != run.glyphs.size(); ++i) {
+            const PlacedGlyph &glyph = run.glyphs[i], &letter = letter_of(run, i);
             // The middle of each letter stands on the path.
-            double half = (glyph.advance - glyph.gap) / 2, along = start + glyph.x - left + half;
+            double middle = letter.x + (letter.advance - letter.gap) / 2, along = start + middle - left;
             if (path.segments.empty() || !(along >= 0 && along <= path.length)) {
                 result.overflowed |= !run.font->outline(glyph.glyph).empty();
                 continue;
@@ -204,7 +215,7 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
             auto [paragraph, source] = runs[run.source_run];
             outlines[paragraph].add_glyph(
                 source, *run.font, glyph.glyph,
-                turned * glyph_transform(*run.font, run.size, run.horizontal_scale, {-half, glyph.y}));
+                turned * glyph_transform(*run.font, run.size, run.horizontal_scale, {glyph.x - middle, glyph.y}));
         }
     for (ParagraphCollector& paragraph : outlines) add(result, paragraph.made);
 

@@ -83,9 +83,14 @@ TEST(TextLayout, sets_text_on_paths) {
     auto flipped = text_outline_paths(text(OnPathFrame{line_path(100), 0, true}, {"i"}));
     EXPECT_NEAR(flipped->bounds->x1, 100, 1.5);
     EXPECT_GT(flipped->bounds->y1, 5) << "upside down";
-    TextObject spaced = text(OnPathFrame{{move_to({0, 0}), line_to({7, 0}), line_to({7, 100})}}, {"ii"});
-    spaced.paragraphs[0].runs[0].style.tracking = 1000;
-    EXPECT_EQ(text_outline_paths(spaced)->paragraphs[0]->runs[0].pieces[0].place.b, 0) << "the gap turns no letter";
+    // Letters turn with the path where their middle is; their accents, and the gaps behind them, don't matter.
+    TextObject accented = text(OnPathFrame{{move_to({0, 0}), line_to({5, 0}), line_to({5, 100})}}, {"กิก"});
+    accented.paragraphs[0].runs[0].style.tracking = 1000;
+    const auto turned = text_outline_paths(accented)->paragraphs[0]->runs[0].pieces;
+    ASSERT_GE(turned.size(), 3u);
+    EXPECT_EQ(turned[0].place.b, 0);
+    EXPECT_EQ(turned[1].place.b, 0);
+    EXPECT_NE(turned[2].place.b, 0);
 }
 
 TEST(TextLayout, finds_carets_and_positions) {
