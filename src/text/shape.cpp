@@ -123,7 +123,7 @@ std::vector<ShapedGlyph> shape_text(std::string_view text, std::size_t start, st
     }
     if (params.letter_spacing)
         for (unsigned i = 0; i < count; ++i) {
-            bool ends_cluster = i + 1 == count || glyphs[i + 1].source_offset != glyphs[i].source_offset;
+            bool ends_cluster = i + 1 == count || infos[i + 1].cluster != infos[i].cluster;
             if (!ends_cluster || glyphs[i].advance <= 0) continue;
             glyphs[i].gap = params.letter_spacing;
             glyphs[i].advance += glyphs[i].gap;

@@ -89,6 +89,9 @@ TEST(Shape, follows_the_style) {
     ASSERT_EQ(street.runs.at(0).glyphs.size(), 3u);
     EXPECT_EQ(street.runs[0].glyphs[2].source_offset, 1u);
     EXPECT_EQ(street.runs[0].glyphs[2].glyph, street.runs[0].font->glyph('S'));
+    capitals.tracking = 100;
+    EXPECT_NEAR(shaped("aß", capitals).width(), street.width() + 3, 1e-4) << "a gap behind each";
+    capitals.tracking = 0;
 
     // A font without small capitals gets smaller ones for the small letters alone.
     capitals.caps = CapsStyle::small_caps;
