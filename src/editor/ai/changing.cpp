@@ -126,7 +126,10 @@ static ToolOutcome align_objects(Editor& editor, const AlignArgs& args) {
     const auto reference = one_of(references, args.to.value_or("selection"), "to is selection or artboard.");
     if (!reference) return reference.error();
     return one_step(
-        tr_count("Align {n} object", "Align {n} objects", ids->size()), tr("Align"), [=, ids = *ids](Edit& e) {
+        tr_count("Align {n} object", "Align {n} objects", ids->size()), tr("Align"),
+        [=, ids = *ids](Edit& e) -> ToolResult {
+            if (editable_selection(e.drawing(), ids).empty())
+                return refuse(ErrorCode::failed, "Nothing was aligned: the objects are locked or hidden.");
             AlignTarget target;
             if (*reference == 1) target.artboard = e.active_artboard;
             e.selection = ids;

@@ -8,6 +8,7 @@
 #include "document/text/text_edit.h"
 #include "editor/ai/tool.h"
 #include "editor/editor.h"
+#include "editor/shown_document.h"
 #include "raster/color_code.h"
 
 using json::argument, json::Array, json::Object, json::Value;
@@ -226,9 +227,10 @@ const json::Record& SelectArgs::record() {
 static ToolOutcome select_objects(Editor& editor, const SelectArgs& args) {
     if (!args.ids.empty())
         if (const auto found = targets(editor, args.ids); !found) return found.error();
-    // What is typed into a field is meant for what is selected.
-    const bool fills_field = editor.window && editor.window->active() && editor.window->focus_in_field();
-    if (editor.text_edit || fills_field) return ToolError{ErrorCode::busy, "The user is typing. Try again in a while."};
+    // What people drag, type or pick is meant for what they have selected.
+    if (is_at_work(editor))
+        return ToolError{
+            ErrorCode::busy, "The user is in the middle of something. Ask them to finish it, then try again."};
     if (editor.document()) editor.select(args.ids);
     return ToolOutput{std::to_string(args.ids.size()) + " objects selected."};
 }
