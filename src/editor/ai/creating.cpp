@@ -7,6 +7,7 @@
 #include "document/commands/symbols.h"
 #include "document/paints.h"
 #include "document/text/text_edit.h"
+#include "document/text/text_layout.h"
 #include "editor/ai/tool.h"
 #include "editor/editor.h"
 #include "editor/tools/shapes.h"
@@ -175,6 +176,11 @@ static ToolOutcome create_text(Editor& editor, const TextArgs& args) {
         false,
         plain_fill(ink->value_or(std::nullopt).value_or(Color{0, 0, 0, 1}))};
     replace_range(text, 0, 0, typed_text(args.text));
+    // Long texts get a higher box: the assistant wouldn't see that their end is missing. In a box that is narrower than
+    // a letter, no height helps.
+    if (AreaFrame* box = std::get_if<AreaFrame>(&text.frame); box && box->rect.width() >= style.size)
+        while (text_outline_paths(text)->overflowed && box->rect.height() < 2 * longest_text * style.size)
+            box->rect.y1 += box->rect.height();
     return adding(fill(tr("Add the text “{text}”"), {{"text", first_chars(args.text, shown)}}), tr("Text"),
                   Node{.kind = std::move(text)}, "text");
 }
