@@ -42,6 +42,7 @@ void leave_group_unless_inside(OpenDocument& tab) {
         });
     };
     const std::vector<Id>& selection = tab.history.selection;
-    const bool is_there = is_inside(*tab.isolated_group);
+    const auto group = find_node(drawing, *tab.isolated_group);
+    const bool is_there = group && children(*group->node);  // it may have become a copy of a symbol
     if (!is_there || (!selection.empty() && std::ranges::none_of(selection, is_inside))) tab.isolated_group.reset();
 }

@@ -114,6 +114,14 @@ TEST(Select, DoubleClicksEnterGroups) {
     EXPECT_FALSE(c->document()->isolated_group) << "it is gone";
     run(*c, "vector::Undo");
 
+    c->select({2});
+    run(*c, "vector::NewSymbol");
+    run(*c, "vector::BreakSymbol");
+    c->document()->isolated_group = c->selection()[0];
+    run(*c, "vector::Undo");
+    EXPECT_FALSE(c->document()->isolated_group) << "nobody works in a symbol's copy";
+    run(*c, "vector::Undo");
+
     run(*c, "vector::ToolGroupSelect");
     for (const Id expected : {5, 4, 4}) {
         c.click({150, 350});
