@@ -260,6 +260,18 @@ TEST(Symbols, KeepTheirPlacesAndSizesWithNewContent) {
          {},
          {294, 94, 306, 106},
          1},
+        {"something new, while one copy is larger than the others",
+         [&](Document& document) {
+             Node larger = copy(5, {400, 100});
+             larger.transform = larger.transform * scaling(1.2, 1.2);
+             children(document.layers.edit(0).edit())->edit(1) = box(3, {0, 0, 24, 12});
+             children(document.layers.edit(0).edit())->push_back(larger);
+             return std::vector<Id>{3};
+         },
+         {94, 88, 106, 112},
+         {},
+         {294, 88, 306, 112},
+         1},
         {"a group drawn in the corner of the page",
          [](Document& document) {
              children(document.layers.edit(0).edit())->edit(1) = group(3, {box(50, {0, 0, 40, 20})});

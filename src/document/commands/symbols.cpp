@@ -117,18 +117,18 @@ public:
         return {};
     }
 
-    // From the symbol's coordinates to the page's. Other art is drawn as large as copies show, which may all be scaled:
-    // the one that is most like it in size counts.
+    // From the symbol's coordinates to the page's. Other art is drawn as large as most copies show, which may all be
+    // scaled.
     Transform to_page(std::span<const Id> objects, const Rect& art) const {
         for (const Id id : objects)
             if (was_copy(id)) return find_node(document_, id)->world;
-        const auto size = [](const Rect& box) { return std::hypot(box.width(), box.height()); };
-        const auto difference = [&](const Copy& copy) {
-            return std::abs(std::log(copy.scale * size(*before_) / size(art)));
-        };
-        const auto nearest = before_ ? std::ranges::min_element(copies_, {}, difference) : copies_.end();
-        const double scale = nearest == copies_.end() ? 1 : nearest->scale;
-        return translation(art.center()) * scaling(scale, scale);
+        std::vector<double> scales;
+        for (const Copy& copy : copies_)
+            if (copy.scale > 0) scales.push_back(copy.scale);
+        if (scales.empty()) return translation(art.center());
+        const auto middle = scales.begin() + static_cast<std::ptrdiff_t>((scales.size() - 1) / 2);
+        std::ranges::nth_element(scales, middle, {}, [](double scale) { return std::abs(std::log(scale)); });
+        return translation(art.center()) * scaling(*middle, *middle);
     }
 
 private:
