@@ -63,6 +63,13 @@ void compare_with_itself(const Document& drawing) {
     }
 }
 
+// The active artboard stays the same one where a step only changed the order.
+std::size_t active_after(const std::vector<Artboard>& before, const std::vector<Artboard>& after, std::size_t active) {
+    if (active >= before.size() || before.size() != after.size() || after[active] == before[active]) return active;
+    const auto same = std::ranges::find(after, before[active]);
+    return same == after.end() ? active : static_cast<std::size_t>(same - after.begin());
+}
+
 }  // namespace
 
 History::History(DocumentState state) {
@@ -136,18 +143,22 @@ bool History::undo(Time now) {
     merge_time.reset();
     if (current == 0) return false;
     selection = steps[current].selection_before;
-    --current;
-    mark_changed(now);
+    show_step(current - 1, now);
     return true;
 }
 
 bool History::redo(Time now) {
     merge_time.reset();
     if (current + 1 == steps.size()) return false;
-    ++current;
-    selection = steps[current].selection_after;
-    mark_changed(now);
+    selection = steps[current + 1].selection_after;
+    show_step(current + 1, now);
     return true;
+}
+
+void History::show_step(std::size_t step, Time now) {
+    active_artboard = active_after(state().drawing.artboards, steps[step].state.drawing.artboards, active_artboard);
+    current = step;
+    mark_changed(now);
 }
 
 void History::select(std::vector<Id> ids) {

@@ -54,6 +54,7 @@ private:
     void push_step(Text label, DocumentState state, std::vector<Id> selection_before, bool shows_all_assets,
                    const Differences& differing);
     void replace_current_step(DocumentState state, bool shows_all_assets);
+    void show_step(std::size_t step, Time now);
     void mark_changed(Time now);
     void keep_to_budget();
 

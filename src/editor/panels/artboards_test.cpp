@@ -48,6 +48,16 @@ TEST_F(ArtboardsTest, AreAddedBesideTheOthers) {
     stage.click("board-up");
     EXPECT_EQ(all()[1].name, "1 copy");
     EXPECT_EQ(active(), 1u);
+    run(*editor, "vector::Undo");
+    EXPECT_EQ(active(), 2u) << "the same one as before";
+    run(*editor, "vector::Redo");
+    EXPECT_EQ(active(), 1u);
+
+    stage.click("board-row#0");
+    stage.click("board-duplicate");
+    EXPECT_EQ(all().back().name, "1 copy 2") << "each has a name of its own";
+    run(*editor, "vector::Undo");
+    stage.click("board-row#1");
     stage.click("board-delete");
     stage.click("board-delete");
     stage.click("board-delete");
