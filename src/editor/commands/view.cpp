@@ -64,6 +64,11 @@ void bring_into_view(Editor& editor, const Rect& rect) {
     fit(editor, united(rect, spanned(middle - half, middle + half)));
 }
 
+void follow_artboard(Editor& editor, const Rect& before) {
+    const Rect now = editor.document()->active_artboard();
+    if (!overlap(now, before)) bring_into_view(editor, now);
+}
+
 // Without them nobody sees how to get them back.
 static void hide_panels(Editor& editor) {
     editor.panels_visible = false;

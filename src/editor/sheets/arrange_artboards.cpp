@@ -6,6 +6,7 @@
 #include "document/commands/transform.h"
 #include "document/selection.h"
 #include "editor/actions.h"
+#include "editor/commands/view.h"
 #include "editor/controls/number_field.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
@@ -58,6 +59,8 @@ static std::vector<Rect> locked_boxes(const Document& drawing) {
 }
 
 void line_up_artboards(Editor& editor, std::size_t columns, double between) {
+    if (!editor.document()) return;
+    const Rect active = editor.document()->active_artboard();
     std::uint32_t stayed = 0;
     const bool moved = edit(editor, tr("Line Up Artboards"), [&](Edit& e) {
         e.selection.clear();
@@ -96,6 +99,7 @@ void line_up_artboards(Editor& editor, std::size_t columns, double between) {
             row_height = std::max(row_height, before.height());
         }
     });
+    if (moved) follow_artboard(editor, active);
     if (moved && stayed != 0)
         show_toast({.message = tr_count("{n} locked object stayed where it was.",
                                         "{n} locked objects stayed where they were.", stayed)});

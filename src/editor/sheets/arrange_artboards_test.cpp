@@ -32,3 +32,19 @@ TEST(ArrangeArtboards, RowsTakeTheirObjectsAlong) {
     line_up_artboards(*editor, 2, 20);
     EXPECT_EQ(editor->document()->history.steps.size(), steps);
 }
+
+TEST(ArrangeArtboards, TheActiveOneStaysInSight) {
+    TestEditor editor;
+    editor.open_canvas();
+    edit(*editor, tr("Artboard"), [](Edit& e) { e.drawing().artboards[0].rect = {50'000, 0, 50'100, 50}; });
+    run(*editor, "vector::FitArtboard");
+    const auto is_in_sight = [&] {
+        editor.stage.advance(1000);
+        const Rect shown = transformed(editor->view().to_screen(), editor->document()->active_artboard());
+        return overlap(shown, {0, 0, editor->view().size().x, editor->view().size().y});
+    };
+    line_up_artboards(*editor, 2, 20);
+    EXPECT_TRUE(is_in_sight());
+    run(*editor, "vector::Undo");
+    EXPECT_TRUE(is_in_sight());
+}
