@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "document/bounds.h"
 #include "document/effects/effects.h"
 #include "document/nesting.h"
+#include "document/references.h"
 #include "document/tree.h"
 #include "effects/apply.h"
 #include "effects/rasterize.h"
@@ -61,13 +63,23 @@ bool has_symbols(const Node& node) {
     return found;
 }
 
+template <class Definition>
+auto places(const List<Definition>& definitions) {
+    std::unordered_map<Id, typename List<Definition>::Place> places;
+    for (auto at = definitions.begin(); at != definitions.end(); ++at) places.emplace((*at)->id, at.place);
+    return places;
+}
+
 }  // namespace
 
 // One walk over a drawing.
 class Expansion::Pass {
 public:
-    Pass(Expansion& memory, const Document& source, const ExpandOptions& options)
-        : memory_(memory), context_{.source = source, .options = options, .last_id = memory.last_id_} {
+    // Without anything new when what the objects show isn't complete yet.
+    Pass(Expansion& memory, const Document& source, const ExpandOptions& options, bool may_begin = true)
+        : memory_(memory),
+          context_{.source = source, .options = options, .last_id = memory.last_id_},
+          began_(!may_begin) {
         context_.scale = options.scale;
         for (const auto& [node, made] : memory.made_) context_.pixels_left -= made.pixels;
     }
@@ -88,16 +100,30 @@ public:
         }
         return changed;
     }
-    template <class T>
-    bool expand_each(List<T>& definitions) {
-        bool changed = false;
-        for (std::size_t i = 0; i != definitions.size(); ++i) {
-            Nodes content = definitions[i]->children;
-            if (!expand(content)) continue;
-            definitions.edit(i).edit().children = std::move(content);
-            changed = true;
-        }
-        return changed;
+    // The symbols and patterns of the source itself. What one of them shows comes first, so that its effects see that
+    // with its own.
+    void expand_definitions(Document& source) {
+        auto symbols = places(source.symbols);
+        auto patterns = places(source.patterns);
+        int level = 0;
+        std::function<void(Id)> expand_symbol, expand_pattern;
+        const auto expand_one = [&](auto& definitions, auto& left, Id id) {
+            const auto found = left.find(id);
+            if (found == left.end() || level > deepest_drawn_level) return;
+            const auto place = found->second;
+            left.erase(found);
+            Nodes content = definitions[place]->children;
+            ++level;
+            for (const Shared<Node>& child : content)
+                visit_all(*child, [&](const Node& node) { visit_references(node, expand_symbol, expand_pattern); });
+            --level;
+            if (expand(content)) definitions.edit(place).edit().children = std::move(content);
+        };
+        expand_symbol = [&](Id id) { expand_one(source.symbols, symbols, id); };
+        expand_pattern = [&](Id id) { expand_one(source.patterns, patterns, id); };
+        const Definitions all{source.symbols, source.patterns};
+        for (const Shared<Symbol>& symbol : all.symbols) expand_symbol(symbol->id);
+        for (const Shared<PatternDef>& pattern : all.patterns) expand_pattern(pattern->id);
     }
 
     bool complete() const { return complete_; }
@@ -269,7 +295,7 @@ private:
 
     Expansion& memory_;
     ExpandContext context_;
-    bool complete_ = true, began_ = false;
+    bool complete_ = true, began_;
     std::optional<std::unordered_map<Id, Made*>> before_;
 };
 
@@ -289,9 +315,8 @@ Expansion::Result Expansion::of(const Document& drawing, const ExpandOptions& op
         definitions_scale_ = 0;
     }
     if (options.scale > definitions_scale_) {
-        Pass pass(*this, drawing, options);
-        pass.expand_each(expanded.symbols);
-        pass.expand_each(expanded.patterns);
+        Pass pass(*this, expanded, options);
+        pass.expand_definitions(expanded);
         result.complete = pass.complete();
         expanded_definitions_ = {expanded.symbols, expanded.patterns};
         definitions_scale_ = pass.complete() ? pass.context().good_to.scale : 0;
@@ -300,7 +325,7 @@ Expansion::Result Expansion::of(const Document& drawing, const ExpandOptions& op
     expanded.patterns = expanded_definitions_.patterns;
 
     const Document source = expanded;
-    Pass pass(*this, source, options);
+    Pass pass(*this, source, options, result.complete);
     const bool changed = pass.expand(expanded.layers) || expanded_definitions_ != definitions_;
     result.complete &= pass.complete();
     result.cut = pass.context().cut;

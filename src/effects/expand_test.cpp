@@ -89,6 +89,24 @@ TEST(Effects, ReachIntoSymbolsAndMasks) {
     EXPECT_TRUE(std::holds_alternative<PathObject>(objects.back()->mask->node->kind));
 }
 
+TEST(Effects, SeeSymbolsWithTheirs) {
+    const Effect shadow = ShadowEffect{.x = 50, .blur = 0};
+    Node inner = square(0, {1, 0, 0, 1}), outer{.id = 11, .kind = Instance{1}};
+    inner.id = 10;
+    inner.effects = outer.effects = {shadow};
+    Document document = with({.id = 2, .kind = Instance{2}});
+    find_node_mut(document, 2)->effects = {shadow};
+    document.next_id = 12;
+    document.symbols = {Symbol{2, "", {outer}}, Symbol{1, "", {inner}}};
+    EXPECT_NEAR(visible_bounds(expand_effects(document, {}), Extent::visual)->x1, 160, 5);
+    // In several passes, none takes what isn't complete for the whole.
+    Expansion expansion;
+    Expansion::Result result;
+    do result = expansion.of(document, {.until = std::chrono::steady_clock::now()});
+    while (!result.complete);
+    EXPECT_NEAR(visible_bounds(result.drawing, Extent::visual)->x1, 160, 5);
+}
+
 TEST(Effects, ShadowsGoWhereAGroupBendsItsObjects) {
     Node shadowed = square(0, {1, 0, 0, 1});
     shadowed.id = 3;
