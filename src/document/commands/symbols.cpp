@@ -82,18 +82,22 @@ Node look_of(Node node) {
 // Finds how art on the page becomes the content of a symbol, so that its copies keep their places and sizes.
 class Redefining {
 public:
-    Redefining(const Document& document, Id symbol)
-        : document_(document), before_(own_bounds(document, Node{.kind = Instance{symbol}})) {
+    Redefining(const Document& document, Id symbol, const InstanceBefore& instance_before)
+        : document_(document),
+          instance_before_(instance_before),
+          before_(own_bounds(document, Node{.kind = Instance{symbol}})) {
         walk_nodes(document.layers, {}, [&](const Node& node, const Transform& world) {
             const Instance* instance = std::get_if<Instance>(&node.kind);
             if (instance && instance->symbol == symbol) copies_.push_back({&node, page_scale(world)});
         });
     }
 
-    // A group that was a copy still has the symbol's coordinates: its art lies around the same point there. In one that
-    // was drawn in the corner of a page, that point is the corner.
+    // A group that was a copy still has the symbol's coordinates: where nobody knows, its art mostly lies around the
+    // same point there. In one that was drawn in the corner of a page, that point is the corner.
     bool was_copy(const Node& object, const Transform& world) const {
-        if (!before_ || !std::holds_alternative<Group>(object.kind) || !inverse(world)) return false;
+        if (!std::holds_alternative<Group>(object.kind) || !inverse(world)) return false;
+        if (instance_before_(object.id)) return true;
+        if (!before_) return false;
         const auto now = own_bounds(document_, object);
         if (!now || !contains(*before_, now->center())) return false;
         const Point apart = before_->center() - now->center();
@@ -135,7 +139,8 @@ private:
     // Whether a group that was a copy looks like one, but for its art.
     bool looks_like_copy(const Node& group) const {
         const Node look = look_of(group);
-        return look == look_of({}) ||
+        const Node* before = instance_before_(group.id);
+        return look == look_of({}) || (before && look == look_of(*before)) ||
                std::ranges::any_of(copies_, [&](const Copy& copy) { return look == look_of(*copy.node); });
     }
 
@@ -144,6 +149,7 @@ private:
         double scale;
     };
     const Document& document_;
+    const InstanceBefore& instance_before_;
     std::optional<Rect> before_;  // of the content
     std::vector<Copy> copies_;
 };
@@ -242,7 +248,8 @@ std::vector<Id> break_symbol_instances(Document& document, std::span<const Id> i
     return selection;
 }
 
-std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const Id> ids) {
+std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const Id> ids,
+                                const InstanceBefore& instance_before) {
     std::vector<Id> objects = without_clips(document, editable_selection(document, ids));
     const Showing showing(document, symbol);
     std::erase_if(objects, [&](Id id) { return showing.in(*find_node(document, id)->node); });
@@ -251,7 +258,7 @@ std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const I
     const auto redefined =
         std::ranges::find_if(document.symbols, [&](const Shared<Symbol>& each) { return each->id == symbol; });
     if (!place || redefined == document.symbols.end()) return {ids.begin(), ids.end()};
-    const Redefining redefining(document, symbol);
+    const Redefining redefining(document, symbol, instance_before);
     if (const auto unlinked = redefining.unlinked_copy(objects)) {
         Node& copy = *find_node_mut(document, *unlinked);
         document.symbols.edit(redefined.place).edit().children = std::move(*children(copy));

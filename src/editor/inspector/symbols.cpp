@@ -26,7 +26,20 @@ void place(Editor& editor, Id symbol) {
         if (!placed.empty()) e.selection = placed;
     });
 }
-void replace_with_selection(Edit& e, Id symbol) { e.selection = redefine_symbol(e.drawing(), symbol, e.selection); }
+void replace_with_selection(Editor& editor, Id symbol) {
+    const History& history = editor.document()->history;
+    const auto instance_before = [&](Id object) -> const Node* {
+        for (std::size_t step = history.current; step-- != 0;) {
+            const auto found = find_node(history.steps[step].state.drawing, object);
+            if (!found) break;
+            const Instance* instance = std::get_if<Instance>(&found->node->kind);
+            if (instance && instance->symbol == symbol) return found->node;
+        }
+        return nullptr;
+    };
+    edit(editor, tr("Replace with selection"),
+         [&](Edit& e) { e.selection = redefine_symbol(e.drawing(), symbol, e.selection, instance_before); });
+}
 void remove(Edit& e, Id symbol) {
     delete_symbol(e.drawing(), symbol, keep_first_effects);
     e.selection.clear();
@@ -80,7 +93,7 @@ El symbol_row(Editor& editor, const Symbol& symbol, Text copies, bool can_replac
             .tip = {tr("Replace with selection"),
                     tr("Every copy of this symbol changes to what is selected. Pro term: Redefine "
                        "Symbol.")},
-            .on_click = on_edit(editor, tr("Replace with selection"), replace_with_selection, symbol.id)});
+            .on_click = on(editor, replace_with_selection, symbol.id)});
     return all.add(IconButton{
         .id = id("delete-"),
         .icon = {"trash"},

@@ -45,7 +45,16 @@ TEST(SymbolsSection, MakesPlacesReplacesAndDeletes) {
     EXPECT_FALSE(find_node(editor.drawing(), 3));
     editor->select({first});
     EXPECT_EQ(editor->selection_bounds()->width(), 40);
+
+    edit(*editor, "Opacity", [&](Edit& e) { find_node_mut(e.drawing(), first)->opacity = 0.5f; });
     editor.stage.settle();
+    editor.stage.click("symbol-break");
+    edit(*editor, "Move", [&](Edit& e) {
+        children(*find_node_mut(e.drawing(), first))->edit(0) = box(90, {100, 0, 140, 40});
+    });
+    editor.stage.click("symbol-replace-1");
+    EXPECT_EQ(editor->selection(), std::vector{first}) << "it is a copy again, however much has changed";
+    EXPECT_EQ(editor.drawing().symbols[0]->children[0]->opacity, 1) << "only this copy is see-through";
 
     editor.stage.click("symbol-break");
     EXPECT_TRUE(says("symbol-1", "1 copy"));
