@@ -2,10 +2,9 @@
 #pragma once
 
 #include <optional>
-#include <span>
 
 #include "base/result.h"
-#include "document/state.h"
+#include "document/node.h"
 
 struct Edit;
 struct Editor;
@@ -15,9 +14,6 @@ class Text;
 Appearance new_object_look(const Editor& editor);
 // One round stroke, also where only a fill is chosen.
 Appearance new_line_look(const Editor& editor);
-
-// New objects follow a global color that was changed, as those that are there do; also when that is undone.
-void follow_file_colors(Editor& editor, std::span<const Swatch> before);
 
 // New objects get this fill until people choose another one, or look at another document.
 void lend_fill(Editor& editor, const Color& color);
