@@ -229,6 +229,14 @@ TEST_F(Files, ACopyLeavesTheDocumentAndRevertingReadsItAgain) {
         stage.answer(answer);
     }
     EXPECT_EQ(editor.drawing().artboards[0].name, "Poster");
+
+    run(*editor, "vector::Revert");
+    rename_page(*editor, "drawn on");
+    stage.answer("Go Back");
+    EXPECT_EQ(editor.drawing().artboards[0].name, "drawn on") << "nobody has given that up";
+    run(*editor, "vector::Revert");
+    stage.answer("Go Back");
+    EXPECT_EQ(editor.drawing().artboards[0].name, "Poster");
     EXPECT_EQ(tab.history.steps.size(), 1u);
     EXPECT_THAT(titles(), ElementsAre("copy.qvec"));
 }

@@ -293,13 +293,20 @@ void save_copy(Editor& editor) {
 }
 
 void revert_to_saved(Editor& editor) {
+    finish_work(editor);
     const OpenDocument* tab = editor.document();
     if (!tab || !tab->path || tab->needs_save_as) return;
-    const auto finish = [number = tab->number](Editor& editor, Result<DocumentTab> read) {
+    const auto work_on = [](const OpenDocument& tab) {
+        return std::pair(tab.history.content_revision, tab.own<Saves>().count);
+    };
+    const auto finish = [work_on, number = tab->number, asked = work_on(*tab)](
+                            Editor& editor, Result<DocumentTab> read) {
         if (!read) return show_toast({.message = read.error().message, .sticky = true});
         OpenDocument* tab = editor.document(number);
         if (!tab) return;
         if (tab == editor.document()) finish_work(editor);
+        // Who drew on or saved while a slow drive was read has given up nothing of that.
+        if (work_on(*tab) != asked) return;
         discard_journal(*tab);
         // Whoever remembers a revision sees that it has passed.
         read->history.content_revision = tab->history.content_revision + 1;
