@@ -42,6 +42,9 @@ public:
     };
     Global& global(TypeId type) { return globals_[type]; }
 
+    // Whether the turn that runs was posted, as the results of jobs are. People may do something else by now.
+    bool runs_posted() const { return runs_posted_; }
+
     virtual double now() const = 0;
     virtual void show_changes() = 0;  // at the next frame
 
@@ -65,6 +68,7 @@ private:
     void end_turn();
 
     int depth_ = 0;
+    bool runs_posted_ = false;
     std::vector<Weak<Object>> notified_;
     std::vector<Timer> timers_;
 

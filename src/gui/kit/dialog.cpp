@@ -118,8 +118,18 @@ struct Prompt final : View {
     std::vector<Text> answers;
     Fn<void(std::size_t)> f;
     bool drawn = false;
+    // Of one that comes up while people may be at work: when it did, or their last key came.
+    std::optional<double> last_key{};
 
+    // What was meant for the drawing answers nothing. Once people have paused, they have seen the question.
+    bool is_unseen() const { return last_key && now() - *last_key < 500; }
+    void hear_first(Key& key, Window&) {
+        if (!is_unseen()) return last_key.reset();
+        last_key = now();
+        key.stop();
+    }
     void choose(std::size_t answer, Window& window) {
+        if (is_unseen()) return;
         window.close_dialog();
         f(answer);
     }
@@ -136,7 +146,7 @@ struct Prompt final : View {
                 .label = answers[i],
                 .kind = i == 0 ? ButtonKind::primary : ButtonKind::normal,
                 .on_click = bind(&Prompt::choose, i)});
-        return col().gap(20).add(words, buttons);
+        return col().gap(20).on_key_capture(bind(&Prompt::hear_first)).add(words, buttons);
     }
 };
 
@@ -180,6 +190,7 @@ void Window::prompt(Text message, Text detail, std::vector<Text> answers, Fn<voi
     prompt->detail = std::move(detail);
     prompt->answers = std::move(answers);
     prompt->f = std::move(f);
+    if (app().runs_posted()) prompt->last_key = now();
     open_dialog(prompt, 420, [f = prompt->f, last = prompt->answers.size() - 1] { f(last); });
 }
 

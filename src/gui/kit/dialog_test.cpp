@@ -127,6 +127,27 @@ TEST(Dialog, AQuestionHasOneAnswer) {
     EXPECT_FALSE(t.window().dialog_open());
 }
 
+TEST(Dialog, WhatWasMeantForTheDrawingAnswersNoQuestionOfAJob) {
+    Stage t({500, 400});
+    t.open<Room>();
+    int answer = -1;
+    post([&] {
+        t.window().prompt("Replace?", "", {"Replace", "Cancel"}, [&](std::size_t given) { answer = int(given); });
+    });
+    t.settle();
+    for (const char* key : {"a", "space", "enter", "escape"}) {
+        t.advance(400);
+        t.key(key);
+        EXPECT_EQ(answer, -1) << key;
+    }
+    t.press(t.reach("answer#0"));
+    t.release();
+    EXPECT_EQ(answer, -1);
+    t.advance(600);
+    t.key("space");
+    EXPECT_EQ(answer, 0);
+}
+
 // As when the first click keeps the program busy, and the next ones wait for it.
 TEST(Dialog, NothingIsPressedOrTypedThatAFrameWouldHaveChanged) {
     Stage t({500, 400});

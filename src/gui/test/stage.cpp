@@ -269,7 +269,7 @@ void Stage::choose(std::vector<std::filesystem::path> paths) {
 }
 
 void Stage::answer(std::string_view button) {
-    settle();
+    advance(500);  // people read it first
     const Frame& frame = window().parts().frame;
     const Element* dialog = nullptr;
     for (const Element* layer : frame.late)
