@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
 #include "gui/core/job.h"
 #include "gui/window/window.h"
@@ -136,9 +137,10 @@ El toast_view(Window& window) {
         Subscription timer;
     };
     El all = col().items(Center).gap(8);
+    std::set<std::string_view> named;  // a file that is saved again and again has one notice
     for (std::size_t i = 0; i != running_jobs().size(); ++i) {
         const std::shared_ptr<RunningJob>& job = running_jobs()[i];
-        if (takes_long(*job)) all.add(job_notice(i, job));
+        if (takes_long(*job) && (job->can_stop || named.insert(job->name).second)) all.add(job_notice(i, job));
     }
     const bool waits = !running_jobs().empty();
     window.own<NextLook>().timer = waits ? after(100, refresh_windows) : Subscription();

@@ -142,6 +142,15 @@ TEST(Toast, ShowsJobsThatTakeTheirTime) {
     EXPECT_TRUE(job->progress.stopped());
     EXPECT_FALSE(t.shows("job#0"));
     remove_job(job);
+
+    for (int i = 0; i != 2; ++i) {
+        add_job(std::make_shared<RunningJob>());
+        running_jobs()[i]->name = "Saving…";
+    }
+    t.advance(1100);
+    EXPECT_TRUE(t.shows("job#0"));
+    EXPECT_FALSE(t.shows("job#1")) << "it says the same";
+    while (!running_jobs().empty()) remove_job(std::shared_ptr(running_jobs()[0]));
 }
 
 TEST(Easing, SlowsDown) {

@@ -121,6 +121,19 @@ TEST(Jobs, CanBeGivenUpIfTheyTakeAProgress) {
     EXPECT_TRUE(running_jobs().empty());
 }
 
+TEST(Jobs, ADriveThatHangsHoldsUpNoSaveElsewhere) {
+    std::atomic<bool> hangs = true, saved = false;
+    {
+        Stage t({10, 10});
+        for (int i = 0; i != 100; ++i) write_in_background([&] { hangs.wait(true); });
+        write_in_background([&] { saved = true; });
+        for (int i = 0; i != 1000 && !saved; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        EXPECT_TRUE(saved);
+        hangs = false;
+        hangs.notify_all();
+    }
+}
+
 TEST(Jobs, AreDoneToTheirEndWhenTheProgramQuits) {
     std::atomic<int> done = 0;
     {

@@ -24,7 +24,7 @@ EventLoop::EventLoop()
     : jobs("work", std::max(cores(), 2u) - 1),
       drawing("render", std::max(cores(), 4u) - 2),
       reading("read", 64),
-      writing("write", 16) {
+      writing("write", 1000) {  // a drive that hangs keeps one each time that people save to it
     assert(!current);
     current = this;
 }
