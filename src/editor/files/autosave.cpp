@@ -94,7 +94,7 @@ void autosave(Editor& editor, OpenDocument& tab, const gui::Fn<void()>& kept) {
         }
         editor.notify();
     };
-    gui::background(write).then(gui::Weak<Editor>(editor), finish);
+    gui::writing(write).then(gui::Weak<Editor>(editor), finish);
 }
 
 // ---- When the program ends

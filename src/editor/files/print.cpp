@@ -125,7 +125,8 @@ void print(Editor& editor) {
     const auto work = [drawing = tab->history.state().drawing, title = name_of(*tab)] {
         return print_copy(drawing, title);
     };
-    gui::long_job(fill(tr("Printing “{name}”…"), {{"name", name_of(*tab)}}), work)
+    gui::long_job(fill(tr("Printing “{name}”…"), {{"name", name_of(*tab)}}), work,
+                  gui::write_in_background)  // printers hang as drives do
         .then(gui::Weak<Editor>(editor), finish);
 }
 

@@ -71,5 +71,9 @@ template <class Work>
 Job<Work> reading(Work work) {
     return {std::move(work), read_in_background};
 }
+template <class Work>
+Job<Work> writing(Work work) {
+    return {std::move(work), write_in_background};
+}
 
 }  // namespace gui
