@@ -231,6 +231,9 @@ TEST_F(Files, ACopyLeavesTheDocumentAndRevertingReadsItAgain) {
     }
     EXPECT_EQ(editor.drawing().artboards[0].name, "Poster");
 
+    run(*editor, "vector::Save");
+    EXPECT_FALSE(gui::is_allowed(action("vector::Revert"))) << "the file may still hold the version before";
+    stage.settle();
     run(*editor, "vector::Revert");
     rename_page(*editor, "drawn on");
     stage.answer("Go Back");

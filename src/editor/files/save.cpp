@@ -351,7 +351,9 @@ void close_shown(Editor& editor) {
 }
 
 static bool can_revert(const Editor& editor) {
-    return has_document(editor) && editor.document()->path && !editor.document()->needs_save_as;
+    const OpenDocument* tab = editor.document();
+    // While it is being saved, the file may still hold the version before.
+    return tab && tab->path && !tab->needs_save_as && tab->own<Saves>().running == 0;
 }
 
 std::span<const Action> save_actions() {
