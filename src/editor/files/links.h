@@ -17,7 +17,7 @@ enum class LinkState : std::uint8_t { up_to_date, changed, missing };
 
 // On the page, or in a symbol or pattern, where an object of the page may have the same id.
 struct LinkedPicture {
-    Id id = 0;
+    Id id = 0, owner = 0;  // the owner is the picture itself, or has it in its mask
     LinkedSource link;
 };
 
