@@ -138,9 +138,12 @@ El toast_view(Window& window) {
     };
     El all = col().items(Center).gap(8);
     std::set<std::string_view> named;  // a file that is saved again and again has one notice
-    for (std::size_t i = 0; i != running_jobs().size(); ++i) {
+    int room = 5;                      // more would cover the drawing: the next ones show when these are done
+    for (std::size_t i = 0; i != running_jobs().size() && room != 0; ++i) {
         const std::shared_ptr<RunningJob>& job = running_jobs()[i];
-        if (takes_long(*job) && (job->can_stop || named.insert(job->name).second)) all.add(job_notice(i, job));
+        if (!takes_long(*job) || (!job->can_stop && !named.insert(job->name).second)) continue;
+        all.add(job_notice(i, job));
+        --room;
     }
     const bool waits = !running_jobs().empty();
     window.own<NextLook>().timer = waits ? after(100, refresh_windows) : Subscription();

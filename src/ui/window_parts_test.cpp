@@ -151,6 +151,15 @@ TEST(Toast, ShowsJobsThatTakeTheirTime) {
     EXPECT_TRUE(t.shows("job#0"));
     EXPECT_FALSE(t.shows("job#1")) << "it says the same";
     while (!running_jobs().empty()) remove_job(std::shared_ptr(running_jobs()[0]));
+
+    for (int i = 0; i != 100; ++i) {
+        add_job(std::make_shared<RunningJob>());
+        running_jobs()[i]->can_stop = true;
+    }
+    t.advance(1100);
+    EXPECT_TRUE(t.shows("job#4"));
+    EXPECT_FALSE(t.shows("job#5"));
+    for (const auto& each : std::vector(running_jobs())) remove_job(each);
 }
 
 TEST(Easing, SlowsDown) {
