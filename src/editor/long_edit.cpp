@@ -45,12 +45,19 @@ void await_change(const OpenDocument& document, std::size_t step) {
     document.own<std::vector<AwaitedChange>>().push_back({gui::running_jobs().back(), step});
 }
 
-static std::shared_ptr<gui::RunningJob> last_awaited(const OpenDocument& document) {
+static const std::vector<AwaitedChange>& all_awaited(const OpenDocument& document) {
     auto& awaited = document.own<std::vector<AwaitedChange>>();
     std::erase_if(awaited, [](const AwaitedChange& each) {
         const auto job = each.job.lock();
         return !job || job->progress.stopped();
     });
+    return awaited;
+}
+
+bool is_being_changed(const OpenDocument& document) { return !all_awaited(document).empty(); }
+
+static std::shared_ptr<gui::RunningJob> last_awaited(const OpenDocument& document) {
+    const auto& awaited = all_awaited(document);
     if (awaited.empty() || awaited.back().step < document.history.current) return {};
     return awaited.back().job.lock();
 }

@@ -19,6 +19,7 @@ void edit_in_background(Editor& editor, LongEdit edit);
 
 // The job that was begun last will change the document. It was asked for at this step of the history.
 void await_change(const OpenDocument& document, std::size_t step);
+bool is_being_changed(const OpenDocument& document);  // by any such job
 // Whoever takes a step back means what they asked for last, even if it isn't there yet.
 bool awaits_change(const OpenDocument& document);
 bool give_up_awaited_change(const OpenDocument& document);  // false when it is there

@@ -15,9 +15,12 @@
 #include "editor/files/documents.h"
 #include "editor/files/open.h"
 #include "editor/files/recent.h"
+#include "editor/files/save.h"
+#include "editor/hooks.h"
 #include "editor/new_object.h"
 #include "editor/shown_document.h"
 #include "editor/tool.h"
+#include "gui/core/job.h"
 #include "gui/platform/headless.h"
 #include "package/sessions.h"
 #include "pictures/decode.h"
@@ -308,6 +311,29 @@ TEST_F(Files, WhatIsBeingTypedCounts) {
         EXPECT_EQ(open_package(folder.path / "a.qvec")->history.state(), editor->document()->history.state());
         close_document(*editor, editor->document()->number);
     }
+}
+
+TEST_F(Files, WhatIsStillBeingWorkedOutCounts) {
+    std::ofstream(folder.path / "dot.png") << *encode_png({1, 1, {0, 0, 0, 255}});
+    for (void (*close)(Editor&) : {close_shown, quit}) {
+        add("A");
+        place_files(*editor, {folder.path / "dot.png", folder.path / "dot.png"});
+        close(*editor);
+        stage.advance(200);
+        EXPECT_THAT(titles(), ElementsAre("A*"));
+        EXPECT_EQ(children(*editor.drawing().layers[0])->size(), 2u);
+        stage.answer(close == quit ? "Cancel" : "Don’t Save");
+    }
+    const auto exporting = std::make_shared<gui::RunningJob>();
+    exporting->can_stop = exporting->writes = true;
+    gui::add_job(exporting);
+    quit(*editor);
+    stage.advance(200);
+    EXPECT_FALSE(stage.shows("answer#0"));
+    gui::remove_job(exporting);
+    stage.advance(200);
+    stage.answer("Don’t Save");
+    EXPECT_TRUE(stage.platform().quitted);
 }
 
 TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {

@@ -20,6 +20,7 @@ namespace gui {
 struct RunningJob {
     Text name;
     bool can_stop = false;
+    bool writes = false;  // files
     double since = 0;
     Progress progress;
 };
@@ -35,6 +36,7 @@ public:
     LongJob(Text name, Work work, RunWork run) : work_(std::move(work)), run_(run) {
         running_->name = std::move(name);
         running_->can_stop = !std::is_invocable_v<Work&>;
+        running_->writes = run == write_in_background;
     }
 
     // Then f(target, result), or stopped(target), runs on the main thread.
