@@ -4,6 +4,7 @@
 
 #include "base/overloaded.h"
 #include "document/assets.h"
+#include "document/bounds.h"
 #include "formats/pdf/gradient.h"
 #include "formats/pdf/mesh.h"
 #include "formats/pdf/page_run.h"
@@ -172,7 +173,18 @@ std::optional<Paint> PdfPageReader::load_tile(const PdfStream& pattern, const Co
     const auto* own = std::get_if<std::shared_ptr<const PdfDictionary>>(&resources);
     const Rect page = std::exchange(artboard_, tile);
     const Transform to_page = std::exchange(to_page_, {});
-    PatternDef made{0, {}, tile, drawn_apart(*content, own ? *own : run.resources, std::move(state), run.depth + 1)};
+    PatternDef made{0, {}, tile, {}};
+    // What is larger than a step reaches into the next tiles, such as lines that go on across all of them.
+    const auto steps = [](double length, double step) { return std::clamp(std::ceil(length / step - 1e-3), 1.0, 8.0); };
+    const double columns = steps(shown.width(), tile.width()), rows = steps(shown.height(), tile.height());
+    for (double row = 0; row < rows; ++row)
+        for (double column = 0; column < columns; ++column) {
+            state.matrix = translation({-column * tile.width(), -row * tile.height()});
+            for (const auto& node : drawn_apart(*content, own ? *own : run.resources, state, run.depth + 1)) {
+                const auto room = node_bounds(document_, *node, {}, Extent::visual);
+                if (room && touch(*room, tile)) made.children.push_back(node);
+            }
+        }
     made.id = document_.patterns.size() + 1;  // others may have joined meanwhile
     artboard_ = page;
     to_page_ = to_page;
