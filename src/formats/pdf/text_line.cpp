@@ -33,7 +33,8 @@ void PdfTextLine::append(const PdfTextLine& piece, std::string_view words, std::
     }
     const double stretch = std::hypot(piece.place.a, piece.place.b) / std::hypot(place.a, place.b);
     for (const PdfLetter& letter : piece.letters)
-        letters.push_back({written.size() + letter.end, from + letter.from * stretch, from + letter.to * stretch});
+        letters.push_back({written.size() + letter.end, from + letter.from * stretch, from + letter.to * stretch,
+                           letter.is_in_formula});
     written += words;
     end = from + piece.end * stretch;
     space_pending = false;
