@@ -306,7 +306,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     PdfFontChoice choice = choose_font(file, *dictionary);
     if (choice.encoding == PdfEncoding::none) return nullptr;
     font->name = std::move(choice.font);
-    font->is_for_formulas = choice.encoding == PdfEncoding::tex_italic;
+    font->encoding = choice.encoding;
     const PdfObject kind = file.get(*dictionary, "Subtype"), encoding = file.get(*dictionary, "Encoding");
     font->two_byte_codes = kind.name() && *kind.name() == "Type0";
     const PdfObject base = encoding.dictionary() ? file.get(*encoding.dictionary(), "BaseEncoding") : encoding;

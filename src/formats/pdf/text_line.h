@@ -14,6 +14,7 @@ struct PdfWords {
     std::string text;
     std::vector<PdfLetter> letters;
     double length = 0;
+    double size = 1;  // of large signs
     bool has_codes = false;
 
     void add(std::string_view more, double width, double room_behind = 0);
