@@ -89,15 +89,35 @@ std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>
     return read;
 }
 
+// The fonts that scientific texts get here leave Greek letters and some signs to the one for formulas.
+std::vector<TextRun> with_signs(std::vector<TextRun> runs) {
+    if (!runs[0].style.family.starts_with("LM ")) return runs;
+    const std::string formulas = "Latin Modern Math";
+    const Font own = text_layout_context().font_for({runs[0].style.family}),
+               other = text_layout_context().font_for({formulas});
+    std::vector<TextRun> parts;
+    for (const TextRun& run : runs)
+        for (std::size_t at = 0; at != run.text.size();) {
+            const std::size_t start = at;
+            const char32_t letter = next_character(run.text, at);
+            CharStyle style = run.style;
+            if (!own->has_glyph(letter) && other->has_glyph(letter)) style.family = formulas;
+            if (parts.empty() || parts.back().style != style) parts.push_back({{}, style});
+            parts.back().text += std::string_view(run.text).substr(start, at - start);
+        }
+    return parts;
+}
+
 }  // namespace
 
 void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters) {
     const TextRun whole = std::move(line.runs[0]);
     line.runs.clear();
     const std::vector<Stretch> all = stretches(whole.text, letters);
-    line.runs = {{whole.text.substr(0, all.back().end), whole.style}};
+    line.runs = with_signs({{whole.text.substr(0, all.back().end), whole.style}});
     const std::vector<CaretSpan> carets = line_carets(line);
     if (std::ranges::any_of(carets, &CaretSpan::right_to_left)) {
+        line.runs = {{whole.text.substr(0, all.back().end), whole.style}};
         TextRun& run = line.runs[0];
         run.text = in_reading_order(run.text, letters);
         const double width = line_width(line);
@@ -139,4 +159,5 @@ void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters) {
         line.runs.back().text += std::string_view(whole.text).substr(start, stretch.end - start);
         start = stretch.end;
     }
+    line.runs = with_signs(std::move(line.runs));
 }

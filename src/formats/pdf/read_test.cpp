@@ -291,23 +291,30 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
 }
 
 TEST(PdfReader, LettersOfFormulasKeepTheirShape) {
-    const Nodes text = drawn("BT /F 10 Tf (f) Tj ET", page_with_font("/BaseFont/CMMI10/FirstChar 102/Widths[490]"));
-    const Paragraph& letter = std::get<TextObject>(text[0]->kind).paragraphs[0];
-    EXPECT_EQ(letter.runs[0].style.horizontal_scale, 1);
-    EXPECT_NEAR(line_carets(letter).back().x1, 4.9, 0.01);
+    const Nodes text =
+        drawn("BT /F 10 Tf (f\\025) Tj ET", page_with_font("/BaseFont/CMMI10/FirstChar 102/Widths[490]"));
+    const Paragraph& letters = std::get<TextObject>(text[0]->kind).paragraphs[0];
+    ASSERT_EQ(letters.runs.size(), 2u);
+    EXPECT_EQ(letters.runs[0].style.horizontal_scale, 1);
+    EXPECT_EQ(letters.runs[1].text, "λ");
+    EXPECT_EQ(letters.runs[1].style.family, "Latin Modern Math");
+    EXPECT_NEAR(line_carets(letters).back().x1, 9.9, 0.01);
 }
 
-TEST(PdfReader, LargeSignsOfFormulasHangFromTheirLine) {
+TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
     const struct {
-        const char *code, *sign;
-        double size, line;
-    } cases[] = {{"P", "[∑]", 10, 107.5}, {"Z", "[∫]", 20, 115}, {"\\022", "[(]", 24, 118}, {"p", "[√]", 12, 100}};
+        const char *font, *codes, *signs;
+        double size, line;  // of the last one
+    } cases[] = {
+        {"CMEX10", "P", "[∑]", 10, 107.5}, {"CMEX10", "Z", "[∫]", 20, 115},     {"CMEX10", "\\022", "[(]", 24, 118},
+        {"CMEX10", "p", "[√]", 12, 100},   {"CMMI10", "m~", "[m][→]", 5, 95.1}, {"CMSY10", "6", "[/]", 10, 100},
+    };
     for (const auto& c : cases) {
-        const Nodes text =
-            drawn(fmt::format("BT /F 10 Tf 0 692 Td ({}) Tj ET", c.code), page_with_font("/BaseFont/CMEX10"));
-        ASSERT_EQ(texts(text), c.sign);
-        EXPECT_NEAR(std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style.size, c.size, 1e-9) << c.sign;
-        EXPECT_NEAR(text[0]->transform.f, c.line, 1e-9) << c.sign;
+        const Nodes text = drawn(fmt::format("BT /F 10 Tf 0 692 Td ({}) Tj ET", c.codes),
+                                 page_with_font(fmt::format("/BaseFont/{}", c.font)));
+        ASSERT_EQ(texts(text), c.signs);
+        EXPECT_NEAR(std::get<TextObject>(text.back()->kind).paragraphs[0].runs[0].style.size, c.size, 1e-9) << c.signs;
+        EXPECT_NEAR(text.back()->transform.f, c.line, 1e-9) << c.signs;
     }
 }
 

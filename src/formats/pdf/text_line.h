@@ -14,7 +14,9 @@ struct PdfWords {
     std::string text;
     std::vector<PdfLetter> letters;
     double length = 0;
-    double size = 1;  // of large signs
+    // Signs of formulas have a size and a place of their own, in sizes of the font.
+    double size = 1;
+    Point offset{};
     bool has_codes = false;
 
     void add(std::string_view more, double width, double room_behind = 0);
