@@ -254,10 +254,11 @@ void guess_family(PdfFont& font) {
 void measure_size(PdfFont& font) {
     TextRun letters{.style = {.family = font.name.family, .face = font.name.face, .size = 1000}};
     double length = 0;
-    for (std::uint32_t code = 33; code != 256; ++code) {
+    for (std::uint32_t code = 0; code != 256; ++code) {
         const auto width = font.widths.find(code);
         const auto text = font.texts.find(code);
-        if (width == font.widths.end() || !(width->second > 0) || text == font.texts.end()) continue;
+        if (width == font.widths.end() || !(width->second > 0) || text == font.texts.end() || text->second == " ")
+            continue;
         length += width->second;
         letters.text += text->second;
     }

@@ -436,6 +436,13 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
         EXPECT_GT(text[0]->transform.d, 0) << c.name << ": upright";
         EXPECT_NEAR(style.horizontal_scale, 1, 0.1) << c.name;
     }
+    // Codes often count the letters that a file uses, from 0 on.
+    const Nodes counted = drawn(
+        "BT /T 1 Tf (\\000\\001) Tj ET",
+        "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]"
+        "/Encoding<</Differences[0/A/B]>>/FirstChar 0/Widths[667 667]>>>>>>>>endobj");
+    ASSERT_EQ(texts(counted), "[AB]");
+    EXPECT_NEAR(std::get<TextObject>(counted[0]->kind).paragraphs[0].runs[0].style.size, 10, 0.5);
 }
 
 TEST(PdfReader, SaysWhenTextIsMissing) {
