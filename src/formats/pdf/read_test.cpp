@@ -306,8 +306,13 @@ TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
         const char *font, *codes, *signs;
         double size, line;  // of the last one
     } cases[] = {
-        {"CMEX10", "P", "[∑]", 10, 107.5}, {"CMEX10", "Z", "[∫]", 20, 115},     {"CMEX10", "\\022", "[(]", 24, 118},
-        {"CMEX10", "p", "[√]", 12, 100},   {"CMMI10", "m~", "[m][→]", 5, 95.1}, {"CMSY10", "6", "[/]", 10, 100},
+        {"CMEX10", "P", "[∑]", 10, 107.5},
+        {"CMEX10", "Z", "[∫]", 20, 115},
+        {"CMEX10", "\\022", "[(]", 24, 118},
+        {"CMEX10/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[90/integraldisplay]>>", "Z", "[∫]", 20, 115},
+        {"CMEX10", "p", "[√]", 12, 100},
+        {"CMMI10", "m~", "[m][→]", 5, 95.1},
+        {"CMSY10", "6", "[/]", 10, 100},
     };
     for (const auto& c : cases) {
         const Nodes text = drawn(fmt::format("BT /F 10 Tf 0 692 Td ({}) Tj ET", c.codes),
