@@ -145,7 +145,9 @@ void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters) {
         const bool keeps_shape = stretch.kind == Stretch::dots || stretch.kind == Stretch::formula;
         if (keeps_shape && used != 1) {
             used = 1;
-            style.tracking += 1000 * (stretch.to - reached - width) / (count * style.size);
+            // Room behind the last letter would only part those that people add.
+            if (count > 1 || &stretch != &all.back())
+                style.tracking += 1000 * (stretch.to - reached - width) / (count * style.size);
             reached = stretch.to;
         } else {
             style.horizontal_scale *= static_cast<float>(used);

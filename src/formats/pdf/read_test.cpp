@@ -291,9 +291,11 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
 }
 
 TEST(PdfReader, LettersOfFormulasKeepTheirShape) {
-    const Nodes text =
-        drawn("BT /F 10 Tf (f\\025) Tj ET", page_with_font("/BaseFont/CMMI10/FirstChar 102/Widths[490]"));
-    const Paragraph& letters = std::get<TextObject>(text[0]->kind).paragraphs[0];
+    const Nodes text = drawn(
+        "BT /F 10 Tf (f\\025) Tj 0 50 Td (f) Tj ET", page_with_font("/BaseFont/CMMI10/FirstChar 102/Widths[490]"));
+    const Paragraph &letters = std::get<TextObject>(text[0]->kind).paragraphs[0],
+                    &alone = std::get<TextObject>(text[1]->kind).paragraphs[0];
+    EXPECT_EQ(alone.runs[0].style.tracking, 0);
     ASSERT_EQ(letters.runs.size(), 2u);
     EXPECT_EQ(letters.runs[0].style.horizontal_scale, 1);
     EXPECT_EQ(letters.runs[1].text, "λ");
