@@ -203,16 +203,6 @@ StrokeJoin join(OffsetCorners corners) {
     return StrokeJoin::round;
 }
 
-CombineOp combine_op(CompoundOp op) {
-    switch (op) {
-        case CompoundOp::unite: return CombineOp::unite;
-        case CompoundOp::minus_front: return CombineOp::minus_front;
-        case CompoundOp::intersect: return CombineOp::intersect;
-        case CompoundOp::exclude: return CombineOp::exclude;
-    }
-    return CombineOp::unite;
-}
-
 }  // namespace
 
 void change_outlines(Node& node, const OutlineChange& change, const OutlineChange& windows, const FadeChange& fades) {
@@ -303,7 +293,7 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& contex
         if (!child->visible) continue;
         Node seen = seen_parts(*child);
         if (auto area = node_area(seen, {}, context.outlines)) outlines.push_back(std::move(*area));
-        if (!style || effect.op != CompoundOp::minus_front) style = std::move(seen);
+        if (!style || (effect.op != CompoundOp::minus_front && !is_unseen(seen))) style = std::move(seen);
     }
     if (outlines.empty() || outlines.size() > most_combined_shapes || context.outlines.left < 0) return;
     if (outlines.size() > 1) {
