@@ -87,13 +87,27 @@ Result<void> combine(Edit& e, CombineOp op) {
     return {};
 }
 
+static Result<void> why_not_combined(Edit& e) {
+    const std::vector<Node*> nodes = e.nodes();
+    const auto lines = std::ranges::count_if(nodes, [](const Node* node) { return is_open_line(*node); });
+    if (lines != 0 && std::ssize(nodes) - lines < 2)
+        return fail(
+            tr("Lines have no area to combine. Choose Object, Lines and points, Turn Stroke into Shape first."));
+    const bool has_picture = std::ranges::any_of(
+        nodes, [](const Node* node) { return std::holds_alternative<ImageObject>(node->kind); });
+    return fail(has_picture ? cant_combine_pictures : cant_combine);
+}
+
 Result<void> combine_live(Edit& e, CompoundOp op) {
     std::vector<Id> ids = editable_selection(e.drawing(), e.selection);
-    leave_out_unseen(e.drawing(), ids, combine_op(op));
-    if (ids.size() > 1)
+    if (ids.size() > 1) {
+        leave_out_unseen(e.drawing(), ids, combine_op(op));
+        std::erase_if(ids, [&](Id id) { return !only_areas(*find_node(e.drawing(), id)->node); });
+        if (ids.size() < 2) return why_not_combined(e);
         ids = group_selection(e.drawing(), ids);
-    else if (ids.empty() || !combination_of(e.drawing(), ids[0]))
+    } else if (ids.empty() || !combination_of(e.drawing(), ids[0])) {
         return fail(tr("Select two or more shapes to combine them."));
+    }
     Node& group = *find_node_mut(e.drawing(), ids.at(0));
     std::erase_if(group.effects, [](const Effect& each) { return std::holds_alternative<CompoundEffect>(each); });
     group.effects.insert(group.effects.begin(), CompoundEffect{op});
@@ -112,16 +126,7 @@ static void combine_as_chosen(Editor& editor, const Action& row, std::size_t) {
         edit(editor, row.label, [](Edit& e) -> Result<void> {
             const std::vector<Id> before = e.selection;
             const auto done = combine(e, op);
-            if (!done || e.selection != before) return done;
-            const std::vector<Node*> nodes = e.nodes();
-            const auto lines = std::ranges::count_if(nodes, [](const Node* node) { return is_open_line(*node); });
-            if (lines != 0 && std::ssize(nodes) - lines < 2)
-                return fail(tr(
-                    "Lines have no area to combine. Choose Object, Lines and points, Turn Stroke into Shape "
-                    "first."));
-            const bool has_picture = std::ranges::any_of(
-                nodes, [](const Node* node) { return std::holds_alternative<ImageObject>(node->kind); });
-            return fail(has_picture ? cant_combine_pictures : cant_combine);
+            return !done || e.selection != before ? done : why_not_combined(e);
         });
 }
 

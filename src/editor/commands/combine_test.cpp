@@ -4,6 +4,7 @@
 
 #include "document/bounds.h"
 #include "document/drawing_testing.h"
+#include "document/paints.h"
 #include "editor/editor_testing.h"
 
 TEST(Combine, MakesOneShapeOrKeepsAllEditable) {
@@ -79,6 +80,18 @@ TEST(Combine, FramesOfIconsAreNoShapes) {
                   std::string_view(command) == "vector::MakeCompound" ? all : seen)
             << command;
     }
+}
+
+TEST(Combine, LinesAndPicturesStayInSightBesideShapesThatStayEditable) {
+    const Node line{.kind = ShapeObject{LineShape{{20, 20}, {30, 30}}, plain_stroke(Color())}};
+    TestEditor editor({box(0, {0, 0, 20, 10}), line, Node{.kind = ImageObject{}}, box(0, {10, 0, 30, 10})});
+    editor->own<CombineOptions>().keeps_editable = true;
+    editor->select({2, 3, 4});
+    run(*editor, "vector::Unite");
+    EXPECT_EQ(editor->document()->history.steps.size(), 1u);
+    editor->select({2, 3, 4, 5});
+    run(*editor, "vector::Unite");
+    EXPECT_EQ(children(editor.node(editor->selection().at(0)))->size(), 2u);
 }
 
 TEST(Combine, ShadowsOfCopiesStayTheirOwn) {
