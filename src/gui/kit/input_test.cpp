@@ -218,6 +218,14 @@ TEST(NumField, HandsOverWhatIsNewAndShowsItsOwnersValue) {
     EXPECT_EQ(form->heard, "handed_over focused handed_over focused handed_over focused ");
 
     form->heard.clear();
+    t.click("number");
+    t.type("500");
+    t.key("enter");
+    t.key("enter");
+    EXPECT_EQ(form->heard, "handed_over 500 ") << "other objects may have another value";
+    leave();
+
+    form->heard.clear();
     form->number = 12.3456;
     form->notify();
     t.click("number");

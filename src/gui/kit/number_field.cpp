@@ -1,6 +1,7 @@
 #include "gui/kit/number_field.h"
 
 #include <cmath>
+#include <utility>
 
 #include "base/numbers.h"
 #include "gui/kit/controls.h"
@@ -107,14 +108,20 @@ struct NumState final : Object {
     Entity<TextInput> input = make<TextInput>();
     std::optional<double> value;  // none when the text is to be written anew
     std::optional<double> told;
+    bool was_typed = false;  // since then
     Fn<void(double, Window&)> on_change;
     Subscription events = subscribe<InputEvent>(input, bind(&NumState::heard));
 
     void heard(InputEvent event) {
-        if (event == InputEvent::changed) told = value;  // even the same digits count once somebody types them
+        if (event == InputEvent::changed) {
+            told = value;  // even the same digits count once somebody types them
+            was_typed = true;
+        }
         if (event != InputEvent::submitted && event != InputEvent::handed_over) return;
         const auto typed = typed_number(input->text());
-        const bool is_new = typed && (!told || std::abs(*told - *typed) > 1e-9);
+        // The same value, typed and entered, is meant for others that the field stands for as well.
+        const bool is_entered = std::exchange(was_typed, false) && event == InputEvent::submitted;
+        const bool is_new = typed && (is_entered || !told || std::abs(*told - *typed) > 1e-9);
         if (is_new) {
             value = told = typed;
             if (const auto change = on_change) change(*typed, window);
