@@ -192,6 +192,7 @@ bool is_svg(std::string_view text) {
 void say_nothing_to_paste() { show_toast({.message = tr("There is nothing to paste. Copy something first.")}); }
 void say_unreadable() { show_toast({.message = tr("What you copied can’t be pasted here.")}); }
 
+// Onto the artboard in the middle of the view, where the file has it on its page.
 void paste_svg(Editor& editor, std::string_view text) {
     auto svg = import_svg(text);
     if (!svg) return say_unreadable();
@@ -204,8 +205,11 @@ void paste_svg(Editor& editor, std::string_view text) {
     edit(editor, tr("Paste"), [&](Edit& e) {
         const Clip clip{
             .nodes = std::move(nodes), .assets = *svg->assets, .symbols = svg->symbols, .patterns = svg->patterns};
-        e.selection = paste_nodes(e.state, clip, {.layer = e.active_layer});
+        const Point middle = editor.view().to_document(editor.view().size() / 2);
+        const Rect page = active_artboard(e.drawing(), artboard_at(e.drawing(), e.active_artboard, middle));
+        e.selection = paste_nodes(e.state, clip, {.layer = e.active_layer, .offset = {page.x0, page.y0}});
     });
+    if (const auto frame = editor.selection_bounds()) bring_into_view(editor, *frame);
 }
 
 std::shared_ptr<const MeasuredClip> own_clip() {

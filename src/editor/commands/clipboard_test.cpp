@@ -168,6 +168,13 @@ patternUnits="userSpaceOnUse"><path d="M0 0h2v2z"/></pattern><rect width="30" he
     ASSERT_EQ(editor->selection().size(), 1u);
     EXPECT_EQ(editor->selection_bounds()->width(), 30);
     EXPECT_EQ(editor.drawing().patterns.size(), 1u);
+
+    edit(*editor, "Artboards", [](Edit& e) {
+        e.drawing().artboards = {{.rect = {-9, -9, -1, -1}}, {.rect = {50, 60, 90, 90}}};
+    });
+    editor->document()->history.active_artboard = 1;
+    paste(*editor, PasteMode::paste);
+    EXPECT_EQ(editor->selection_bounds(), (Rect{50, 60, 80, 80})) << "on the artboard at hand";
 }
 
 TEST(Clipboard, PatternsComeAlong) {
