@@ -72,6 +72,17 @@ double on_grid(const DocumentSettings& settings, double at) {
 
 }  // namespace
 
+Point on_pixels(Point point) {
+    return preferences().snap_pixels ? Point{std::round(point.x), std::round(point.y)} : point;
+}
+
+void rest_on_pixels(const Document& drawing, Node& object) {
+    const auto box = node_bounds(drawing, object, {}, Extent::geometric);
+    if (!box) return;
+    const Point corner{box->x0, box->y0};
+    object.transform = translation(on_pixels(corner) - corner) * object.transform;
+}
+
 Point snap_point(const Editor& editor, Point point, std::span<const Id> without) {
     const DocumentState* shown = editor.shown();
     if (!shown) return point;
@@ -83,7 +94,7 @@ Point snap_point(const Editor& editor, Point point, std::span<const Id> without)
     else if (const Point crossing{on_grid(*shown->settings, point.x), on_grid(*shown->settings, point.y)};
              wanted.snap_grid && distance(crossing, point) <= near)
         point = crossing;
-    if (wanted.snap_pixels) point = {std::round(point.x), std::round(point.y)};
+    point = on_pixels(point);
     if (wanted.guides)
         for (const Guide& guide : shown->settings->guides) {
             double& across = guide.axis == GuideAxis::vertical ? point.x : point.y;

@@ -9,11 +9,17 @@
 #include "document/paint.h"
 #include "geometry/point.h"
 
+struct Document;
 struct Editor;
+struct Node;
 
 // The nearest point of another object, an artboard, the grid, the pixels or a guide, as the person prefers. The objects
 // named are left out with all that they hold: those that are dragged.
 Point snap_point(const Editor& editor, Point point, std::span<const Id> without = {});
+
+// What is placed or pasted rests on whole pixels too, where people want that. Gives the nearest ones.
+Point on_pixels(Point point);
+void rest_on_pixels(const Document& drawing, Node& object);
 
 // A measured line on the canvas.
 struct MeasuredLine {

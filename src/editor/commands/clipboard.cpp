@@ -16,6 +16,7 @@
 #include "document/selection.h"
 #include "document/text/text_edit.h"
 #include "editor/actions.h"
+#include "editor/canvas/snap.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/commands/view.h"
 #include "editor/edit.h"
@@ -244,7 +245,7 @@ PasteTarget target_of(const Editor& editor, const MeasuredClip& clip, PasteMode 
         target.placement = mode == PasteMode::in_front ? PastePlacement::in_front : PastePlacement::behind;
         target.anchor = mode == PasteMode::in_front ? selection.back() : selection.front();
     } else if (mode == PasteMode::paste && clip.bounds) {
-        target.offset = editor.view().to_document(editor.view().size() / 2) - clip.bounds->center();
+        target.offset = on_pixels(editor.view().to_document(editor.view().size() / 2) - clip.bounds->center());
     }
     return target;
 }
@@ -278,7 +279,9 @@ void paste_picture(Editor& editor) {
             Editor& editor, const Result<PlaceableContent>& picture) {
             if (!picture) return say_unreadable();
             const bool is_there = edit(editor, document, tr("Paste"), [&](Edit& e) -> Result<void> {
-                const auto added = add_object(e, place_content_at(e.state, *picture, {}, middle));
+                Node object = place_content_at(e.state, *picture, {}, middle);
+                rest_on_pixels(e.drawing(), object);
+                const auto added = add_object(e, std::move(object));
                 if (!added) return fail(added.error());
                 e.selection = {*added};
                 return {};

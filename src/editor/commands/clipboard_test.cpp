@@ -41,6 +41,11 @@ TEST(Clipboard, CopiesLandWhereTheyAreWanted) {
     paste(*editor, PasteMode::paste);
     const Point middle = editor->view().to_document({100, 50});
     EXPECT_EQ(editor->selection_bounds()->center(), middle);
+    editor->view().pan_by({0.3, 0.3});
+    change_preferences([](Preferences& wanted) { wanted.snap_pixels = true; });
+    paste(*editor, PasteMode::paste);
+    change_preferences([](Preferences& wanted) { wanted.snap_pixels = false; });
+    EXPECT_EQ(std::fmod(editor->selection_bounds()->x0, 1), 0);
 
     editor->select({4});
     copy_selection(*editor, true);

@@ -5,6 +5,7 @@
 
 #include "base/utf8.h"
 #include "editor/actions.h"
+#include "editor/canvas/snap.h"
 #include "editor/commands/view.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
@@ -151,6 +152,7 @@ static void place_read(Editor& editor, std::uint32_t document, const fs::path& p
     const Point middle = tab->view.to_document(tab->view.size() / 2);
     const bool is_there = edit(editor, document, tr("Place"), [&](Edit& e) -> Result<void> {
         Node object = place_content_at(e.state, *content, path, middle);
+        rest_on_pixels(e.drawing(), object);
         if (how == Placing::linked) link_to(object, path);
         const auto added = add_object(e, std::move(object));
         if (!added) return fail(added.error());
