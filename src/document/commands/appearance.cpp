@@ -194,11 +194,21 @@ void set_selection_stroke(Document& document, std::span<const Id> ids, const std
     });
 }
 
+static bool has_line(const Node& node) {
+    if (const Nodes* inside = children(node))
+        return std::ranges::any_of(*inside, [](const Shared<Node>& each) { return has_line(*each); });
+    const Appearance* look = appearance(node);
+    return look && first_visible_stroke(*look);
+}
+
 void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width) {
-    update_appearances(document, ids, [&](Appearance& appearance, double scale) {
+    const std::vector<Id> objects = top_level_selection(document, ids);
+    const bool has_lines =
+        std::ranges::any_of(objects, [&](Id id) { return has_line(*find_node(document, id)->node); });
+    update_appearances(document, objects, [&](Appearance& appearance, double scale) {
         auto stroke = find_shown<Stroke>(appearance);
         if (stroke == appearance.items.end()) {
-            if (!(width > 0)) return;
+            if (has_lines || !(width > 0)) return;
             stroke = appearance.items.insert(stroke, Stroke());
         }
         std::get<Stroke>(*stroke).width = std::min(std::max(width / scale, 0.0), widest_chosen_stroke);

@@ -75,6 +75,15 @@ TEST(Appearance, FillsAndStrokesAreSetReplacedAndRemoved) {
     }
 }
 
+TEST(Appearance, AWidthForLinesMakesNoneAroundDots) {
+    Document document = drawing({layer(1, {group(2, {box(3, {}), box(4, {})}), box(5, {})})});
+    const std::vector<PaintItem> dot = look_of(document, 3).items;
+    look_of(document, 4).items = {stroke_of(2)};
+    set_selection_stroke_width(document, std::vector<Id>{2, 5}, 1.5);
+    EXPECT_EQ(look_of(document, 4).items, (std::vector<PaintItem>{stroke_of(1.5)}));
+    for (const Id id : {3, 5}) EXPECT_EQ(look_of(document, id).items, dot);
+}
+
 TEST(Appearance, ChangesReachIntoGroupsButNotIntoClips) {
     Document document = drawing({layer(1, {group(2, {clip_group(3, box(4, {}), {box(5, {})}), box(6, {})})})});
     set_selection_fill(document, std::vector<Id>{2}, red);
