@@ -21,6 +21,9 @@ LengthScale effect_scale(const Node& node, const Transform& world);  // the same
 // An effect that is as large on the page as it says.
 void insert_effect(Node& node, const Transform& world, const Effect& effect);
 
+// Icons often come with one. It takes no color, line or style where something else is selected that can be seen.
+bool is_empty_frame(const Node& node);
+
 // Changes what objects are filled with. Letters of a text that have a fill of their own come as a text that looks like
 // them.
 using ChangeFill = std::function<void(Node& owner)>;

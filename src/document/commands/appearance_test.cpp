@@ -75,6 +75,16 @@ TEST(Appearance, FillsAndStrokesAreSetReplacedAndRemoved) {
     }
 }
 
+TEST(Appearance, EmptyFramesOfIconsTakeNoColor) {
+    Document document = drawing({layer(1, {group(2, {box(3, {}), box(4, {})}), box(5, {})})});
+    for (const Id frame : {3, 5}) look_of(document, frame).items.clear();
+    set_selection_fill(document, std::vector<Id>{2, 5}, red);
+    for (const Id frame : {3, 5}) EXPECT_TRUE(look_of(document, frame).items.empty());
+    EXPECT_EQ(look_of(document, 4).items, (std::vector<PaintItem>{Fill{Solid{red}}}));
+    set_selection_fill(document, std::vector<Id>{3, 5}, red);
+    EXPECT_EQ(look_of(document, 3).items.size(), 1u) << "by themselves they do";
+}
+
 TEST(Appearance, AWidthForLinesMakesNoneAroundDots) {
     Document document = drawing({layer(1, {group(2, {box(3, {}), box(4, {})}), box(5, {})})});
     const std::vector<PaintItem> dot = look_of(document, 3).items;
