@@ -9,8 +9,8 @@
 
 namespace gui {
 
-// Hands over what is typed on Enter, and each new value when the focus leaves. Owners clamp it; what cannot be read gives
-// way to the current value.
+// Hands over what is typed on Enter, and each new value when the focus leaves. Owners clamp it; what cannot be read
+// gives way to the current value.
 struct NumField {
     ElementId id;
     std::optional<double> value{};  // none: an empty field
