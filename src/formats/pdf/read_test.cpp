@@ -300,7 +300,8 @@ TEST(PdfReader, LettersOfFormulasKeepTheirShape) {
     EXPECT_EQ(letters.runs[0].style.horizontal_scale, 1);
     EXPECT_EQ(letters.runs[1].text, "λ");
     EXPECT_EQ(letters.runs[1].style.family, "Latin Modern Math");
-    EXPECT_NEAR(line_carets(letters).back().x1, 9.9, 0.01);
+    const double gap = letters.runs[0].style.tracking / 1000 * letters.runs[0].style.size;  // behind each but the last
+    EXPECT_NEAR(line_carets(letters).back().x1 + gap, 9.9, 0.01);
 }
 
 TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
