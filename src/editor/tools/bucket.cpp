@@ -4,6 +4,7 @@
 #include "document/commands/pieces.h"
 #include "document/hits.h"
 #include "document/paints.h"
+#include "document/tree.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/tool.h"
@@ -50,7 +51,11 @@ struct Bucket final : CanvasTool {
     // The next colour is meant for one region, not for all of them.
     void enter(Editor& editor) override {
         const auto holds_regions = [&](Id id) {
-            return is_live_paint_group(*find_node(editor.shown()->drawing, id)->node);
+            bool holds = false;
+            visit_all(*find_node(editor.shown()->drawing, id)->node, [&](const Node& node) {
+                holds |= is_live_paint_group(node);
+            });
+            return holds;
         };
         if (editor.document() && std::ranges::any_of(editor.selection(), holds_regions)) editor.select({});
     }

@@ -316,7 +316,7 @@ TEST(Bucket, ColorsLineDrawings) {
     const auto drawn = [](const char* line) { return Node{.kind = PathObject{path_of(line), {}, {{Stroke{}}}}}; };
     // A house with a window, whose roof ends just above the wall.
     Hand hand({drawn("M0,210 L0,100 L100,100 L100,210"), drawn("M-5,200 L105,200"), drawn("M5,99.5 L50,50 L95,99.5"),
-               drawn("M40,140 L60,140 L60,160 L40,160 Z")});
+               drawn("M40,140 L60,140 L60,160 L40,160 Z"), box(0, {300, 0, 400, 100}), box(0, {350, 0, 450, 100})});
     const std::vector<Node> lines{hand.node(2), hand.node(3), hand.node(4), hand.node(5)};
     hand->select({2, 3, 4, 5});
     run(*hand, "vector::MakeLivePaint");
@@ -343,5 +343,13 @@ TEST(Bucket, ColorsLineDrawings) {
         EXPECT_EQ(rest, lines);
         painted = now;
     }
-    EXPECT_TRUE(hand->selection().empty()) << "the next colour is for one region";
+    const auto is_for_one_region = [&] { return hand->selection().empty(); };  // the next colour
+    EXPECT_TRUE(is_for_one_region());
+    hand->select({house});
+    run(*hand, "vector::Group");
+    run(*hand, "vector::ToolBucket");
+    EXPECT_TRUE(is_for_one_region()) << "in a group";
+    hand->select({6, 7});
+    run(*hand, "vector::MakeLivePaint");
+    EXPECT_TRUE(is_for_one_region()) << "made while the bucket was at hand";
 }
