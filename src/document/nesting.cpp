@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "document/changes.h"
+#include "document/tree.h"
 
 namespace {
 
@@ -93,7 +94,7 @@ void add_merged(Nodes& merged, const Shared<Node>& node, const Transform& parent
         return;
     }
     Shared<Node> moved = node;
-    if (parent != Transform()) moved.edit().transform = parent * node->transform;
+    if (parent != Transform()) change_space(moved.edit(), parent);
     if (is_deep) merge_deep_groups(moved.edit(), level, depths);
     merged.push_back(std::move(moved));
 }

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "base/parallel.h"
+#include "document/effects/effects.h"
 
 namespace {
 
@@ -288,6 +289,12 @@ Node copy_with_new_ids(Document& document, const Node& node) {
     return copy;
 }
 
+void change_space(Node& object, const Transform& to) {
+    object.transform = to * object.transform;
+    if (Transform{to.a, to.b, to.c, to.d, 0, 0} != Transform())
+        for (Effect& effect : object.effects) change_space(effect, to);
+}
+
 Nodes copy_nodes_into_space(const Document& document, std::span<const Id> ids, const Transform& from_page) {
     const Finder::Ways ways = document.finder.ways_to(document.layers, ids);
     Nodes copies;
@@ -300,8 +307,8 @@ Nodes copy_nodes_into_space(const Document& document, std::span<const Id> ids, c
             parent && is_clip_of(*way.back().node, *parent)
                 ? std::get<ClipGroup>(parent->kind).clip
                 : siblings[*siblings.find(way.back().node, way.back().place)];
-        const Transform there = from_page * world_of(way);
-        if (copy->transform != there) copy.edit().transform = there;  // else shared
+        const Transform there = from_page * world_of(way.first(way.size() - 1));
+        if (there != Transform()) change_space(copy.edit(), there);  // else shared
         copies.push_back(std::move(copy));
     }
     return copies;

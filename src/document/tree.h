@@ -71,6 +71,8 @@ std::vector<Shared<Node>> remove_nodes(Document& document, std::span<const Id> i
 
 // A copy with ids of its own, in tree order.
 Node copy_with_new_ids(Document& document, const Node& node);
+// The object comes to stand in other coordinates and looks as before. `to` leads there from those where it stood.
+void change_space(Node& object, const Transform& to);
 // Copies that keep their ids, for another place: `from_page` leads from the page's coordinates to those of the new
 // parent.
 Nodes copy_nodes_into_space(const Document& document, std::span<const Id> ids, const Transform& from_page);

@@ -65,7 +65,7 @@ Node place(DocumentState& state, const DocumentState& placed, const std::filesys
         if (!objects) continue;
         for (const Shared<Node>& object : *objects) {
             Node moved = *object;
-            moved.transform = translation(offset) * layer->transform * object->transform;
+            change_space(moved, translation(offset) * layer->transform);
             moved.visible &= layer->visible;
             contents.push_back(std::move(moved));
         }

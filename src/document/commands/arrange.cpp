@@ -165,7 +165,7 @@ std::vector<Id> paste_nodes(DocumentState& state, const Clip& clip, const PasteT
     std::vector<const Node*> originals;
     for (const Shared<Node>& node : clip.nodes) originals.push_back(&*node);
     const Transform place = (above ? above->parent_inverse : Transform()) * translation(target.offset);
-    const auto move = [&](Node& copy, std::size_t) { copy.transform = place * copy.transform; };
+    const auto move = [&](Node& copy, std::size_t) { change_space(copy, place); };
     Nodes copies;
     for (Shared<Node>& copy : copies_of(document, originals, move)) copies.push_back(std::move(copy));
     DocumentState source({.symbols = clip.symbols, .patterns = clip.patterns, .assets = clip.assets});

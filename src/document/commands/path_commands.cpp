@@ -310,7 +310,7 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
         const auto left = cut_out(shapes, object.parent, {boolean_paths(CombineOp::unite, areas)}, work);
         if (!left || work.left < 0) return unchanged;
         made = copy_with_new_ids(document, *left);
-        made.transform = to_place * made.transform;
+        change_space(made, to_place);
         made.code.reset();
     } else {
         made = *successor(shapes, to_place);

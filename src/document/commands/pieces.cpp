@@ -171,7 +171,7 @@ private:
             const Found object = *find_node(document_, id);
             auto rest = only(*object.node, is_wanted);
             if (!rest) continue;
-            rest->transform = place_->parent_inverse * object.world;
+            change_space(*rest, place_->parent_inverse * object.parent);
             all.push_back(std::move(*rest));
         }
         return all;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
 
 #include "document/effects/effects.h"
 
@@ -124,6 +125,20 @@ void scale_lengths(Effect& effect, const LengthScale& factor) {
         const double most = parameter.limits_typing_only ? largest_effect_number : parameter.most;
         parameter.set(record, std::clamp(parameter.get(record) * times, parameter.least, most));
     }
+}
+
+void change_space(Effect& effect, const Transform& to) {
+    const auto moved = [&](Point way) { return to * way - to * Point(); };
+    if (auto* shadow = std::get_if<ShadowEffect>(&effect)) {
+        const Point way = moved({shadow->x, shadow->y});
+        shadow->x = way.x;
+        shadow->y = way.y;
+    } else if (auto* depth = std::get_if<ExtrudeEffect>(&effect)) {
+        const Point way = moved(rotation(depth->angle * std::numbers::pi / 180) * Point{depth->depth, 0});
+        depth->depth = length(way);
+        if (depth->depth > 0) depth->angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi;
+    }
+    normalize(effect, true);
 }
 
 std::vector<Effect> read_effects(const json::Value& stored, bool of_group) {

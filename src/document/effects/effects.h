@@ -105,6 +105,8 @@ void change(Effect& effect, EffectControl control, int position, double value, c
 
 // Within the range of each parameter.
 void scale_lengths(Effect& effect, const LengthScale& factor);
+// Its object comes to stand in other coordinates: a shadow falls to where it fell.
+void change_space(Effect& effect, const Transform& to);
 
 // ---- In files
 

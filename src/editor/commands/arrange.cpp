@@ -20,7 +20,7 @@ bool is_group(const Node& node) { return std::holds_alternative<Group>(node.kind
 // An object that leaves its group looks as it did there.
 void take_over(Node& object, const Node& group) {
     if (group.mask) add_mask(object, *group.mask);
-    object.transform = group.transform * object.transform;
+    change_space(object, group.transform);
     object.opacity *= group.opacity;
     if (object.blend == BlendMode::normal) object.blend = group.blend;
 }

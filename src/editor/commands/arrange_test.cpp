@@ -61,6 +61,30 @@ TEST(Arrange, GroupsComeApartWhereTheyStood) {
     EXPECT_EQ(editor.node(3).blend, BlendMode::multiply);
 }
 
+TEST(Arrange, ObjectsThatLeaveGroupsKeepTheirShadows) {
+    const Transform place{-0.5, 0, 0, 0.5, 100, 0};  // smaller, and mirrored
+    static const Effect shadow = ShadowEffect{.x = 6, .y = 8, .blur = 0},
+                        seen = ShadowEffect{.x = -3, .y = 4, .blur = 0};
+    const struct {
+        std::vector<const char*> commands;
+        Ids selected;
+        Effect before = shadow, after = seen;
+    } cases[] = {
+        {{"vector::Ungroup"}, {2}},
+        {{"vector::Ungroup"}, {2}, ExtrudeEffect{.depth = 20, .angle = 0}, ExtrudeEffect{.depth = 10, .angle = 180}},
+        {{"vector::Copy", "vector::PasteInPlace"}, {30}},
+        {{"vector::MinusFront"}, {30, 3}},
+    };
+    for (const auto& c : cases) {
+        const auto square = [](double size) { return PathObject{rect_path({0, 0, size, size})}; };
+        const Node shape{.id = 30, .kind = square(300), .effects = {c.before}};
+        TestEditor editor({Node{.transform = place, .kind = Group{{shape}}}, Node{.kind = square(50)}});
+        editor->select(c.selected);
+        for (const char* command : c.commands) run(*editor, command);
+        EXPECT_EQ(editor.node(editor->selection().at(0)).effects, std::vector{c.after}) << c.commands[0];
+    }
+}
+
 TEST(Arrange, GroupsWithMasksComeApartAsTheyLook) {
     const auto white = [](Rect rect) {
         return PathObject{.path = rect_path(rect), .appearance = plain_fill({1, 1, 1, 1})};

@@ -82,7 +82,7 @@ static void merge(Edit& e, std::span<const Id> merged, Id into) {
         if (!children(*layer)) continue;
         const Transform moved = goes ? *from_page * layer->transform : Transform();
         for (Shared<Node> object : *children(*layer)) {
-            if (moved != Transform()) object.edit().transform = moved * object->transform;
+            if (moved != Transform()) change_space(object.edit(), moved);
             all.push_back(std::move(object));
         }
     }

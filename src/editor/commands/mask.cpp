@@ -41,7 +41,7 @@ void release_mask(Edit& e) {
         const OpacityMask mask = *std::exchange(node.mask, std::nullopt);
         const Transform transform = node.transform;
         Node object = copy_with_new_ids(e.drawing(), *mask.node);
-        object.transform = transform * object.transform;
+        change_space(object, transform);
         released.insert(released.end(), {id, object.id});
         insert_node(e.drawing(), holder, above, std::move(object));
     }
@@ -86,7 +86,7 @@ static void release_clip(Edit& e) {
         if (node.mask)
             for (Shared<Node>& object : objects) add_mask(object.edit(), *node.mask);
         objects.push_back(group->clip);
-        for (Shared<Node>& object : objects) object.edit().transform = node.transform * object->transform;
+        for (Shared<Node>& object : objects) change_space(object.edit(), node.transform);
         std::ranges::copy(replace_node(e.drawing(), id, std::move(objects)), std::back_inserter(released));
     }
     e.selection = std::move(released);
