@@ -291,7 +291,7 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& contex
     std::optional<Node> style;
     for (const auto& child : group->children) {
         if (!child->visible) continue;
-        Node seen = seen_parts(*child);
+        Node seen = seen_shapes(*child);
         if (auto area = node_area(seen, {}, context.outlines)) outlines.push_back(std::move(*area));
         if (!style || (effect.op != CompoundOp::minus_front && !is_unseen(seen))) style = std::move(seen);
     }

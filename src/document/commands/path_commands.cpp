@@ -289,7 +289,7 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
     leave_out_unseen(document, taken, op);
     for (const Id id : taken) {
         const Found object = *find_node(document, id);
-        auto shapes = only_areas(seen_parts(*object.node));
+        auto shapes = only_areas(seen_shapes(*object.node));
         auto area = shapes ? node_area(*shapes, object.parent, work) : std::nullopt;
         if (!area) continue;
         wholes.push_back({object, std::move(*shapes)});

@@ -256,6 +256,20 @@ TEST(PathCommands, CutGroupsKeepTheirColors) {
     }
 }
 
+TEST(PathCommands, CutLettersKeepTheirColors) {
+    TextObject words{.paragraphs = {{{}, {{"H", {.family = "Inter"}}, {"H", {.family = "Inter"}}}}}};
+    words.appearance = plain_fill(red);
+    words.paragraphs[0].runs[1].style.fill = Solid{blue};
+    for (const CombineOp op : {CombineOp::minus_front, CombineOp::trim}) {
+        Document document = drawing({layer(1, {object(2, words), path(3, "M0,-2 L20,-2 L20,2 L0,2 Z")})});
+        const Id made = combine_selection(document, std::vector<Id>{2, 3}, op).at(0);
+        const Nodes* letters = children(*find_node(document, made)->node);
+        ASSERT_TRUE(letters && letters->size() >= 2);
+        EXPECT_EQ(*appearance(*(*letters)[0]), plain_fill(red));
+        EXPECT_EQ(*appearance(*(*letters)[1]), plain_fill(blue));
+    }
+}
+
 TEST(PathCommands, CombineWhatCanBeSeenAndLeaveTheRest) {
     Node line = path(6, "M0,20 L9,30 L0,30"), hidden = path(7, "M50,0 L60,0 L60,9 Z");
     *appearance(line) = plain_stroke(blue);

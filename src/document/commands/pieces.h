@@ -12,6 +12,7 @@ bool is_open_line(const Node& node);
 bool is_unseen(const Node& node);
 bool has_seen_parts(const Node& node);
 Node seen_parts(const Node& node);
+Node seen_shapes(const Node& node);  // also with letters that have colors of their own as shapes
 // Of objects from the lowest to the topmost. Those that cut others, or are a window on them, stay.
 void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp op = CombineOp::unite);
 CombineOp combine_op(CompoundOp op);

@@ -14,31 +14,26 @@ Appearance appearance_of(const TextObject& text, std::size_t paragraph, std::siz
     return run < runs.size() ? look_of_letters(text, runs[run].style) : text.appearance;
 }
 
-// What the text draws, as a group that looks like it.
-Node outlined(const Node& node, Id& next) {
+}  // namespace
+
+Node text_as_shapes(const Node& node) {
     const TextObject& text = std::get<TextObject>(node.kind);
     Group paths;
     const auto outlines = text_outline_paths(text);
     for (std::size_t i = 0; i != outlines->paragraphs.size(); ++i)
         for (const TextOutline& run : outlines->paragraphs[i]->runs)
-            paths.children.push_back(Node{
-                .id = next++,
-                .kind = PathObject{.path = outline_path(run), .appearance = appearance_of(text, i, run.run)}});
+            paths.children.push_back(
+                Node{.kind = PathObject{.path = outline_path(run), .appearance = appearance_of(text, i, run.run)}});
     Node group = node;
-    group.id = next++;
     if (group.name.empty()) group.name = first_chars(plain_text(text), 40);
     group.kind = std::move(paths);
     return group;
 }
 
-}  // namespace
-
 std::vector<Id> outline_text(Document& document, std::span<const Id> selection) {
     std::vector<Id> selected = top_level_selection(document, selection);
     for (const Id id : texts_in(document, selected)) {
-        Id next = document.next_id;
-        Node group = outlined(*find_node(document, id)->node, next);
-        document.next_id = next;
+        Node group = copy_with_new_ids(document, text_as_shapes(*find_node(document, id)->node));
         std::ranges::replace(selected, id, group.id);
         *find_node_mut(document, id) = std::move(group);
     }
