@@ -55,7 +55,7 @@ void take_outline(End& end, const Node& object) {
     points.erase(std::unique(points.begin(), points.end()), points.end());
     if (points.size() < 2) return;
 
-    end.closed = line.closed;
+    end.closed = line.closed || points.front() == points.back();  // ellipses end where they start, without closing
     if (!end.is_line()) {
         double area = 0;
         for (std::size_t i = 1; i != points.size(); ++i)

@@ -215,6 +215,24 @@ TEST(Effects, StepsBetweenLinesAreLines) {
     EXPECT_EQ(stroke.dashes, (std::vector<double>{3, 2}));
 }
 
+TEST(Effects, StepsBetweenOutlinedShapesKeepTheirSize) {
+    const auto outlined = [](LiveShape shape) { return Node{.kind = ShapeObject{shape, plain_stroke({1, 0, 0, 1})}}; };
+    Node group{
+        .id = 2,
+        .kind = Group{{outlined(RectShape{{0, 0, 100, 100}, {}}), outlined(EllipseShape{{0, 0, 100, 100}, {}})}}};
+    group.effects = {BlendEffect{.steps = 1}};
+    const Document expanded = expand_effects(with(group), {});
+    const auto& step = std::get<PathObject>(std::get<Group>(find_node(expanded, 2)->node->kind).children[1]->kind);
+    EXPECT_GT(std::abs(signed_area(step.path)), 7000);
+}
+
+TEST(Effects, RingsStayClosed) {
+    Node ring{.id = 2, .kind = ShapeObject{EllipseShape{{0, 0, 100, 100}, {}}, plain_stroke({1, 0, 0, 1})}};
+    ring.effects = {RoughenEffect()};
+    const Document expanded = expand_effects(with(ring), {});
+    EXPECT_TRUE(is_closed(std::get<PathObject>(find_node(expanded, 2)->node->kind).path));
+}
+
 TEST(Effects, StepsFadeAwayTowardsWhatHasNoPaint) {
     Node clear = square(0, {});
     appearance(clear)->items.clear();
