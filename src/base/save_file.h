@@ -1,5 +1,6 @@
 // Files replaced whole: a save that fails, or is killed half way, leaves the old file as it was. Only where a folder
-// takes no new files, the old one is written into, with a copy of it elsewhere meanwhile.
+// takes no new files, or a new one would shut out its owner, the old one is written into, with a copy of it elsewhere
+// meanwhile.
 #pragma once
 
 #include <filesystem>
@@ -28,6 +29,6 @@ private:
 
     std::filesystem::path target_, temporary_;
     int file_ = -1;
-    bool replaces_ = false;
-    bool in_place_ = false;  // its folder takes no new files
+    bool takes_backup_ = false;  // there is an old file, and its folder lets us put others there
+    bool in_place_ = false;      // the old file is written into
 };

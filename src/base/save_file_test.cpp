@@ -5,6 +5,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -68,6 +69,52 @@ TEST_F(SaveFile, AFolderThatTakesNoNewFilesKeepsItsFile) {
     fs::permissions(folder.path, fs::perms(0700));
     EXPECT_EQ(content(file), "new");
     EXPECT_EQ(files_in(folder.path), 1);
+}
+
+TEST_F(SaveFile, ColleaguesSaveSharedFilesAndNobodyIsShutOutOrLetIn) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can be several people";
+    constexpr uid_t owner = 5001, colleague = 5002, other = 5003, team = 5000;
+    // The owner and the colleague may read and write, the group and others nothing.
+    constexpr char people[] =
+        "\2\0\0\0"
+        "\1\0\6\0\377\377\377\377"
+        "\2\0\6\0\212\23\0\0"  // 5002
+        "\4\0\0\0\377\377\377\377"
+        "\20\0\6\0\377\377\377\377"
+        "\40\0\0\0\377\377\377";
+    const auto as = [](uid_t who, const auto& f) {
+        EXPECT_EQ(setegid(team) + seteuid(who), 0);
+        const auto result = f();
+        EXPECT_EQ(seteuid(0) + setegid(0), 0);
+        return result;
+    };
+    const auto may_write = [&](uid_t who) {
+        return as(who, [&] { return faccessat(AT_FDCWD, file.c_str(), W_OK, AT_EACCESS) == 0; });
+    };
+    const struct {
+        const char* name;
+        mode_t folder, mode;
+        bool names_people;
+        uid_t who;
+    } cases[] = {
+        {"saved by its owner", 0777, 0600, true, owner},
+        {"saved by somebody it names", 0777, 0600, true, colleague},
+        {"in a folder where nobody may replace it", 01777, 0660, false, colleague},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::ofstream(file) << "a longer old text";
+        ASSERT_EQ(chown(file.c_str(), owner, team) + chmod(file.c_str(), c.mode), 0);
+        ASSERT_EQ(chmod(folder.path.c_str(), c.folder), 0);
+        if (c.names_people && setxattr(file.c_str(), "system.posix_acl_access", people, sizeof people, 0) != 0)
+            GTEST_SKIP() << "this file system names nobody";
+        EXPECT_EQ(as(c.who, [&] { return save("new"); }), "");
+        EXPECT_EQ(content(file), "new");
+        EXPECT_TRUE(may_write(owner));
+        EXPECT_TRUE(may_write(colleague));
+        EXPECT_EQ(may_write(other), !c.names_people);
+        fs::remove(file);
+    }
 }
 
 TEST_F(SaveFile, RefusesWhatItMustNotReplace) {
