@@ -55,7 +55,7 @@ El NewSheet::preset_card(const PageSize& preset, std::size_t index) {
             .cursor(Cursor::hand)
             .hover(look().bg(t.foreground.alpha(0.04f)))
             .focus_ring(keyboard_ring())
-            .role(Role::radio, preset.name)
+            .role(Role::radio, preset.name, size_text(preset))
             .checked(chosen)
             .add(text(preset.name).font(13, 18, 500), text(size_text(preset)).font(12, 16).color(t.muted_foreground));
     return on_press(card, bind(&NewSheet::choose, preset));

@@ -388,7 +388,12 @@ void AccessibleBridge::tell_caret() {
     QAccessibleInterface* const here = focused_ ? interface(focused_) : nullptr;
     const auto* const text = here ? here->textInterface() : nullptr;
     const int caret = text ? text->cursorPosition() : 0;
-    if (std::exchange(caret_, caret) != caret) tell<QAccessibleTextCursorEvent>(here, caret);
+    if (std::exchange(caret_, caret) != caret && text) tell<QAccessibleTextCursorEvent>(here, caret);
+    // Ctrl and A may leave the caret where it is.
+    std::pair<int, int> selected;
+    if (text && text->selectionCount()) text->selection(0, &selected.first, &selected.second);
+    if (std::exchange(selected_, selected) != selected && text)
+        tell<QAccessibleTextSelectionEvent>(here, selected.first, selected.second);
 }
 
 }  // namespace gui

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <utility>
 #include <vector>
 
 #include "gui/window/accessible.h"
@@ -41,7 +42,8 @@ private:
     bool fresh_ = false;
     std::map<std::uint64_t, unsigned> interfaces_;  // Qt's numbers for them
     std::uint64_t focused_ = 0;
-    int caret_ = 0;  // in the focused text
+    int caret_ = 0;                 // in the focused text
+    std::pair<int, int> selected_;  // of it; both 0 for nothing
     std::string notice_;
 };
 
