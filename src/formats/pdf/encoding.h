@@ -31,8 +31,12 @@ enum class PdfEncoding : std::uint8_t {
     none
 };
 std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encoding);
-// Of a sign that hangs from the line, where those between letters have the size 1.
-double size_of_large(std::uint32_t code);
+// A sign that hangs from the line, in sizes of its letters.
+struct PdfLargeSign {
+    double height = 0;           // none: it stands like others
+    double left = 0, right = 0;  // of what is seen, where that doesn't keep to the sign's room
+};
+PdfLargeSign large_sign(std::uint32_t code);
 
 // Of a glyph, such as "eacute"; empty where the name says nothing.
 std::string text_of_glyph(std::string_view name);

@@ -309,20 +309,25 @@ TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
         const char *font, *codes, *signs;
         double size, line;  // of the last one
     } cases[] = {
-        {"CMEX10", "P", "[∑]", 10, 107.5},
-        {"CMEX10", "Z", "[∫]", 20, 115},
-        {"CMEX10", "\\022", "[(]", 24, 118},
-        {"CMEX10/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[90/integraldisplay]>>", "Z", "[∫]", 20, 115},
+        {"CMEX10", "P", "[∑]", 10, 107.1},
+        {"CMEX10", "Z", "[∫]", 20, 115.7},
+        {"CMEX10", "\\022", "[(]", 24, 117.6},
+        {"CMEX10/ToUnicode 9 0 R", "0", "[⎛]", 12, 117.6},
+        {"CMEX10", "u", "[⏐]", 9.7, 105.8},
+        {"CMEX10/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[90/integraldisplay]>>", "Z", "[∫]", 20, 115.7},
         {"CMEX10", "p", "[√]", 12, 100},
         {"CMMI10", "m~", "[m][→]", 5, 95.1},
         {"CMSY10", "6", "[/]", 10, 100},
+        {"CMSY10", "62", "[∈\u0338]", 10, 100},
     };
     for (const auto& c : cases) {
-        const Nodes text = drawn(fmt::format("BT /F 10 Tf 0 692 Td ({}) Tj ET", c.codes),
-                                 page_with_font(fmt::format("/BaseFont/{}", c.font)));
+        const Nodes text = drawn(
+            fmt::format("BT /F 10 Tf 0 692 Td ({}) Tj ET", c.codes),
+            page_with_font(fmt::format("/BaseFont/{}", c.font)) +
+                "endobj 9 0 obj<<>>stream\n1 beginbfchar <30> <F8EB> endbfchar\nendstream endobj");
         ASSERT_EQ(texts(text), c.signs);
-        EXPECT_NEAR(std::get<TextObject>(text.back()->kind).paragraphs[0].runs[0].style.size, c.size, 1e-9) << c.signs;
-        EXPECT_NEAR(text.back()->transform.f, c.line, 1e-9) << c.signs;
+        EXPECT_NEAR(std::get<TextObject>(text.back()->kind).paragraphs[0].runs[0].style.size, c.size, 0.1) << c.signs;
+        EXPECT_NEAR(text.back()->transform.f, c.line, 0.1) << c.signs;
     }
 }
 

@@ -24,6 +24,10 @@ void PdfWords::add(std::string_view more, double width, double room_behind) {
     length += width + room_behind;
 }
 
+std::string_view PdfWords::last_letter() const {
+    return std::string_view(text).substr(letters.size() > 1 ? letters[letters.size() - 2].end : 0);
+}
+
 void PdfTextLine::append(const PdfTextLine& piece, std::string_view words, std::string& written) {
     const double from = (inverse(place).value_or(Transform()) * (piece.place * Point())).x;
     const bool space = from - end > widest_kerning * em() || space_pending;

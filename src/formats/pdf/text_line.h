@@ -20,6 +20,7 @@ struct PdfWords {
     bool has_codes = false;
 
     void add(std::string_view more, double width, double room_behind = 0);
+    std::string_view last_letter() const;
 };
 
 struct PdfTextLine {
