@@ -174,16 +174,28 @@ std::optional<Paint> PdfPageReader::load_tile(const PdfStream& pattern, const Co
     const Rect page = std::exchange(artboard_, tile);
     const Transform to_page = std::exchange(to_page_, {});
     PatternDef made{0, {}, tile, {}};
-    // What is larger than a step reaches into the next tiles, such as lines that go on across all of them.
+    // What is larger than a step reaches into the next tiles, which cover it.
     const auto steps = [](double length, double step) { return std::clamp(std::ceil(length / step - 1e-3), 1.0, 8.0); };
     const double columns = steps(shown.width(), tile.width()), rows = steps(shown.height(), tile.height());
-    for (double row = 0; row < rows; ++row)
-        for (double column = 0; column < columns; ++column) {
+    for (double row = rows - 1; row >= 0; --row)
+        for (double column = columns - 1; column >= 0; --column) {
             state.matrix = translation({-column * tile.width(), -row * tile.height()});
+            const Rect box = transformed(state.matrix, shown);
+            Nodes drawn;
+            bool is_cut = false;
             for (const auto& node : drawn_apart(*content, own ? *own : run.resources, state, run.depth + 1)) {
-                const auto room = node_bounds(document_, *node, {}, Extent::visual);
-                if (room && touch(*room, tile)) made.children.push_back(node);
+                const auto reach = node_bounds(document_, *node, {}, Extent::visual);
+                if (!reach || !touch(*reach, tile)) continue;
+                is_cut |= std::min(reach->x1, tile.x1) > box.x1 + 1e-3 * tile.width() ||
+                          std::min(reach->y1, tile.y1) > box.y1 + 1e-3 * tile.height();
+                drawn.push_back(node);
             }
+            if (is_cut) {
+                Node outline{.id = document_.next_id++, .kind = PathObject{rect_path(box), FillRule::non_zero, {}}};
+                Node cut{.id = document_.next_id++, .kind = ClipGroup{std::move(outline), std::move(drawn)}};
+                drawn = {std::move(cut)};
+            }
+            std::ranges::copy(drawn, std::back_inserter(made.children));
         }
     made.id = document_.patterns.size() + 1;  // others may have joined meanwhile
     artboard_ = page;

@@ -154,6 +154,10 @@ TEST(PdfReader, PaintsLookAsTheyShould) {
          ".g..g....."},
         {"a pattern whose tiles reach into the next ones", "/Pattern cs /P scn 0 791 7 1 re f",
          "<</PatternType 1/BBox[0 0 4 1]/XStep 3/YStep 1>>stream\n0 1 0 rg 3 0 1 1 re f\nendstream", "g..g..g..."},
+        {"a pattern whose tiles paint beyond their box", "/Pattern cs /P scn 0 791 7 1 re f",
+         "<</PatternType 1/BBox[0 0 4 1]/XStep 3/YStep 1>>stream\n"
+         "0 1 0 rg -9 -9 18 18 re f 0 0 1 rg 0 0 1 1 re f\nendstream",
+         "bggbggb..."},
         {"a pattern in a chosen color", "/Pattern cs 0 0 1 /P scn 0 791 10 1 re f",
          "<<" + tile + "0 0 1 1 re f\nendstream", ".b..b..b.."},
         {"a spot ink", "/C cs 1 scn 0 791 2 1 re f 0 scn 2 791 2 1 re f 0 g 4 791 1 1 re f",
