@@ -242,6 +242,7 @@ void PdfPageReader::show(PdfWords words, const PdfFont& font, Run& run) {
         strokes(state.text_mode) ? color_to_packed_rgba(state.stroke.color) : 0,
         state.fill.pattern,
         state.text_mode,
+        state.clip,
         {placed.a / k, placed.b / k, -placed.c / k, -placed.d / k, start.x, start.y}};
     now.end = words.length * along;
     now.letters = words.letters;

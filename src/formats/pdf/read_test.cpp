@@ -222,6 +222,13 @@ TEST(PdfReader, WordsStandWhereTheFileSays) {
     }
 }
 
+TEST(PdfReader, EachCellOfATableKeepsItsText) {
+    const char* row =
+        "q 0 680 50 40 re W n BT /F 10 Tf 20 700 Td (12) Tj ( l) Tj ET Q "
+        "q 20 680 50 40 re W n BT /F 10 Tf 40 700 Td (kg) Tj ET Q";
+    EXPECT_EQ(texts(drawn(row, page_with_font("/BaseFont/Helvetica"))), "[12 l][kg]");
+}
+
 TEST(PdfReader, HebrewIsReadFromTheRight) {
     const std::string font = page_with_font("/Encoding<</Differences[65/uni05D0/uni05D1/uni05D2/uni05BC]>>");
     const struct {

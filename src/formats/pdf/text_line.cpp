@@ -8,8 +8,10 @@ bool PdfTextLine::looks_like(const PdfTextLine& other) const {
     const double own = em(), theirs = other.em();
     const Point along = Point{place.a, place.b} * own - Point{other.place.a, other.place.b} * theirs;
     const Point up = Point{place.c, place.d} * own - Point{other.place.c, other.place.d} * theirs;
-    return font == other.font && color == other.color && line_color == other.line_color && pattern == other.pattern &&
-           mode == other.mode && length(along) < unseen_stretch * own && length(up) < unseen * own;
+    const bool same_clip = clip == other.clip || (clip && other.clip && *clip == *other.clip);  // not the next cell's
+    return same_clip && font == other.font && color == other.color && line_color == other.line_color &&
+           pattern == other.pattern && mode == other.mode && length(along) < unseen_stretch * own &&
+           length(up) < unseen * own;
 }
 
 bool PdfTextLine::is_followed_by(Point start) const {

@@ -32,6 +32,7 @@ struct PdfTextLine {
     std::uint32_t color = 0, line_color = 0;
     std::shared_ptr<const Paint> pattern{};
     int mode = 0;
+    std::shared_ptr<const Path> clip{};
     Transform place{};
     std::size_t node = 0;  // its object's place on the page
     std::vector<PdfLetter> letters{};
