@@ -322,9 +322,11 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     else if (choice.encoding == PdfEncoding::latin && kind.name() && *kind.name() == "Type1")
         choice.encoding = PdfEncoding::printers;
     if (!font->two_byte_codes) font->texts = texts_of_codes(choice.encoding);
+    const bool is_drawn = kind.name() && *kind.name() == "Type3";
     if (encoding.dictionary()) {
         const PdfObject differences = file.get(*encoding.dictionary(), "Differences");
-        const Texts& own = font->encoding == PdfEncoding::latin ? font->texts : signs;
+        const Texts usual = font->texts, &own = font->encoding == PdfEncoding::latin ? usual : signs;
+        if (is_drawn) font->texts = {{' ', " "}};  // it has no other letters than those that are named
         if (differences.array()) read_differences(file, *differences.array(), are_dingbats, own, font->texts);
     }
     const PdfObject to_unicode = file.get(*dictionary, "ToUnicode");
@@ -341,7 +343,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     const bool says_so = encoding.dictionary() && file.get(*encoding.dictionary(), "WMode").number() == 1;
     font->is_vertical = is_composite && (says_so || (encoding.name() && encoding.name()->ends_with('V')));
     if (choice.is_guess) guess_family(*font);
-    if (kind.name() && *kind.name() == "Type3")
+    if (is_drawn)
         measure_letters(file, *dictionary, *font);
     else if (has_own_units(file, *dictionary))
         measure_size(*font);

@@ -467,6 +467,16 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
         "/Encoding<</Differences[0/A/B]>>/FirstChar 0/Widths[667 667]>>>>>>>>endobj");
     ASSERT_EQ(texts(counted), "[AB]");
     EXPECT_NEAR(std::get<TextObject>(counted[0]->kind).paragraphs[0].runs[0].style.size, 10, 0.5);
+    // Others tell a width for every code, also where the font has no letter.
+    std::string widths;
+    for (int code = 0; code != 256; ++code) widths += code == '(' ? "468 " : "1000 ";
+    const Nodes bracket = drawn(
+        "BT /T 10 Tf (\\() Tj ET",
+        fmt::format(
+            "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T<</Subtype/Type3/FontMatrix[.001 0 0 .001 0 "
+            "0]/BaseFont/Unknown/Encoding<</Differences[40/parenleft]>>/FirstChar 0/Widths[{}]>>>>>>>>endobj",
+            widths));
+    EXPECT_NEAR(std::get<TextObject>(bracket[0]->kind).paragraphs[0].runs[0].style.size, 10, 0.5);
 }
 
 TEST(PdfReader, SaysWhenTextIsMissing) {
