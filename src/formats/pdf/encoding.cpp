@@ -147,13 +147,14 @@ std::string text_of_dingbat(std::string_view name) {
 
 std::string text_of_glyph(std::string_view name) {
     if (!is_utf8(name)) return {};
-    if (name.size() == 7 && name.starts_with("uni")) {
+    name = name.substr(0, name.find('.'));  // another look of the same letter
+    const std::size_t start = name.starts_with("uni") ? 3 : 1;
+    const std::string_view digits = name.starts_with('u') ? name.substr(start) : "";
+    if (digits.size() >= 4 && digits.size() <= 6 &&
+        std::ranges::all_of(digits, [](char c) { return hex_digit(c) >= 0; })) {
         char32_t value = 0;
-        for (const char c : name.substr(3)) {
-            if (hex_digit(c) < 0) return {};
-            value = value * 16 + hex_digit(c);
-        }
-        return value >= 0xd800 && value < 0xe000 ? std::string() : utf8(value);
+        for (const char c : digits) value = value * 16 + hex_digit(c);
+        return value > 0x10ffff || (value >= 0xd800 && value < 0xe000) ? std::string() : utf8(value);
     }
     if (name.size() == 1) return std::string(name);
     if (name == "space") return " ";
@@ -183,7 +184,8 @@ std::string text_of_glyph(std::string_view name) {
             "lessequal=≤ greaterequal=≥ approxequal=≈ equivalence=≡ similar=∼ element=∈ emptyset=∅ universal=∀ "
             "existential=∃ logicaland=∧ logicalor=∨ intersection=∩ union=∪ lozenge=◊ arrowleft=← arrowright=→ "
             "arrowup=↑ "
-            "arrowdown=↓ arrowboth=↔ arrowdblleft=⇐ arrowdblright=⇒ angbracketleft=⟨ angbracketright=⟩ prime=′ star=⋆ ";
+            "arrowdown=↓ arrowboth=↔ arrowdblleft=⇐ arrowdblright=⇒ angbracketleft=⟨ angbracketright=⟩ prime=′ star=⋆ "
+            "aleph=ℵ contourintegral=∮ ";
         std::map<std::string_view, std::string_view> names;
         for (std::size_t at = 0; at != all.size();) {
             const std::size_t equals = all.find('=', at), end = all.find(' ', equals);
