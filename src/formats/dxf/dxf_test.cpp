@@ -48,6 +48,12 @@ TEST(Dxf, OutlinesAreWrittenInMillimetres) {
     add_to_layer(door, 0, {.kind = Instance{1}});
     EXPECT_TRUE(write_dxf({door, door, {}, {}, {}})->contains("LWPOLYLINE")) << "symbols are drawn";
 
+    Document icon = new_default_document();
+    add_to_layer(icon, 0, {.kind = ShapeObject{RectShape{{0, 0, 72, 72}, {}}}});
+    EXPECT_TRUE(write_dxf({icon, icon, {}, {}, {}})->contains("LWPOLYLINE"));
+    add_to_layer(icon, 0, {.kind = ShapeObject{EllipseShape{{9, 9, 63, 63}, {}}, red}});
+    EXPECT_FALSE(write_dxf({icon, icon, {}, {}, {}})->contains("LWPOLYLINE")) << "nobody sees the frame of an icon";
+
     std::vector<Text> notices;
     ASSERT_TRUE(write_dxf({door, door, {}, {.notices = &notices}, {}}));
     EXPECT_TRUE(notices.empty());
