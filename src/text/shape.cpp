@@ -121,13 +121,15 @@ std::vector<ShapedGlyph> shape_text(std::string_view text, std::size_t start, st
         // Fonts have no glyph for these, and would draw a box.
         if (is_line_end(character) || character == '\t') glyph.glyph = no_glyph;
     }
-    if (params.letter_spacing)
-        for (unsigned i = 0; i < count; ++i) {
-            bool ends_cluster = i + 1 == count || infos[i + 1].cluster != infos[i].cluster;
-            if (!ends_cluster || glyphs[i].advance <= 0) continue;
-            glyphs[i].gap = params.letter_spacing;
-            glyphs[i].advance += glyphs[i].gap;
-        }
+    if (!params.letter_spacing) return glyphs;
+    float width = 0;  // of a letter with its accents
+    for (unsigned i = 0; i < count; ++i) {
+        width += glyphs[i].advance;
+        if (i + 1 != count && infos[i + 1].cluster == infos[i].cluster) continue;
+        if (std::exchange(width, 0.0f) <= 0) continue;
+        glyphs[i].gap = params.letter_spacing;
+        glyphs[i].advance += glyphs[i].gap;
+    }
     return glyphs;
 }
 

@@ -69,6 +69,8 @@ TEST(Shape, follows_the_style) {
     EXPECT_EQ(shaped("fi", {.font = {"Noto Sans"}}).runs.at(0).glyphs.size(), 1u);
     EXPECT_EQ(shaped("fi", {.font = {"Noto Sans"}, .tracking = 100}).runs.at(0).glyphs.size(), 2u);
     EXPECT_EQ(shaped("سلام", {.tracking = 100}).width(), shaped("سلام", {}).width());
+    EXPECT_NEAR(shaped("กิก", {.size = 10, .tracking = 100}).width(), shaped("กิก", {.size = 10}).width() + 2, 1e-4)
+        << "behind letters with accents, too";
 
     ShapedRun taller = run([](RunStyle& s) { s.vertical_scale = 2; });
     EXPECT_EQ(taller.font_size, 20);

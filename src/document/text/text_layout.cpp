@@ -179,7 +179,7 @@ const PlacedGlyph& letter_of(const LayoutGlyphRun& run, std::size_t accent) {
     const std::size_t back = run.right_to_left ? 1 : -1;  // the accent follows its letter as one reads
     for (std::size_t at = accent; at < run.glyphs.size(); at += back) {
         if (run.glyphs[at].source_offset != run.glyphs[accent].source_offset) break;
-        if (run.glyphs[at].advance > 0) return run.glyphs[at];
+        if (run.glyphs[at].advance > run.glyphs[at].gap) return run.glyphs[at];
     }
     return run.glyphs[accent];
 }
