@@ -134,6 +134,7 @@ struct LayoutLine {
     std::size_t column = 0;
     double x = 0, width = 0;   // of the room that the line has
     double spaces_behind = 0;  // the width of those after the content
+    double gap_behind = 0;     // what the spacing of the last letter would keep free before another one
     double baseline = 0, ascent = 0, descent = 0;
     double ratio = 0;  // how far the spaces of a justified line stretch, below 0: shrink
     bool hyphenated = false;

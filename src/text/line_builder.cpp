@@ -71,7 +71,8 @@ public:
         if (from.hyphenated) add_hyphen(pieces_, from.content_end);
         if (!pieces_.empty() && !pieces_.back().glyphs.empty()) {  // no letter follows the last one
             ShapedGlyph& last = pieces_.back().glyphs.back();
-            last.advance -= std::exchange(last.gap, 0.0f);
+            line_.gap_behind = std::exchange(last.gap, 0.0f);
+            last.advance -= static_cast<float>(line_.gap_behind);
         }
         const std::vector<double>& offsets = text_.shaped.caret_offsets;
         line_.spaces_behind = (offsets[from.next_start] - offsets[from.content_end]) * paragraph_.word_spacing;

@@ -79,12 +79,16 @@ private:
         return true;
     }
 
-    // How far each letter is from the first one when all follow each other, and the end of the last one.
-    std::vector<double> measure(std::size_t first, std::size_t last) const {
+    LayoutLine laid_out(std::size_t first, std::size_t last) const {
         const Paragraph line = paragraph(first, last);
-        const TextLayout layout =
-            layout_at_anchor(text_layout_context(), paragraphs_to_layout_text({&line, 1}), Point());
-        const std::vector<CaretSpan>& carets = layout.lines.front().carets;
+        return std::move(
+            layout_at_anchor(text_layout_context(), paragraphs_to_layout_text({&line, 1}), Point()).lines.front());
+    }
+
+    // How far each letter is from the first one when all follow each other, and where the next one would be.
+    std::vector<double> measure(std::size_t first, std::size_t last) const {
+        const LayoutLine line = laid_out(first, last);
+        const std::vector<CaretSpan>& carets = line.carets;
         const double left = carets.front().x0, right = carets.back().x1;
         std::vector<double> places(end_of(last - 1) - letters_[first].start + 1, -1);
         for (const CaretSpan& caret : carets)
@@ -94,7 +98,7 @@ private:
             const double place = places[letters_[i].start - letters_[first].start];
             starts.push_back(place < 0 && i != first ? starts.back() : place);  // several letters may share a glyph
         }
-        starts.push_back(right - left);
+        starts.push_back(right - left + line.gap_behind);
         return starts;
     }
 
@@ -162,7 +166,13 @@ private:
         for (std::size_t first = 0, last; first != lines_.size(); first = last) {
             for (last = first; last != lines_.size() && lines_[last].block == lines_[first].block;) ++last;
             const double anchor = lines_[first].anchor;
-            if (anchor == 0 || last == first + 1) continue;
+            if (anchor == 0) continue;
+            if (last == first + 1) {  // the gap behind its last letter counts here
+                Line& line = lines_[first];
+                const bool is_spaced = letters_[line.last - 1].style->letters.tracking != 0;
+                if (is_spaced) line.at.x -= anchor * laid_out(line.first, line.last).gap_behind;
+                continue;
+            }
             const Line& end = lines_[last - 1];
             const double width = end.at.x + measure(end.first, end.last).back() - lines_[first].at.x;
             for (std::size_t i = first; i != last; ++i) {

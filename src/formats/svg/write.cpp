@@ -11,6 +11,7 @@
 #include "base/overloaded.h"
 #include "document/area.h"
 #include "document/assets.h"
+#include "document/text/text_layout.h"
 #include "formats/editing_data.h"
 #include "formats/svg/markup.h"
 #include "formats/svg/read.h"
@@ -383,12 +384,22 @@ private:
             },
             text.frame);
         const auto* on_path = std::get_if<OnPathFrame>(&text.frame);
+        double anchor = 0;  // as a share of each line
+        if (std::holds_alternative<PointFrame>(text.frame) && !text.paragraphs.empty()) {
+            const ParagraphAlign align = text.paragraphs.front().style.align;
+            if (align == ParagraphAlign::center) anchor = 0.5;
+            if (align == ParagraphAlign::right) anchor = 1;
+        }
 
+        const auto outlines = text_outline_paths(text);
         std::string content;
-        for (const Paragraph& paragraph : text.paragraphs) {
-            const bool next = &paragraph != &text.paragraphs.front();
+        for (std::size_t i = 0; i != text.paragraphs.size(); ++i) {
+            const Paragraph& paragraph = text.paragraphs[i];
+            double x = at.x;
+            if (anchor != 0 && !outlines->paragraphs[i]->lines.empty())  // here, the gap behind its end is a part of it
+                x += anchor * outlines->paragraphs[i]->lines.front().gap_behind;
             content += "<tspan";
-            if (!on_path) content += number("x", at.x) + (next ? number("dy", advance) : "");
+            if (!on_path) content += number("x", x) + (i != 0 ? number("dy", advance) : "");
             content += '>';
             for (const TextRun& run : paragraph.runs)
                 content += fmt::format("<tspan{}>{}</tspan>", run_attributes(run.style), escape_xml(run.text));
@@ -411,11 +422,7 @@ private:
             break;
         }
         if (text.vertical) look += R"( writing-mode="tb")";
-        if (std::holds_alternative<PointFrame>(text.frame) && !text.paragraphs.empty()) {
-            const ParagraphAlign align = text.paragraphs.front().style.align;
-            if (align == ParagraphAlign::center) look += R"( text-anchor="middle")";
-            if (align == ParagraphAlign::right) look += R"( text-anchor="end")";
-        }
+        if (anchor != 0) look += anchor == 1 ? R"( text-anchor="end")" : R"( text-anchor="middle")";
         write_line(
             fmt::format("<text{}{}{}{}>{}</text>", attributes_, number("x", at.x), number("y", at.y), look, content));
     }

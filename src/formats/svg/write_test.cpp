@@ -149,7 +149,7 @@ TEST(SvgWrite, TextsCanStayTexts) {
         text,
         HasSubstr(R"(<text x="10" y="20" fill="#000000" text-anchor="middle"><tspan x="10">)"
                   R"(<tspan font-family="Inter" font-size="10">a&lt;b</tspan></tspan>)"
-                  R"(<tspan x="10" dy="12"><tspan font-family="Inter" font-size="10" font-weight="bold" )"
+                  R"(<tspan x="10.5" dy="12"><tspan font-family="Inter" font-size="10" font-weight="bold" )"
                   R"(font-style="italic" letter-spacing="1" text-decoration="underline line-through" )"
                   R"(fill="#ff0000">c</tspan></tspan></text>)"));
     EXPECT_THAT(text, HasSubstr(R"(<path id="textpath1" d="M0 0L9 0"/>)"));
