@@ -29,5 +29,7 @@ struct PdfFont {
         return found == widths.end() ? default_width : found->second;
     }
 };
+// A single byte is a character, too.
+std::string text_of_utf16(std::string_view bytes);
 // Null when nobody could tell what its texts say.
 std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& object);

@@ -143,9 +143,11 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
         const bool hides = is_layer && is_hidden(resource(*run.resources, "Properties", *run.operands[1].name()));
         if (run.marks.size() < most_marks) run.marks.push_back(hides);
         hidden_ += hides;
+        if (!run.spelling && run.operands.size() > 1) spell(run);
     } else if (op == "EMC" && !run.marks.empty()) {
         hidden_ -= run.marks.back();
         run.marks.pop_back();
+        if (run.spelling && run.marks.size() < run.spelling->marks) run.spelling.reset();
     } else if (op == "BI") {
         draw_inline_picture(run);
     }

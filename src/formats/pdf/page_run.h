@@ -3,6 +3,14 @@
 
 #include "formats/pdf/page.h"
 
+// What the codes of a few letters say together. In some scripts, they stand in another order than they are read, and
+// some have no text of their own.
+struct PdfPageReader::Spelling {
+    std::string text;       // taken by the first of them
+    std::size_t marks = 0;  // that are open within it, its own too
+    bool misses_text = false;
+};
+
 struct PdfPageReader::Run {
     PdfLexer lexer;
     std::shared_ptr<const PdfDictionary> resources;
@@ -14,6 +22,7 @@ struct PdfPageReader::Run {
     std::vector<State> saved{};
     std::size_t not_saved = 0;  // as there were too many
     std::vector<bool> marks{};  // of marked content: whether it is hidden
+    std::optional<Spelling> spelling{};
     Path path{};
     bool path_open = false;
     Point at{};

@@ -246,6 +246,17 @@ TEST(PdfReader, HebrewAndArabicAreReadFromTheRight) {
     }
 }
 
+TEST(PdfReader, LettersMayBeSpelledOut) {
+    const std::string font = page_with_font("/Encoding<</Differences[65/uni092E/unnamed]>>");
+    const auto read = [&](std::string_view spelling) {
+        constexpr auto content = "BT /F 12 Tf (A) Tj /Span<</ActualText<FEFF{}>>>BDC 6 0 Td (B) Tj 6 0 Td (A) Tj EMC "
+                                 "6 0 Td (A) Tj ET";
+        return texts(drawn(fmt::format(content, spelling), font));
+    };
+    EXPECT_EQ(read("092E093F"), "[ममिम]") << "the sign is seen before its letter, and read behind it";
+    EXPECT_EQ(read("00AD"), read("")) << "a hyphen that is seen";
+}
+
 TEST(PdfReader, DotsThatLeadToAPageNumberAreOneRun) {
     const Nodes text = drawn("BT /F 10 Tf [(M) -400 (.) -400 (.) -400 (.) -400 (.)] TJ ET",
                              page_with_font("/BaseFont/Unknown/FirstChar 77/Widths[600]"));
