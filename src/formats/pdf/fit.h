@@ -11,6 +11,7 @@ struct PdfLetter {
     std::size_t end = 0;  // in the text, where the next one begins
     double from = 0, to = 0;
     bool is_in_formula = false;  // where letters have room at their sides that texts don't give them
+    bool is_only_gap = false;    // that looks like a space
 };
 
 // The line has one run. Each of its words gets the place and the width that its letters tell.

@@ -1,6 +1,8 @@
 #include "formats/pdf/text_line.h"
 
+#include <algorithm>
 #include <cmath>
+#include <span>
 
 bool PdfTextLine::looks_like(const PdfTextLine& other) const {
     // Some programs make single letters a little wider to fill a line.
@@ -35,8 +37,10 @@ void PdfTextLine::append(const PdfTextLine& piece, std::string_view words, std::
     const bool space = from - end > widest_kerning * em() || space_pending;
     if (space && !written.ends_with(' ') && !words.starts_with(' ')) {
         written += ' ';
-        letters.push_back({written.size(), end, from});
+        letters.push_back({.end = written.size(), .from = end, .to = from, .is_only_gap = !space_pending});
     }
+    has_spaces |= space_pending;
+    is_in_pieces |= piece.letters.size() > 1;
     const double stretch = std::hypot(piece.place.a, piece.place.b) / std::hypot(place.a, place.b);
     for (const PdfLetter& letter : piece.letters)
         letters.push_back({written.size() + letter.end, from + letter.from * stretch, from + letter.to * stretch,
@@ -44,4 +48,27 @@ void PdfTextLine::append(const PdfTextLine& piece, std::string_view words, std::
     written += words;
     end = from + piece.end * stretch;
     space_pending = false;
+}
+
+void PdfTextLine::close_words(std::string& written) {
+    if (is_in_pieces) return;
+    // Such letters come one by one. Where the file writes no space, it is a single word if all gaps are alike.
+    double least = widest_space * em(), most = 0, before = letters[0].to;
+    for (const PdfLetter& letter : std::span(letters).subspan(1)) {
+        if (letter.is_only_gap) continue;
+        least = std::min(least, letter.from - before);
+        most = std::max(most, letter.from - before);
+        before = letter.to;
+    }
+    constexpr std::size_t three_letters = 5;  // with their gaps
+    if (!has_spaces && (letters.size() < three_letters || most > 1.5 * least)) return;
+    std::string closed;
+    std::size_t start = 0;
+    for (PdfLetter& letter : letters) {
+        const std::size_t from = std::exchange(start, letter.end);
+        if (!letter.is_only_gap) closed += written.substr(from, letter.end - from);
+        letter.end = closed.size();
+    }
+    std::erase_if(letters, &PdfLetter::is_only_gap);
+    written = std::move(closed);
 }

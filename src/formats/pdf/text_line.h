@@ -38,6 +38,8 @@ struct PdfTextLine {
     std::vector<PdfLetter> letters{};
     double end = 0;
     bool space_pending = false;
+    bool has_spaces = false;    // that the file writes
+    bool is_in_pieces = false;  // of several letters
 
     double em() const { return double(size) / 100; }
     bool looks_like(const PdfTextLine& other) const;
@@ -45,4 +47,6 @@ struct PdfTextLine {
     bool is_followed_by(Point start) const;
     // Adds a piece that follows, and its words to those written so far.
     void append(const PdfTextLine& piece, std::string_view words, std::string& written);
+    // Takes the spaces out of words whose letters are set apart.
+    void close_words(std::string& written);
 };
