@@ -119,6 +119,8 @@ void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters) {
         line.runs = {{whole.text.substr(0, all.back().end), whole.style}};
         TextRun& run = line.runs[0];
         run.text = in_reading_order(run.text, letters);
+        // The page begins with it, so it has to take its room: other spaces behind the last word take none.
+        if (run.text.ends_with(' ')) run.text.replace(run.text.size() - 1, 1, "\u00a0");
         double room = 0;
         for (const Stretch& stretch : all) room += stretch.room;
         const double apart = room / std::max<double>(double(carets.size()) - double(all.size()), 1);

@@ -240,6 +240,7 @@ TEST(PdfReader, HebrewAndArabicAreReadFromTheRight) {
         {"[(\\(CBA 12\\))]", "[(12 אבג)]"},
         {"[(one BA C)]", "[ג אב one]"},
         {"[(BA two)]", "[אב two]"},
+        {"[( BA)]", "[אב\u00a0]"},  // which keeps the room at the left
         {"[(CD) -300 (A)]", "[אּג]"},
         {"[(EF)]", "[فلا]"},  // as letters, which change their shape when the word does
     };
