@@ -234,8 +234,9 @@ void PdfPageReader::show(PdfWords words, const PdfFont& font, Run& run) {
     const State& state = run.state;
     if (state.text_mode == unseen) return;
     if (run.spelling) {
-        words.text = std::exchange(run.spelling->text, "");
         const PdfLetter& last = words.letters.back();
+        const bool is_accent = last.to == 0;  // which may come first, above or below the line
+        words.text = is_accent ? "" : std::exchange(run.spelling->text, "");
         words.letters = {{words.text.size(), 0, last.to, last.is_in_formula}};
         misses_text_ = run.spelling->misses_text;
     }

@@ -251,14 +251,16 @@ TEST(PdfReader, HebrewAndArabicAreReadFromTheRight) {
 }
 
 TEST(PdfReader, LettersMayBeSpelledOut) {
-    const std::string font = page_with_font("/Encoding<</Differences[65/uni092E/unnamed]>>");
-    const auto read = [&](std::string_view spelling) {
-        constexpr auto content = "BT /F 12 Tf (A) Tj /Span<</ActualText<FEFF{}>>>BDC 6 0 Td (B) Tj 6 0 Td (A) Tj EMC "
-                                 "6 0 Td (A) Tj ET";
-        return texts(drawn(fmt::format(content, spelling), font));
+    const std::string font =
+        page_with_font("/FirstChar 65/Widths[500 500 0]/Encoding<</Differences[65/uni092E/unnamed/unnamed]>>");
+    const auto read = [&](std::string_view spelling, std::string_view letters) {
+        constexpr auto content = "BT /F 12 Tf (A) Tj /Span<</ActualText<FEFF{}>>>BDC {} EMC 6 0 Td (A) Tj ET";
+        return texts(drawn(fmt::format(content, spelling, letters), font));
     };
-    EXPECT_EQ(read("092E093F"), "[ममिम]") << "the sign is seen before its letter, and read behind it";
-    EXPECT_EQ(read("00AD"), read("")) << "a hyphen that is seen";
+    const auto sign_first = "6 0 Td (B) Tj 6 0 Td (A) Tj", accent_first = "6 5 Td (C) Tj 0 -5 Td (A) Tj";
+    EXPECT_EQ(read("092E093F", sign_first), "[ममिम]");
+    EXPECT_EQ(read("092E0947", accent_first), "[ममेम]");
+    EXPECT_EQ(read("00AD", sign_first), "[मBमम]") << "a hyphen that is seen";
 }
 
 TEST(PdfReader, DotsThatLeadToAPageNumberAreOneRun) {
