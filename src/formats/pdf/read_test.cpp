@@ -242,6 +242,7 @@ TEST(PdfReader, HebrewAndArabicAreReadFromTheRight) {
         {"[(BA two)]", "[אב two]"},
         {"[( BA)]", "[אב\u00a0]"},  // which keeps the room at the left
         {"[(CD) -300 (A)]", "[אּג]"},
+        {"[(A) 1100 (B) 600 (D) 800 (C)]", "[אבּג]"},  // written in this order, too
         {"[(EF)]", "[فلا]"},  // as letters, which change their shape when the word does
     };
     for (const auto& c : cases) {

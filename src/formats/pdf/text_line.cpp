@@ -1,8 +1,12 @@
 #include "formats/pdf/text_line.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <span>
+
+#include "text/characters.h"
 
 bool PdfTextLine::looks_like(const PdfTextLine& other) const {
     // Some programs make single letters a little wider to fill a line.
@@ -48,6 +52,19 @@ void PdfTextLine::append(const PdfTextLine& piece, std::string_view words, std::
     written += words;
     end = from + piece.end * stretch;
     space_pending = false;
+}
+
+bool PdfTextLine::take_accent(const PdfTextLine& accent, std::string_view words, std::string& written) {
+    std::size_t first = 0;
+    const char32_t character = next_character(words, first);
+    if (character < 0x591 || character > 0x6ed || u_getCombiningClass(character) == 0) return false;
+    const Point at = inverse(place).value_or(Transform()) * (accent.place * Point());
+    if (at.x < -em() || at.x > end + em() || std::abs(at.y) > em()) return false;
+    const std::size_t behind = (runs_left ? letters.front() : letters.back()).end;
+    written.insert(behind, words);
+    for (PdfLetter& letter : letters)
+        if (letter.end >= behind) letter.end += words.size();
+    return true;
 }
 
 void PdfTextLine::close_words(std::string& written) {

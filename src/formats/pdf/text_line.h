@@ -40,6 +40,7 @@ struct PdfTextLine {
     bool space_pending = false;
     bool has_spaces = false;    // that the file writes
     bool is_in_pieces = false;  // of several letters
+    bool runs_left = false;     // from letter to letter
 
     double em() const { return double(size) / 100; }
     bool looks_like(const PdfTextLine& other) const;
@@ -47,6 +48,8 @@ struct PdfTextLine {
     bool is_followed_by(Point start) const;
     // Adds a piece that follows, and its words to those written so far.
     void append(const PdfTextLine& piece, std::string_view words, std::string& written);
+    // Arabic and Hebrew accents may stand above or below the line, but belong to the letter written last.
+    bool take_accent(const PdfTextLine& accent, std::string_view words, std::string& written);
     // Takes the spaces out of words whose letters are set apart.
     void close_words(std::string& written);
 };
