@@ -1,5 +1,5 @@
-// Files replaced whole: a save that fails, or is killed half way, leaves the old file as it was. Only where a folder
-// takes no new files, or a new one would shut out its owner, the old one is written into, with a copy of it elsewhere
+// Files replaced whole: a save that fails, or is killed half way, leaves the old file as it was. Only where no new file
+// can take its place, such as in a folder that takes none, the old one is written into, with a copy of it elsewhere
 // meanwhile.
 #pragma once
 
@@ -25,10 +25,11 @@ public:
 private:
     FileReplacement() = default;
 
+    std::filesystem::path written_file() const;
     Result<void> write_into_target();
 
     std::filesystem::path target_, temporary_;
     int file_ = -1;
-    bool takes_backup_ = false;  // there is an old file, and its folder lets us put others there
-    bool in_place_ = false;      // the old file is written into
+    bool replaces_ = false;
+    bool in_place_ = false;  // the old file is written into
 };

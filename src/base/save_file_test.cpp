@@ -1,6 +1,7 @@
 #include "base/save_file.h"
 
 #include <fcntl.h>
+#include <grp.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -73,7 +74,8 @@ TEST_F(SaveFile, AFolderThatTakesNoNewFilesKeepsItsFile) {
 
 TEST_F(SaveFile, ColleaguesSaveSharedFilesAndNobodyIsShutOutOrLetIn) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can be several people";
-    constexpr uid_t owner = 5001, colleague = 5002, other = 5003, team = 5000;
+    constexpr uid_t owner = 5001, colleague = 5002, other = 5003;
+    constexpr gid_t team = 5000, everybody = 5009;
     // The owner and the colleague may read and write, the group and others nothing.
     constexpr char people[] =
         "\2\0\0\0"
@@ -82,38 +84,50 @@ TEST_F(SaveFile, ColleaguesSaveSharedFilesAndNobodyIsShutOutOrLetIn) {
         "\4\0\0\0\377\377\377\377"
         "\20\0\6\0\377\377\377\377"
         "\40\0\0\0\377\377\377";
-    const auto as = [](uid_t who, const auto& f) {
-        EXPECT_EQ(setegid(team) + seteuid(who), 0);
+    std::string people_of_folder(people, sizeof people);
+    people_of_folder[people_of_folder.find('\212')] = '\213';  // 5003
+    const auto as = [&](uid_t who, const auto& f) {
+        EXPECT_EQ(setgroups(who == other ? 0 : 1, &team) + setegid(everybody) + seteuid(who), 0);
         const auto result = f();
-        EXPECT_EQ(seteuid(0) + setegid(0), 0);
+        EXPECT_EQ(seteuid(0) + setegid(0) + setgroups(0, nullptr), 0);
         return result;
-    };
-    const auto may_write = [&](uid_t who) {
-        return as(who, [&] { return faccessat(AT_FDCWD, file.c_str(), W_OK, AT_EACCESS) == 0; });
     };
     const struct {
         const char* name;
         mode_t folder, mode;
         bool names_people;
         uid_t who;
+        int files;
     } cases[] = {
-        {"saved by its owner", 0777, 0600, true, owner},
-        {"saved by somebody it names", 0777, 0600, true, colleague},
-        {"in a folder where nobody may replace it", 01777, 0660, false, colleague},
+        {"saved by its owner", 0777, 0660, false, owner, 2},
+        {"saved by its owner, names people", 0777, 0600, true, owner, 2},
+        {"saved by somebody in its group", 0777, 0660, false, colleague, 2},
+        {"saved by somebody it names", 0777, 0600, true, colleague, 2},
+        {"in a folder where nobody may replace it", 01777, 0660, false, colleague, 1},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
+        const TemporaryFolder shared;
+        file = shared.path / "drawing.qvec";
         std::ofstream(file) << "a longer old text";
         ASSERT_EQ(chown(file.c_str(), owner, team) + chmod(file.c_str(), c.mode), 0);
-        ASSERT_EQ(chmod(folder.path.c_str(), c.folder), 0);
-        if (c.names_people && setxattr(file.c_str(), "system.posix_acl_access", people, sizeof people, 0) != 0)
+        ASSERT_EQ(chmod(shared.path.c_str(), c.folder), 0);
+        if ((c.names_people && setxattr(file.c_str(), "system.posix_acl_access", people, sizeof people, 0) != 0) ||
+            setxattr(shared.path.c_str(), "system.posix_acl_default", people_of_folder.data(), sizeof people, 0) != 0)
             GTEST_SKIP() << "this file system names nobody";
-        EXPECT_EQ(as(c.who, [&] { return save("new"); }), "");
+        std::ifstream old(file);  // stays whole where the file is replaced
+        EXPECT_TRUE(as(c.who, [&] {
+            auto replacement = FileReplacement::begin(file);
+            return replacement && replacement->write("new") && replacement->finish(true);
+        }));
         EXPECT_EQ(content(file), "new");
-        EXPECT_TRUE(may_write(owner));
-        EXPECT_TRUE(may_write(colleague));
-        EXPECT_EQ(may_write(other), !c.names_people);
-        fs::remove(file);
+        EXPECT_EQ(std::string(std::istreambuf_iterator<char>(old), {}), c.files == 1 ? "new" : "a longer old text");
+        EXPECT_EQ(files_in(shared.path), c.files);
+        for (const auto& each : fs::directory_iterator(shared.path))
+            for (const uid_t who : {owner, colleague, other})
+                EXPECT_EQ(as(who, [&] { return faccessat(AT_FDCWD, each.path().c_str(), W_OK, AT_EACCESS) == 0; }),
+                          who != other)
+                    << each.path() << who;
     }
 }
 
