@@ -238,11 +238,14 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     const std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
     if (objects.size() < 2) return close_selected_paths(document, ids);
     std::vector<Line> lines;
-    for (const Id id : objects)
-        if (has_ends(*find_node(document, id)->node)) lines.push_back(line_of(id));
-    if (lines.size() != objects.size() || lines.size() > most_joined) return {ids.begin(), ids.end()};
-
     std::vector<Id> shapes;
+    for (const Id id : objects)
+        if (has_ends(*find_node(document, id)->node))
+            lines.push_back(line_of(id));
+        else
+            shapes.push_back(id);
+    if (lines.size() < 2 || lines.size() > most_joined) return {ids.begin(), ids.end()};
+
     // Lines that meet come first, so that shapes are closed before other lines are led to them.
     for (const double widest : {closing_distance, small_gap, any_gap}) {
         const auto leads_back = [&](const Line& line) {

@@ -94,8 +94,9 @@ TEST(PathCommands, JoinAtTheNearestEnds) {
     Document document = drawing({layer(1, {path(2, "M0,0 L10,0"), path(3, low_square), path(4, "M0,0 L5,5")})});
     const Document before = document;
     EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3}), ElementsAre(2, 3)) << "a closed path has no ends";
-    EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4}), ElementsAre(2, 3, 4));
     EXPECT_EQ(document, before);
+    EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4}), ElementsAre(3, 2)) << "and stays as it is among lines";
+    EXPECT_EQ(*find_node(document, 3)->node, *find_node(before, 3)->node);
 }
 
 TEST(PathCommands, LinesThatMeetAllAroundBecomeAShape) {
