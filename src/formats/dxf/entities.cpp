@@ -361,7 +361,9 @@ Result<std::optional<DxfItem>> convert_dxf_entity(
         const Point axis{record.number(11, 1), record.number(21)};
         const double major = length(axis), minor = major * std::abs(record.number(40, 1));
         if (!(std::max(major, minor) <= far_away) || !is_near(center)) return std::nullopt;
-        const double from = record.number(41), angle = sweep(from, record.number(42, 2 * pi));
+        double from = record.number(41), to = record.number(42, 2 * pi);
+        if (record.number(230) < 0) from = -std::exchange(to, -from);  // seen from behind, it runs the other way
+        const double angle = sweep(from, to);
         Path path = arc_path(
             {.center = center,
              .rx = major,

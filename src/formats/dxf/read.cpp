@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <numbers>
 #include <unordered_map>
 
 #include "base/memory.h"
@@ -156,27 +157,36 @@ private:
                 unit_ = points_in_unit(dxf_integer(record.groups[i + 1].value).value_or(4));
     }
 
+    // Where x runs to the left. Entities of other kinds have their places in the drawing itself.
+    static bool is_seen_from_behind(const DxfRecord& record) {
+        constexpr std::string_view flat[] = {"ARC", "CIRCLE", "INSERT", "LWPOLYLINE", "POLYLINE", "TEXT"};
+        return record.number(230) < 0 && std::ranges::count(flat, record.type) != 0;
+    }
+
     void keep(const DxfRecord& record, DxfItem item) {
         item.layer = record.text(8).value_or("0");
         const auto number = record.integer(62);
         item.has_color_of_block = number == 0;
         if (number && *number != 256) item.color = aci_color(index_of(*number)).value_or(black);
-        if (!block_) {
-            if (section_ == "ENTITIES") top_.push_back(std::move(item));
-            return;
-        }
-        const Transform from_base = translation(-block_->base);
+        Transform place = is_seen_from_behind(record) ? scaling(-1, 1) : Transform();
+        if (block_) place = translation(-block_->base) * place;
         std::visit(
             overloaded{
-                [&](DxfPath& path) { transform(path.path, from_base); },
-                [&](DxfWords& words) { words.at = from_base * words.at; },
+                [&](DxfPath& path) { transform(path.path, place); },
+                [&](DxfWords& words) {
+                    words.at = place * words.at;
+                    if (place.a < 0) words.rotation = std::numbers::pi - words.rotation;
+                },
                 [&](DxfInsert& insert) {
-                    for (Transform& placement : insert.placements) placement = from_base * placement;
+                    for (Transform& placement : insert.placements) placement = place * placement;
                 },
                 [](const DxfMissing&) {},
             },
             item.kind);
-        blocks_[block_->name].push_back(std::move(item));
+        if (block_)
+            blocks_[block_->name].push_back(std::move(item));
+        else if (section_ == "ENTITIES")
+            top_.push_back(std::move(item));
     }
 
     // Parts of a block that lie on layer 0 take the layer of where the block is put.
