@@ -302,6 +302,7 @@ TEST(PathCommands, PiecesKeepTheColorsOfGroups) {
 TEST(PathCommands, LinesBelowShapesStayThere) {
     Node line = path(3, "M0,0 L20,20");
     *appearance(line) = plain_stroke(blue);
+    appearance(line)->items.emplace_back(Fill{});  // of which nothing can be seen
     const Node low = path(2, low_square), high = path(4, high_square, blue);
     const struct {
         CombineOp op;

@@ -18,9 +18,14 @@
 
 namespace {
 
-// A line can only be seen by its stroke.
+// A line can only be seen by its stroke. Straight ones may have a fill, as many SVG files give them, that covers
+// nothing.
 bool is_unfilled(const Node& node) {
-    return has_points(node) && !first_visible_fill(*appearance(node)) && first_visible_stroke(*appearance(node));
+    if (!has_points(node) || !first_visible_stroke(*appearance(node))) return false;
+    const auto is_straight = [&] {
+        return !can_close(node) && std::ranges::none_of(editable_outline(node), &AnchorPath::closed);
+    };
+    return !first_visible_fill(*appearance(node)) || is_straight();
 }
 
 // What the selected objects consist of, on the page.
