@@ -213,7 +213,7 @@ static std::vector<Id> join_two_paths(Document& document, std::span<const Id> id
 }
 
 std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
-    constexpr std::size_t most_joined = 2000;  // of more, each step takes too long
+    constexpr std::size_t most_joined = 5000;  // of more, each step takes too long
     constexpr double small_gap = 1;            // as others' drawings have between lines that should meet
     constexpr double any_gap = std::numeric_limits<double>::infinity();
     struct Line {
