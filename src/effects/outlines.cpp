@@ -295,7 +295,7 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& contex
         if (!child->visible) continue;
         Node seen = seen_shapes(*child);
         if (auto area = node_area(seen, {}, context.outlines)) outlines.push_back(std::move(*area));
-        if (!style || (effect.op != CompoundOp::minus_front && !is_unseen(seen))) style = std::move(seen);
+        if (!style || (effect.op != CompoundOp::minus_front && is_seen(seen))) style = std::move(seen);
     }
     if (outlines.empty() || outlines.size() > most_combined_shapes || context.outlines.left < 0) return;
     if (outlines.size() > 1) {

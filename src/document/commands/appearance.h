@@ -16,13 +16,14 @@ void update_appearances(Node& node, const std::function<void(Appearance&, const 
 // The same for many, on several threads. The scale is how long a point of the owner is on the page.
 void update_appearances(Document& document, std::span<const Id> ids,
                         const std::function<void(Appearance&, double scale)>& edit);
+// For colors, lines and styles. The empty frames that icons often come with take none where something else can be seen:
+// they would become blocks.
+void edit_all_but_frames(Document& document, std::span<const Id> ids,
+                         const std::function<void(Node& owner, Appearance& look, const Transform& world)>& edit);
 double page_scale(const Transform& world);                           // how long a point of an object is on the page
 LengthScale effect_scale(const Node& node, const Transform& world);  // the same for its effects
 // An effect that is as large on the page as it says.
 void insert_effect(Node& node, const Transform& world, const Effect& effect);
-
-// Icons often come with one. It takes no color, line or style where something else is selected that can be seen.
-bool is_empty_frame(const Node& node);
 
 // Changes what objects are filled with. Letters of a text that have a fill of their own come as a text that looks like
 // them.

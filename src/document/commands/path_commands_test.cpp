@@ -177,13 +177,14 @@ TEST(PathCommands, EmptyFramesOfIconsHaveNoPartInWhatIsSeen) {
         {CombineOp::minus_front, false, {0, 0, 10, 10}},
         {CombineOp::minus_back, true, {5, 5, 15, 15}},
         {CombineOp::intersect, true, {5, 5, 10, 10}}};
-    for (const auto& c : loose) {
-        const Node low = path(3, low_square, blue), high = path(4, high_square, blue);
-        Document document = drawing({layer(1, c.on_top ? Nodes{low, high, frame} : Nodes{frame, low, high})});
-        const Id made = combine_selection(document, std::vector<Id>{2, 3, 4}, c.op).at(0);
-        EXPECT_EQ(node_world_bounds(document, made, Extent::geometric), c.room) << int(c.op);
-        EXPECT_THAT(text_of(document), testing::HasSubstr("Z blue")) << int(c.op);
-    }
+    for (const auto& c : loose)
+        for (const Node& unseen : {frame, group(6, {frame})}) {
+            const Node low = path(3, low_square, blue), high = path(4, high_square, blue);
+            Document document = drawing({layer(1, c.on_top ? Nodes{low, high, unseen} : Nodes{unseen, low, high})});
+            const Id made = combine_selection(document, std::vector<Id>{unseen.id, 3, 4}, c.op).at(0);
+            EXPECT_EQ(node_world_bounds(document, made, Extent::geometric), c.room) << int(c.op) << " " << unseen.id;
+            EXPECT_THAT(text_of(document), testing::HasSubstr("Z blue")) << int(c.op) << " " << unseen.id;
+        }
 }
 
 TEST(PathCommands, CombinedFadesStayInTheirPlace) {

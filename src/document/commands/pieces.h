@@ -9,12 +9,11 @@ bool is_open_line(const Node& node);
 
 // What has neither fill nor stroke, such as the frames of icons, has no part in what is seen. Only where all is like
 // that, it stays.
-bool is_unseen(const Node& node);
-bool has_seen_parts(const Node& node);
+bool is_seen(const Node& node);  // itself or something in it
 Node seen_parts(const Node& node);
 Node seen_shapes(const Node& node);  // also with letters that have colors of their own as shapes
 // Of objects from the lowest to the topmost. Those that cut others, or are a window on them, stay.
-void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp op = CombineOp::unite);
+void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp op);
 CombineOp combine_op(CompoundOp op);
 
 // An object, with only those of the parts in it that have an area to combine, or only the others: lines, pictures,

@@ -6,8 +6,8 @@
 // What a style gives to an object with this box: fades reach as far across it as across the one that had the style
 // first.
 Appearance styled_look(const GraphicStyle& style, const std::optional<Rect>& box);
-// Its lines and effects are as large on the page wherever the object is. `world` leads there from the object.
-void apply_style(const Document& document, Node& node, const Transform& world, const GraphicStyle& style);
+// Its lines and effects are as large on the page wherever the objects are.
+void apply_style(Document& document, std::span<const Id> ids, const GraphicStyle& style);
 // With the look and the effects of an object; none when it has no look of its own.
 std::optional<GraphicStyle> style_of(const Document& document, const Node& node, const Transform& world,
                                      std::string name);
