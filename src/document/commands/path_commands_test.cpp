@@ -127,7 +127,7 @@ TEST(PathCommands, CombineShapes) {
         {CombineOp::minus_front, "100 path 2: M0,0 L10,0 L10,5 L5,5 L5,10 L0,10 L0,0 Z red\n"},
         {CombineOp::minus_back, "100 path 3: M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z blue\n"},
         {CombineOp::divide,
-         "103 : \n100 : M10,5 L10,10 L5,10 L5,5 L10,5 Z blue\n101 : M0,0 L10,0 L10,5 L5,5 L5,10 L0,10 L0,0 Z red\n"
+         "103 : \n101 : M0,0 L10,0 L10,5 L5,5 L5,10 L0,10 L0,0 Z red\n100 : M10,5 L10,10 L5,10 L5,5 L10,5 Z blue\n"
          "102 : M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z blue\n"},
         {CombineOp::crop, "101 : \n100 : M10,5 L10,10 L5,10 L5,5 L10,5 Z red\n"},
     };
@@ -225,7 +225,7 @@ TEST(PathCommands, PiecesCastOneShadowOrTheirOwn) {
         std::vector<std::vector<Effect>> effects{pieces.effects};
         for (const Shared<Node>& piece : *children(pieces)) effects.push_back(piece->effects);
         using All = std::vector<std::vector<Effect>>;
-        EXPECT_EQ(effects, alike ? All({{small}, {}, {}, {}}) : All({{}, {large}, {small}, {large}}));
+        EXPECT_EQ(effects, alike ? All({{small}, {}, {}, {}}) : All({{}, {small}, {large}, {large}}));
     }
 }
 
@@ -313,6 +313,7 @@ TEST(PathCommands, LinesBelowShapesStayThere) {
         {CombineOp::trim, {low, line, high}, 1},
         {CombineOp::merge, {low, line, high}, 1},
         {CombineOp::merge, {low, line, path(4, high_square)}, 1},
+        {CombineOp::divide, {low, line, high}, 2},
         {CombineOp::divide, {line, low, high}, 0}};
     for (const auto& c : cases) {
         Document document = drawing({layer(1, c.objects)});

@@ -411,16 +411,13 @@ std::vector<Id> split_selection(Document& document, std::span<const Id> ids, Com
     if (crops && whole.ends_with_line()) return {ids.begin(), ids.end()};  // nothing fits into it
     for (Piece& piece : cut_into_pieces(op, whole.parts)) {
         Node look = whole.parts.looks[piece.source];
-        // Divided shapes give their pieces by turns: only what lies below all of them can stay below.
-        std::size_t height = 1;
-        if (op == CombineOp::trim) height = piece.source + 1;
         // No line may vanish below what was merged with something on top of it.
-        if (op == CombineOp::merge) height = first_alike(whole.parts, look) + 1;
+        const std::size_t height = op == CombineOp::merge ? first_alike(whole.parts, look) : piece.source;
         if (op == CombineOp::outline) {
             look_like_edge(*appearance(look));
             look.mask.reset();  // half of the edge reaches beyond it
         }
-        whole.add_piece(std::move(piece.path), std::move(look), height);
+        whole.add_piece(std::move(piece.path), std::move(look), height + 1);
     }
     return whole.replaced_by_pieces(crops ? &whole.parts.areas.back() : nullptr);
 }
