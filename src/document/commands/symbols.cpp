@@ -1,6 +1,8 @@
 #include "document/commands/symbols.h"
 
 #include <algorithm>
+#include <array>
+#include <set>
 #include <unordered_set>
 
 #include "document/bounds.h"
@@ -82,27 +84,22 @@ Node look_of(Node node) {
 // Finds how art on the page becomes the content of a symbol, so that its copies keep their places and sizes.
 class Redefining {
 public:
-    Redefining(const Document& document, Id symbol, const InstanceBefore& instance_before)
-        : document_(document),
-          instance_before_(instance_before),
-          before_(own_bounds(document, Node{.kind = Instance{symbol}})) {
+    Redefining(const Document& document, const Symbol& symbol, const InstanceBefore& instance_before)
+        : document_(document), instance_before_(instance_before), places_(places_in(symbol.children)) {
         walk_nodes(document.layers, {}, [&](const Node& node, const Transform& world) {
             const Instance* instance = std::get_if<Instance>(&node.kind);
-            if (instance && instance->symbol == symbol) copies_.push_back({&node, page_scale(world)});
+            if (instance && instance->symbol == symbol.id) copies_.push_back({&node, page_scale(world)});
         });
     }
 
-    // A group that was a copy still has the symbol's coordinates: where nobody knows, its art mostly lies around the
-    // same point there. In one that was drawn in the corner of a page, that point is the corner.
+    // A group that was a copy still has the symbol's coordinates. Where nobody knows, something in it tells that stands
+    // there as it does in the symbol.
     bool was_copy(const Node& object, const Transform& world) const {
-        if (!std::holds_alternative<Group>(object.kind) || !inverse(world)) return false;
-        if (instance_before_(object.id)) return true;
-        if (!before_) return false;
-        const auto now = own_bounds(document_, object);
-        if (!now || !contains(*before_, now->center())) return false;
-        const Point apart = before_->center() - now->center();
-        constexpr double most = 3.0 / 8;  // of its size; the edge is at a half
-        return std::abs(apart.x) <= most * now->width() && std::abs(apart.y) <= most * now->height();
+        const Group* group = std::get_if<Group>(&object.kind);
+        return group && inverse(world) &&
+               (instance_before_(object.id) || std::ranges::any_of(places_in(group->children), [&](const Place& place) {
+                    return places_.contains(place);
+                }));
     }
     bool was_copy(Id id) const {
         const Found object = *find_node(document_, id);
@@ -148,9 +145,21 @@ private:
         const Node* node;
         double scale;
     };
+    using Place = std::array<double, 4>;
+    std::set<Place> places_in(const Nodes& nodes) const {
+        std::set<Place> places;
+        walk_nodes(nodes, {}, [&](const Node& node, const Transform& world) {
+            const auto own = own_bounds(document_, node);
+            if (!own) return;
+            const Rect box = transformed(world, *own);
+            places.insert({box.x0, box.y0, box.x1, box.y1});
+        });
+        return places;
+    }
+
     const Document& document_;
     const InstanceBefore& instance_before_;
-    std::optional<Rect> before_;  // of the content
+    std::set<Place> places_;  // of what the symbol holds
     std::vector<Copy> copies_;
 };
 
@@ -258,7 +267,7 @@ std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const I
     const auto redefined =
         std::ranges::find_if(document.symbols, [&](const Shared<Symbol>& each) { return each->id == symbol; });
     if (!place || redefined == document.symbols.end()) return {ids.begin(), ids.end()};
-    const Redefining redefining(document, symbol, instance_before);
+    const Redefining redefining(document, **redefined, instance_before);
     if (const auto unlinked = redefining.unlinked_copy(objects)) {
         Node& copy = *find_node_mut(document, *unlinked);
         document.symbols.edit(redefined.place).edit().children = std::move(*children(copy));
