@@ -8,7 +8,9 @@
 #include "document/tree.h"
 #include "formats/check.h"
 #include "formats/editing_data.h"
+#include "formats/pdf/write.h"
 #include "formats/svg/read.h"
+#include "formats/svg/write.h"
 #include "pictures/decode.h"
 
 namespace {
@@ -89,6 +91,37 @@ TEST(Export, CutsADrawingDownToWhatARegionShows) {
     const Document cut = document_for_export_region(document, {{}, {500, 10, 520, 20}}, &chosen);
     EXPECT_THAT(ids_in(cut), ElementsAre(1, 3, 4, 5)) << "a group stays whole";
     EXPECT_EQ(cut.artboards.size(), 1u);
+}
+
+TEST(Export, GroupsBlendAsTheyDoOnTheCanvas) {
+    const struct {
+        const char* name;
+        float opacity;
+        bool isolated;
+        BlendMode blend;  // of what a symbol in the group holds
+        bool pdf, svg;    // says that it is isolated; in SVG files, see-through groups and patterns are
+        bool is_pattern = false;
+    } cases[] = {
+        {"with what lies below", 1, false, BlendMode::multiply, false, false},
+        {"alone when see-through", 0.5f, false, BlendMode::multiply, true, false},
+        {"alone with a shadow", 1, true, BlendMode::multiply, true, true},
+        {"not at all", 1, true, BlendMode::normal, false, false},
+        {"alone in a pattern", 1, false, BlendMode::multiply, true, false, true},
+    };
+    for (const auto& c : cases) {
+        Node blended = box(3, {0, 0, 9, 9}), whole = group(2, {object(4, Instance{1})});
+        std::get<Fill>(appearance(blended)->items[0]).blend = c.blend;
+        whole.opacity = c.opacity;
+        std::get<Group>(whole.kind).isolated = c.isolated;
+        Node tiled = box(5, {0, 0, 9, 9});
+        appearance(tiled)->items = {Fill{PatternPaint{1, {}}}};
+        Document document = drawing({layer(1, {c.is_pattern ? tiled : whole})});
+        document.artboards = {{"", {0, 0, 9, 9}, {}}};
+        document.symbols = {Symbol{1, "", {blended}}};
+        document.patterns = {PatternDef{1, "", {0, 0, 9, 9}, {whole}}};
+        EXPECT_EQ(write_pdf(document, {}).contains("/I true"), c.pdf) << c.name;
+        EXPECT_EQ(write_svg(document, {})->contains("isolation:isolate"), c.svg) << c.name;
+    }
 }
 
 TEST(Export, PartsBringOnlyWhatTheyUse) {

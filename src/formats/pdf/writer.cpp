@@ -24,8 +24,6 @@ bool ignores_paper(BlendMode blend) {
     return blend == BlendMode::normal || blend == BlendMode::darken || blend == BlendMode::multiply;
 }
 
-bool is_apart(const Node& node) { return node.opacity < 1 || node.blend != BlendMode::normal || node.mask; }
-
 std::string number(double value) {
     std::string out;
     put_number(out, value);
@@ -60,10 +58,10 @@ bool PdfDrawing::open(const Shared<Node>& shared, const Transform& world) {
     const auto outline = clip ? clip_outline(*clip->clip) : std::nullopt;
     if (outline && outline->path.empty()) return false;  // it hides everything, but some readers would show it
     ++depth_;
-    if (is_apart(node)) {
-        groups_.push_back(std::make_unique<PdfContent>());
-        contents_.push_back(groups_.back().get());
-    }
+    const bool is_apart =
+        node.opacity < 1 || node.blend != BlendMode::normal || node.mask || blends_alone(document_, node);
+    groups_.push_back(is_apart ? std::make_unique<PdfContent>() : nullptr);
+    if (is_apart) contents_.push_back(groups_.back().get());
     if (clip) content().ops += "q\n";
     if (outline) content().clip(transformed(world * clip->clip->transform, outline->path), outline->rule);
     return true;
@@ -72,19 +70,18 @@ bool PdfDrawing::open(const Shared<Node>& shared, const Transform& world) {
 void PdfDrawing::close(const Node& node, const Transform& world) {
     if (std::holds_alternative<ClipGroup>(node.kind)) content().ops += "Q\n";
     --depth_;
-    if (!is_apart(node)) return;
-    PdfContent drawn = std::move(*groups_.back());
+    const std::unique_ptr<PdfContent> drawn = std::move(groups_.back());
     groups_.pop_back();
+    if (!drawn) return;
     contents_.pop_back();
-    const auto* group = std::get_if<Group>(&node.kind);
-    const int form = put_group(std::move(drawn), group && group->isolated);
+    const int form = put_group(std::move(*drawn));
     const int state = objects_.take();
     needs_paper_ |= !ignores_paper(node.blend);
 
     const std::string opacity = number(std::clamp(node.opacity, 0.f, 1.f));
     std::string entries = fmt::format("/Type /ExtGState\n/ca {0}\n/CA {0}\n{1}", opacity, blend_entry(node.blend));
     if (const auto& mask = node.mask) {
-        const int artwork = put_group(drawn_apart(mask->node, world), true);
+        const int artwork = put_group(drawn_apart(mask->node, world));
         std::string inversion;
         if (mask->invert)
             inversion = fmt::format(
@@ -108,14 +105,14 @@ PdfContent PdfDrawing::drawn_apart(const Shared<Node>& node, const Transform& pa
     return apart;
 }
 
-int PdfDrawing::put_group(PdfContent content, bool isolated) {
+int PdfDrawing::put_group(PdfContent content) {
     const int number = objects_.take();
     const Rect& r = everything_;
     objects_.put_stream(
         number,
         fmt::format("/Type /XObject\n/Subtype /Form\n/BBox {}\n/Group <<\n/Type /Group\n"
-                    "/S /Transparency\n/I {}\n/CS /DeviceRGB\n>>\n/Resources <<\n{}>>\n",
-                    pdf_array({r.x0, r.y0, r.x1, r.y1}), isolated, content.resources()),
+                    "/S /Transparency\n/I true\n/CS /DeviceRGB\n>>\n/Resources <<\n{}>>\n",
+                    pdf_array({r.x0, r.y0, r.x1, r.y1}), content.resources()),
         content.ops);
     return number;
 }

@@ -26,7 +26,7 @@ private:
     int level() const { return static_cast<int>(depth_); }
 
     // A part of the drawing that is made on its own, then laid over the rest as one.
-    int put_group(PdfContent content, bool isolated);
+    int put_group(PdfContent content);
     PdfContent drawn_apart(const Shared<Node>& node, const Transform& parent);
     void use_state(float fill_alpha, float stroke_alpha, BlendMode blend);
 
@@ -54,7 +54,7 @@ private:
     Rect everything_;  // the drawing and its artboards, or for a while the tile of a pattern
     RepeatBudget budget_{RepeatBudget::in_files};
     std::vector<PdfContent*> contents_;
-    std::vector<std::unique_ptr<PdfContent>> groups_;  // of the objects that are open and drawn apart
+    std::vector<std::unique_ptr<PdfContent>> groups_;  // of the open objects; null: not drawn apart
     std::size_t depth_ = 0;
     bool needs_paper_ = false;
     std::map<std::tuple<int, int, BlendMode>, int> states_;

@@ -274,6 +274,7 @@ private:
         text += transform("transform", node.transform);
         if (node.opacity < 1) text += number("opacity", node.opacity);
         text += blend_style(node.blend);
+        if (node.blend == BlendMode::normal && blends_alone(document_, node)) text += R"( style="isolation:isolate")";
         if (!node.visible) text += R"( display="none")";
         if (is_switched_off_layer(node))
             text += R"( inkscape:groupmode="layer" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape")";
