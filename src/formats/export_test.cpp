@@ -8,7 +8,9 @@
 #include "document/tree.h"
 #include "formats/check.h"
 #include "formats/editing_data.h"
+#include "formats/pdf/read.h"
 #include "formats/pdf/write.h"
+#include "formats/pixels_testing.h"
 #include "formats/svg/read.h"
 #include "formats/svg/write.h"
 #include "pictures/decode.h"
@@ -93,34 +95,32 @@ TEST(Export, CutsADrawingDownToWhatARegionShows) {
     EXPECT_EQ(cut.artboards.size(), 1u);
 }
 
-TEST(Export, GroupsBlendAsTheyDoOnTheCanvas) {
+TEST(Export, ColorsBlendAsTheyDoOnTheCanvas) {
     const struct {
         const char* name;
-        float opacity;
-        bool isolated;
-        BlendMode blend;  // of what a symbol in the group holds
-        bool pdf, svg;    // says that it is isolated; in SVG files, see-through groups and patterns are
-        bool is_pattern = false;
+        bool isolated, is_pattern;
     } cases[] = {
-        {"with what lies below", 1, false, BlendMode::multiply, false, false},
-        {"alone when see-through", 0.5f, false, BlendMode::multiply, true, false},
-        {"alone with a shadow", 1, true, BlendMode::multiply, true, true},
-        {"not at all", 1, true, BlendMode::normal, false, false},
-        {"alone in a pattern", 1, false, BlendMode::multiply, true, false, true},
+        {"in a group", false, false},
+        {"in one with a shadow", true, false},
+        {"in a pattern", false, true},
+    };
+    const auto pixel = [](const Document& document) {
+        const auto image = render_region_image(document, {0, 0, 1, 1}, {});
+        return std::vector<int>(image->rgba.begin(), image->rgba.begin() + 4);
     };
     for (const auto& c : cases) {
-        Node blended = box(3, {0, 0, 9, 9}), whole = group(2, {object(4, Instance{1})});
-        std::get<Fill>(appearance(blended)->items[0]).blend = c.blend;
-        whole.opacity = c.opacity;
-        std::get<Group>(whole.kind).isolated = c.isolated;
-        Node tiled = box(5, {0, 0, 9, 9});
+        const Fill red{Solid{{1, 0, 0, 1}}}, blue{Solid{{0, 0, 1, 1}}, 1, BlendMode::multiply};
+        Node below = box(2, {0, 0, 9, 9}), blended = below, whole = group(3, {object(4, Instance{1})}), tiled = below;
+        appearance(below)->items = {red};
+        appearance(blended)->items = {blue};
         appearance(tiled)->items = {Fill{PatternPaint{1, {}}}};
-        Document document = drawing({layer(1, {c.is_pattern ? tiled : whole})});
+        std::get<Group>(whole.kind).isolated = c.isolated;
+        Document document = drawing({layer(1, {below, c.is_pattern ? tiled : whole})});
         document.artboards = {{"", {0, 0, 9, 9}, {}}};
         document.symbols = {Symbol{1, "", {blended}}};
-        document.patterns = {PatternDef{1, "", {0, 0, 9, 9}, {whole}}};
-        EXPECT_EQ(write_pdf(document, {}).contains("/I true"), c.pdf) << c.name;
-        EXPECT_EQ(write_svg(document, {})->contains("isolation:isolate"), c.svg) << c.name;
+        document.patterns = {PatternDef{1, "", {0, 0, 9, 9}, {blended}}};
+        EXPECT_EQ(pixel(*read_pdf(write_pdf(document, {}), {})), pixel(document)) << c.name;
+        EXPECT_EQ(pixel(*read_svg(*write_svg(document, {}), {})), pixel(document)) << c.name;
     }
 }
 

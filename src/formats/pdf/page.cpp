@@ -312,12 +312,24 @@ void PdfPageReader::use_state(std::string_view name, Run& run) {
     if (const auto limit = number("ML")) run.state.miter_limit = *limit;
     if (const PdfObject dashes = file_.get(*found.dictionary(), "D"); dashes.array())
         set_dashes(*dashes.array(), run.state);
-    PdfObject blend = file_.get(*found.dictionary(), "BM");
-    if (blend.array() && !blend.array()->empty()) blend = file_.resolved(blend.array()->front());
-    if (blend.name()) run.state.blend = blend_mode(*blend.name());
+    if (const auto blend = blend_in(*found.dictionary())) run.state.blend = *blend;
     const PdfObject mask = file_.get(*found.dictionary(), "SMask");
     if (mask.name()) run.state.mask = nullptr;
     if (mask.dictionary()) run.state.mask = soft_mask(*mask.dictionary(), run);
+}
+
+std::optional<BlendMode> PdfPageReader::blend_in(const PdfDictionary& state) {
+    PdfObject blend = file_.get(state, "BM");
+    if (blend.array() && !blend.array()->empty()) blend = file_.resolved(blend.array()->front());
+    return blend.name() ? std::optional(blend_mode(*blend.name())) : std::nullopt;
+}
+
+bool PdfPageReader::has_blending(const PdfDictionary& resources) {
+    const PdfObject states = file_.get(resources, "ExtGState");
+    return states.dictionary() && std::ranges::any_of(*states.dictionary(), [&](const auto& named) {
+               const PdfObject state = file_.resolved(named.second);
+               return state.dictionary() && blend_in(*state.dictionary()).value_or(BlendMode::normal) != BlendMode();
+           });
 }
 
 std::shared_ptr<const OpacityMask> PdfPageReader::soft_mask(const PdfDictionary& about, Run& run) {
@@ -396,13 +408,15 @@ void PdfPageReader::draw_form(const Form& form, Run& run) {
     State outside = run.state;
     if (form.box) add_clip(outside, transformed(to_page_ * state.matrix, rect_path(*form.box)), FillRule::non_zero);
     state.clip = outside.clip;
-    if (!form.is_group || is_plain) return interpret(*content, resources, std::move(state), run.depth + 1);
+    if (!form.is_group || (is_plain && !form.blends_alone)) return interpret(*content, resources, std::move(state), run.depth + 1);
     state.fill_opacity = state.stroke_opacity = 1;
     state.blend = BlendMode::normal;
     state.mask = nullptr;
     state.clip = nullptr;
     Nodes drawn = drawn_apart(*content, resources, std::move(state), run.depth + 1);
-    if (!drawn.empty()) add({.opacity = outside.fill_opacity, .kind = Group{std::move(drawn)}}, outside);
+    if (drawn.empty()) return;
+    Group group{.children = std::move(drawn), .isolated = form.blends_alone};
+    add({.opacity = outside.fill_opacity, .kind = std::move(group)}, outside);
 }
 
 // Whether a layer is switched off, or all that decide about something.
@@ -471,10 +485,14 @@ const PdfPageReader::External& PdfPageReader::external(std::uint32_t number) {
                     form.matrix = {n[0], n[1], n[2], n[3], n[4], n[5]};
                 if (const auto n = pdf_numbers(file_, *stream->dictionary, "BBox"); n.size() == 4)
                     form.box = spanned({n[0], n[1]}, {n[2], n[3]});
-                form.is_group = file_.get(*stream->dictionary, "Group").dictionary() != nullptr;
+                const PdfObject group = file_.get(*stream->dictionary, "Group");
+                form.is_group = group.dictionary() != nullptr;
                 const PdfObject resources = file_.get(*stream->dictionary, "Resources");
                 if (const auto* own = std::get_if<std::shared_ptr<const PdfDictionary>>(&resources))
                     form.resources = *own;
+                const PdfObject isolated = form.is_group ? file_.get(*group.dictionary(), "I") : PdfObject();
+                const bool* is_isolated = std::get_if<bool>(&isolated);
+                form.blends_alone = is_isolated && *is_isolated && form.resources && has_blending(*form.resources);
                 made = std::move(form);
             }
         } else if (kind.name() && *kind.name() == "Image") {
