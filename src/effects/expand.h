@@ -54,6 +54,7 @@ private:
     };
     Definitions definitions_, expanded_definitions_;
     double definitions_scale_ = 0;
+    std::unordered_map<Id, double> copy_scales_;  // by symbol, those that it is sharp at
     std::uint64_t pass_ = 0;
     Id last_id_ = 0;
 };

@@ -107,6 +107,22 @@ TEST(Effects, SeeSymbolsWithTheirs) {
     EXPECT_NEAR(visible_bounds(result.drawing, Extent::visual)->x1, 160, 5);
 }
 
+TEST(Effects, AreAsSharpInSymbolsAsTheirLargestCopyShows) {
+    Node soft = square(0, {1, 0, 0, 1});
+    soft.effects = {FeatherEffect{1}};
+    const auto width = [&](double inner, double outer) {
+        Document document = with({.id = 2, .transform = scaling(outer, outer), .kind = Instance{2}});
+        document.symbols = {
+            Symbol{1, "", {soft}}, Symbol{2, "", {Node{.transform = scaling(inner, inner), .kind = Instance{1}}}}};
+        const Document expanded = expand_effects(document, {});
+        return std::get<ImageObject>(expanded.symbols[0]->children[0]->kind).pixels->width();
+    };
+    const auto once = width(1, 1);
+    EXPECT_EQ(width(0.5, 1), once);
+    EXPECT_GE(width(1, 4), 3 * once);
+    EXPECT_GE(width(4, 1), 3 * once);
+}
+
 TEST(Effects, ShadowsGoWhereAGroupBendsItsObjects) {
     Node shadowed = square(0, {1, 0, 0, 1});
     shadowed.id = 3;

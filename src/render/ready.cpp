@@ -134,6 +134,14 @@ ReadyBlock::ReadyBlock(const std::vector<Shared<Node>>& nodes) {
         rooms.push_back(node->visible ? node.kept<ReadyNode>().room : Room());
         room.add(rooms.back());
         has_effects |= ::has_effects(*node);
+        const auto add_copy = [&](Id symbol, double scale) {
+            double& largest = copies[symbol];
+            largest = std::max(largest, node->transform.scale() * scale);
+        };
+        if (const Instance* instance = std::get_if<Instance>(&node->kind)) add_copy(instance->symbol, 1);
+        if (const Nodes* held = children(*node))
+            for (const auto& block : held->blocks())
+                for (const auto& [symbol, scale] : block.template kept<ReadyBlock>().copies) add_copy(symbol, scale);
     }
 }
 

@@ -5,6 +5,7 @@
 #include <list>
 #include <memory>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "document/node.h"
@@ -94,6 +95,7 @@ struct ReadyBlock : Kept {
     Room room;                // of all
     std::vector<Room> rooms;  // of each, side by side, so that most objects need not be looked at
     bool has_effects = false;
+    std::unordered_map<Id, double> copies;  // how large each symbol shows, at most
 };
 // Whether the object or anything in it has live effects.
 bool has_effects(const Node& node);
