@@ -1,5 +1,7 @@
 #include "editor/long_edit.h"
 
+#include <algorithm>
+
 #include "document/tree.h"
 #include "editor/editor.h"
 #include "gui/core/job.h"
@@ -47,9 +49,10 @@ void await_change(const OpenDocument& document, std::size_t step) {
 
 static const std::vector<AwaitedChange>& all_awaited(const OpenDocument& document) {
     auto& awaited = document.own<std::vector<AwaitedChange>>();
-    std::erase_if(awaited, [](const AwaitedChange& each) {
+    // A minimized window still holds the jobs that it showed last.
+    std::erase_if(awaited, [&running = gui::running_jobs()](const AwaitedChange& each) {
         const auto job = each.job.lock();
-        return !job || job->progress.stopped();
+        return std::ranges::find(running, job) == running.end() || job->progress.stopped();
     });
     return awaited;
 }

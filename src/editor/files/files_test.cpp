@@ -318,8 +318,10 @@ TEST_F(Files, WhatIsStillBeingWorkedOutCounts) {
     for (void (*close)(Editor&) : {close_shown, quit}) {
         add("A");
         place_files(*editor, {folder.path / "dot.png", folder.path / "dot.png"});
+        const auto shown = gui::running_jobs();  // by a window that is minimized meanwhile
         close(*editor);
         stage.advance(200);
+        stage.key("space");  // meant for the drawing
         EXPECT_THAT(titles(), ElementsAre("A*"));
         EXPECT_EQ(children(*editor.drawing().layers[0])->size(), 2u);
         stage.answer(close == quit ? "Cancel" : "Don’t Save");

@@ -100,9 +100,8 @@ void EventLoop::run_due() {
         const std::lock_guard lock(mutex_);
         posted.swap(posted_);
     }
-    runs_posted_ = true;
+    runs_late_ = true;
     for (auto& f : posted) turn([&] { f(); });
-    runs_posted_ = false;
 
     std::erase_if(timers_, [](const Timer& timer) { return timer.callback.expired(); });
     const auto is_due = [time = now()](const Timer& timer) { return timer.due <= time; };
@@ -115,6 +114,7 @@ void EventLoop::run_due() {
             callback->itself.reset();
             turn([&] { callback->run(nullptr); });
         }
+    runs_late_ = false;
 }
 
 bool EventLoop::busy() {

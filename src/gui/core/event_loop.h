@@ -42,8 +42,8 @@ public:
     };
     Global& global(TypeId type) { return globals_[type]; }
 
-    // Whether the turn that runs was posted, as the results of jobs are. People may do something else by now.
-    bool runs_posted() const { return runs_posted_; }
+    // Whether a timer or the result of a job has its turn. People may do something else by now.
+    bool runs_late() const { return runs_late_; }
 
     virtual double now() const = 0;
     virtual void show_changes() = 0;  // at the next frame
@@ -68,7 +68,7 @@ private:
     void end_turn();
 
     int depth_ = 0;
-    bool runs_posted_ = false;
+    bool runs_late_ = false;
     std::vector<Weak<Object>> notified_;
     std::vector<Timer> timers_;
 

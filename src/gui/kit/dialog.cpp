@@ -190,7 +190,7 @@ void Window::prompt(Text message, Text detail, std::vector<Text> answers, Fn<voi
     prompt->detail = std::move(detail);
     prompt->answers = std::move(answers);
     prompt->f = std::move(f);
-    if (app().runs_posted()) prompt->last_key = now();
+    if (app().runs_late()) prompt->last_key = now();
     open_dialog(prompt, 420, [f = prompt->f, last = prompt->answers.size() - 1] { f(last); });
 }
 
