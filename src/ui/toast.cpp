@@ -18,6 +18,7 @@ namespace {
 
 struct ToastState {
     int count = 0;  // the number of the latest
+    int sticky = 0;
     std::optional<Toast> current;
 };
 
@@ -118,6 +119,7 @@ void show_toast(Toast toast) {
     const int number = ++toasts.count;
     if (toast.joins && toasts.current && toasts.current->joins) toast = joined(*toasts.current, std::move(toast));
     const bool sticky = toast.sticky;
+    toasts.sticky += sticky;
     toasts.current = std::move(toast);
     refresh_windows();
     if (sticky) return;
@@ -131,6 +133,8 @@ void dismiss_toast() {
     state().current.reset();
     refresh_windows();
 }
+
+int sticky_toasts() { return state().sticky; }
 
 El toast_view(Window& window) {
     struct NextLook {

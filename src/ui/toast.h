@@ -21,6 +21,7 @@ struct Toast {
 
 void show_toast(Toast toast);
 void dismiss_toast();
+int sticky_toasts();  // how many there have been: whoever waits sees that people have something to read
 
 // For the top of a window's view; nothing while there is no notice.
 gui::El toast_view(gui::Window& window);

@@ -268,7 +268,10 @@ void confirm_unsaved_then(Editor& editor, Continue then) {
     const auto exports = [](const auto& job) { return job->writes && job->can_stop && !job->progress.stopped(); };
     if (std::ranges::any_of(editor.tabs, [](const auto& tab) { return is_being_changed(*tab); }) ||
         std::ranges::any_of(gui::running_jobs(), exports))
-        return try_again(editor, [then](Editor& editor) { confirm_unsaved_then(editor, then); });
+        return try_again(editor, [then, told = sticky_toasts()](Editor& editor) {
+            // Nobody would read why an export failed.
+            if (sticky_toasts() == told) confirm_unsaved_then(editor, then);
+        });
     finish_work(editor);
     const auto closing = std::make_shared<Closing>(std::move(then));
     editor.own<Asking>().now = closing;
