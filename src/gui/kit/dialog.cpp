@@ -28,7 +28,8 @@ struct Dialog {
 // The last one is in front.
 struct Dialogs {
     std::vector<Dialog> open;
-    bool shown = false;  // in the window's layers
+    bool shown = false;       // in the window's layers
+    double answered = -1000;  // when a question was
 };
 
 bool is_inside(const Element* element, Focus dialog) {
@@ -129,7 +130,10 @@ struct Prompt final : View {
         key.stop();
     }
     void choose(std::size_t answer, Window& window) {
-        if (is_unseen()) return;
+        // A double click answers one question, and not the next one as well.
+        double& answered = window.own<Dialogs>().answered;
+        if (is_unseen() || now() - answered < 500) return;
+        answered = now();
         window.close_dialog();
         f(answer);
     }

@@ -120,6 +120,10 @@ TEST(Dialog, AQuestionHasOneAnswer) {
     ask();
     t.answer("Don’t Save");
     ask();
+    t.press(t.reach("answer#0"));
+    t.release();
+    EXPECT_EQ(answers, "1") << "a double click is meant for one question";
+    t.advance(500);
     t.key("enter");
     ask();
     t.key("escape");
