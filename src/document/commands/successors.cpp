@@ -18,10 +18,7 @@ std::vector<Effect> lasting_effects(const Node& node, const Transform& to) {
 
 std::optional<OpacityMask> mask_for_parts(const Node& object, const Transform& to) {
     std::optional<OpacityMask> mask = object.mask;
-    if (mask) {
-        Node& shape = mask->node.edit();
-        shape.transform = to * object.transform * shape.transform;
-    }
+    if (mask) change_space(mask->node.edit(), to * object.transform);
     return mask;
 }
 
@@ -41,8 +38,7 @@ static OpacityMask overlap(OpacityMask a, OpacityMask b) {
 void add_mask(Node& object, OpacityMask mask) {
     const auto back = inverse(object.transform);
     if (!back) return;
-    Node& shape = mask.node.edit();
-    shape.transform = *back * shape.transform;
+    change_space(mask.node.edit(), *back);
     object.mask = object.mask ? overlap(std::move(*object.mask), std::move(mask)) : std::move(mask);
 }
 

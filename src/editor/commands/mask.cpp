@@ -17,14 +17,14 @@ Result<void> make_mask(Edit& e) {
     if (ids.size() < 2) return fail(tr("Select the objects and, on top, the object to use as a mask."));
     const Found top = *find_node(e.drawing(), ids.back());
     Node mask = *top.node;
-    const Transform to_page = top.world;
+    const Transform to_page = top.parent;
     ids.pop_back();
     remove_nodes(e.drawing(), {&mask.id, 1});
     if (ids.size() > 1) ids = group_selection(e.drawing(), ids);
 
     const auto from_page = inverse(find_node(e.drawing(), ids[0])->world);
     if (!from_page) return fail(tr("Objects without any size can't have a mask."));
-    mask.transform = *from_page * to_page;
+    change_space(mask, *from_page * to_page);
     find_node_mut(e.drawing(), ids[0])->mask = OpacityMask{std::move(mask)};
     e.selection = ids;
     return {};

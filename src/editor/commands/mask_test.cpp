@@ -36,6 +36,18 @@ TEST(Mask, TheTopObjectMasksTheOthersAndComesBack) {
     EXPECT_EQ(editor->document()->history.steps.size(), steps);
 }
 
+TEST(Mask, ShadowsFallToTheSameSideOnFlippedObjects) {
+    Node flipped = box(0, {0, 0, 10, 10}), top = box(0, {0, 0, 30, 5});
+    flipped.transform = {-1, 0, 0, 1, 10, 0};
+    top.effects = {ShadowEffect{.x = 5, .y = 3}};
+    TestEditor editor({flipped, top});
+    editor->select({2, 3});
+    edit(*editor, "Change", make_mask);
+    EXPECT_EQ(editor.node(2).mask->node->effects, (std::vector<Effect>{ShadowEffect{.x = -5, .y = 3}}));
+    edit(*editor, "Change", release_mask);
+    EXPECT_EQ(editor.node(editor->selection().at(1)).effects, top.effects);
+}
+
 TEST(Mask, AShapeShowsThePictureThatLiesOnIt) {
     TestEditor editor({box(0, {0, 0, 30, 30}), Node{.kind = ImageObject{}}});
     editor->select({2, 3});
