@@ -328,7 +328,7 @@ static bool has_colored_letters(const Node& node) {
 Node seen_shapes(const Node& node) {
     bool has_colors = false;
     visit_all(node, [&](const Node& part) { has_colors |= has_colored_letters(part); });
-    if (!has_colors) return seen_parts(node);  // and shares all that it holds
+    if (!has_colors) return seen_parts(node);
     Node shapes = node;
     edit_tree(shapes, [](Node& part) {
         if (has_colored_letters(part)) part = text_as_shapes(part);

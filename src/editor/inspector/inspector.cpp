@@ -1,6 +1,7 @@
 #include "editor/inspector/inspector.h"
 
 #include "document/commands/appearance.h"
+#include "document/commands/pieces.h"
 #include "document/paints.h"
 #include "editor/commands/text.h"
 #include "editor/inspector/align.h"
@@ -84,12 +85,12 @@ struct FirstLook {
     Transform world;  // of its owner
 };
 
-// A group shows that of its first object, and changes them all.
+// A group shows that of its first object that can be seen, and changes them all.
 FirstLook first_look(const Node& node, const Transform& world) {
     FirstLook first{appearance(node), world};
     if (const auto* group = std::get_if<Group>(&node.kind))
         for (auto child = group->children.begin(); !first.look && child != group->children.end(); ++child)
-            first = first_look(**child, world * (*child)->transform);
+            if (is_seen(**child)) first = first_look(**child, world * (*child)->transform);
     return first;
 }
 

@@ -23,7 +23,9 @@ using namespace gui;
 namespace {
 
 struct InspectorTest : testing::Test {
-    TestEditor editor{{box(0, {0, 0, 100, 50}), box(0, {200, 0, 300, 50}), group(0, {box(50, {0, 100, 10, 110})})}};
+    TestEditor editor{
+        {box(0, {0, 0, 100, 50}), box(0, {200, 0, 300, 50}),
+         group(0, {object(51, PathObject()), box(50, {0, 100, 10, 110})})}};
 
     InspectorTest() {
         editor.stage.open<Described>([this] {
@@ -53,7 +55,7 @@ TEST_F(InspectorTest, ShowsWhatTheSelectionHas) {
         {"nothing", {}, true, {"new-objects", "doc-setup"}, {"geo-x", "fill-kind"}},
         {"a path", {2}, false, {"geo-x", "fill-kind", "stroke-width"}, {"new-objects", "mixer", "fill-rule"}},
         {"a path, every tool", {2}, true, {"mixer", "guide#44"}, {}},
-        {"a group, by its first object", {4}, true, {"geo-x", "fill-kind", "stroke-width", "mixer"}, {"fill-rule"}},
+        {"a group, by what is seen in it", {4}, true, {"geo-x", "fill-kind", "stroke-width", "mixer"}, {"fill-rule"}},
         {"an object that is gone", {99}, true, {}, {"new-objects", "geo-x", "fill-kind"}},
     };
     for (const auto& c : cases) {
