@@ -60,6 +60,7 @@ private:
     std::map<std::tuple<int, int, BlendMode>, int> states_;
     std::map<std::string, int> pictures_;  // 0: it cannot be shown
     std::map<Id, int> tiles_;              // of patterns
+    std::map<Id, bool> blending_;          // whether a pattern has any
     std::vector<Id> open_patterns_;
     std::vector<Point> copies_;  // how far each copy of the pattern that is drawn lies from the first, on the page
 };
