@@ -23,7 +23,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr double print_scale = 300.0 / 72, icon_scale = 4;
-constexpr std::size_t longest_file_name = 180;
+constexpr std::size_t longest_file_name = 180;  // in bytes: systems take 255, with its number and ending
 
 // Effects made of pixels get as many as the file can show.
 Document expanded(const Document& document, const Format& format, const ExportOptions& options) {
@@ -112,18 +112,18 @@ std::vector<fs::path> export_file_paths(
     const Document& document, const ExportSelection* selection, const ExportOptions& options, const fs::path& target) {
     const std::vector<ExportRegion> regions = export_regions(document, selection, options);
     if (format_of(options.kind).flags & one_file || regions.size() < 2) return {target};
+    const std::string stem = target.stem().string();
     std::vector<fs::path> paths;
     for (std::size_t i = 0; i != regions.size(); ++i) {
         std::string label;
         const std::string name = mended_utf8(document.artboards[*regions[i].artboard].name);
-        for (std::size_t at = 0; at != name.size();) {
+        for (std::size_t at = 0; at != name.size() && stem.size() + label.size() < longest_file_name;) {
             const char32_t character = next_character(name, at);
             const bool fits = is_letter_or_digit(character) || character == '-' || character == ' ';
             append_utf8(label, fits ? character : '_');
         }
         fs::path path = target;
-        path.replace_filename(
-            target.stem().string() + fmt::format(" {} {}", i + 1, label) + target.extension().string());
+        path.replace_filename(stem + fmt::format(" {} {}", i + 1, label) + target.extension().string());
         paths.push_back(std::move(path));
     }
     return paths;
@@ -198,6 +198,6 @@ std::string expand_export_file_name(std::string_view name_template, const Export
     trim(is_white_space);
     trim([](char32_t c) { return c == '.'; });
     name.clear();
-    for (const char32_t c : safe.substr(0, longest_file_name)) append_utf8(name, c);
+    for (std::size_t i = 0; i != safe.size() && name.size() < longest_file_name; ++i) append_utf8(name, safe[i]);
     return name.empty() ? "export" : name;
 }

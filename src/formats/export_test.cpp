@@ -50,6 +50,9 @@ TEST(Export, WritesAFileForEachArtboardOrOneForAll) {
     const ExportOptions all{.scope = ExportScope::all_artboards, .kind = ExportKind::png};
     EXPECT_THAT(export_file_paths(document, nullptr, all, "out/card.png"),
                 ElementsAre("out/card 1 Front.png", "out/card 2 A_B_ 50_.png", "out/card 3 .png"));
+    Document copied = document;
+    for (int i = 0; i != 60; ++i) copied.artboards[0].name += " копия";
+    EXPECT_LT(export_file_paths(copied, nullptr, all, "card.png")[0].string().size(), 200);
     ExportOptions pages = all;
     pages.kind = ExportKind::pdf;
     EXPECT_THAT(export_file_paths(document, nullptr, pages, "out/card.png"), ElementsAre("out/card.png"));
@@ -207,6 +210,8 @@ TEST(Export, EditableFilesComeBackWithTheirGuidesAndStyles) {
 
 TEST(Export, NamesFilesByATemplate) {
     const ExportFileName logo{"logo", "Main", 3, 2};
+    std::string long_word;
+    for (int i = 0; i != 90; ++i) long_word += "Ж";
     const struct {
         const char* name;
         std::string name_template;
@@ -219,6 +224,7 @@ TEST(Export, NamesFilesByATemplate) {
         {"never empty", "...", logo, "export"},
         {"never another folder", "../{board}\x7f", {"", "a/b", 1, 1}, "_a_b_"},
         {"never too long", std::string(200, 'x'), logo, std::string(180, 'x')},
+        {"nor in letters of several bytes", long_word + long_word, logo, long_word},
     };
     for (const auto& c : cases) EXPECT_EQ(expand_export_file_name(c.name_template, c.parts), c.expected) << c.name;
 }
