@@ -55,15 +55,18 @@ void PdfTextLine::append(const PdfTextLine& piece, std::string_view words, std::
 }
 
 bool PdfTextLine::take_accent(const PdfTextLine& accent, std::string_view words, std::string& written) {
-    std::size_t first = 0;
-    const char32_t character = next_character(words, first);
-    if (character < 0x591 || character > 0x6ed || u_getCombiningClass(character) == 0) return false;
+    // Lines that run to the right have their accents in the order of the page, like their letters.
+    if (!runs_left && letters.size() != 1) return false;
+    for (std::size_t at = 0; at != words.size();) {
+        const char32_t character = next_character(words, at);
+        if (character < 0x591 || character > 0x6ed || u_getCombiningClass(character) == 0) return false;
+    }
+    const PdfLetter& last = letters.front();
     const Point at = inverse(place).value_or(Transform()) * (accent.place * Point());
-    if (at.x < -em() || at.x > end + em() || std::abs(at.y) > em()) return false;
-    const std::size_t behind = (runs_left ? letters.front() : letters.back()).end;
-    written.insert(behind, words);
-    for (PdfLetter& letter : letters)
-        if (letter.end >= behind) letter.end += words.size();
+    const double reach = runs_left ? em() : 0;
+    if (at.x < last.from - reach || at.x > last.to + reach || std::abs(at.y) > em()) return false;
+    written.insert(last.end, words);
+    for (PdfLetter& letter : letters) letter.end += words.size();
     return true;
 }
 

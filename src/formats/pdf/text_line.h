@@ -26,6 +26,7 @@ struct PdfWords {
 struct PdfTextLine {
     // Between its pieces, in sizes of its letters.
     static constexpr double most_overlap = 0.3, widest_kerning = 0.15, widest_space = 0.7;
+    static constexpr std::size_t most_letters = 500;  // where each new one moves all others
 
     FontName font;
     long size = 0;  // in hundredths of a point
