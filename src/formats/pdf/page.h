@@ -119,6 +119,7 @@ private:
     TextObject* last_text();
     void fit_last_text();
     void clip_by_last_text(Run& run);
+    bool goes_left(const PdfTextLine& now);
     bool continue_text(const PdfWords& words, const PdfTextLine& now);
     const PdfFont* font(const Run& run);  // that the state names
 

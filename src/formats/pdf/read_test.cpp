@@ -243,6 +243,7 @@ TEST(PdfReader, HebrewAndArabicAreReadFromTheRight) {
         {"[( BA)]", "[אב\u00a0]"},  // which keeps the room at the left
         {"[(CD) -300 (A)]", "[אּג]"},
         {"[(A) 1100 (B) 600 (D) 800 (C)]", "[אבּג]"},  // written in this order, too
+        {"[(BA) 1500 (\\()]", "[אב][)]"},
         {"[(EF)]", "[فلا]"},  // as letters, which change their shape when the word does
     };
     for (const auto& c : cases) {
