@@ -5,6 +5,7 @@
 
 #include <fstream>
 #include <sstream>
+#include <thread>
 
 #include "base/read_file.h"
 #include "base/temporary_folder.h"
@@ -122,6 +123,7 @@ TEST(AiServer, TurnsAwayWhoDoesNotBelong) {
     EXPECT_TRUE(pipe.write(std::string_view("\x7f\xff\xff\xff", 4)));
     EXPECT_THAT(ai::read_frame(pipe, 1000, 10s).value_or(""), HasSubstr("refused")) << "too long a frame is not read";
 
+    while (!server->clients().empty()) std::this_thread::sleep_for(1ms);  // the first one leaves
     std::vector<ai::Forwarder> apps;
     for (int i = 0; i != 5; ++i) {
         ai::Forwarder& app = apps.emplace_back(folder.path, [] {});
