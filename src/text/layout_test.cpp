@@ -252,6 +252,10 @@ TEST(Layout, survives_anything) {
     p.drop_cap = {.lines = 2};
     EXPECT_EQ(layout_text_frame(without_fonts, {&p, 1}, box(100)).lines.size(), 1u);
 
+    std::string accents = "\u05d0";
+    for (int i = 0; i != 70000; ++i) accents += "\u05bc";
+    EXPECT_EQ(lay_out({paragraph(accents)}, box(300)).lines.size(), 1u);
+
     std::string long_text;
     while (long_text.size() < 1000000) long_text += "word after word ";
     LayoutFrame endless = box(300);

@@ -1,6 +1,7 @@
 #include "text/shape.h"
 
 #include <hb.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 #include <cassert>
@@ -33,6 +34,21 @@ PreparedText in_capitals(std::string_view text, std::string_view language) {
         upper.offsets.resize(upper.text.size(), static_cast<std::uint32_t>(start));
     }
     return upper;
+}
+
+// The end, or a place before it behind which no accent has its letter within reach: the shaping library ends the program
+// where they are 32,768 glyphs apart.
+std::size_t end_of_reach(std::string_view text, std::size_t start, std::size_t end) {
+    constexpr std::size_t farthest = 10'000;
+    if (end - start <= farthest) return end;
+    std::size_t accents = 0;
+    for (std::size_t at = start; at < end;) {
+        const char32_t character = next_character(text, at);
+        const bool is_accent = U_GET_GC_MASK(static_cast<UChar32>(character)) & (U_GC_M_MASK | U_GC_CF_MASK);
+        accents = is_accent ? accents + 1 : 0;
+        if (accents == farthest) return std::min(at, end);
+    }
+    return end;
 }
 
 bool takes_no_room(char32_t c) { return is_line_end(c) || c == 0xad || (c >= 0x200b && c <= 0x200d) || c == 0xfeff; }
@@ -83,6 +99,13 @@ std::vector<ShapedGlyph> shape_text(std::string_view text, std::size_t start, st
                                     const ShapingParams& params, std::uint8_t level) {
     assert(start <= end && end <= text.size());
     if (start == end) return {};
+    if (const std::size_t cut = end_of_reach(text, start, end); cut != end) {
+        std::vector<ShapedGlyph> left = shape_text(text, start, cut, font, params, level),
+                                 right = shape_text(text, cut, end, font, params, level);
+        if (level & 1) std::swap(left, right);
+        left.insert(left.end(), right.begin(), right.end());
+        return left;
+    }
     hb_buffer_t* buffer = scratch_buffer();
     PreparedText upper;
     if (params.upper_case) {
