@@ -40,6 +40,17 @@ TEST(Effects, ACompoundGroupBecomesOneOutline) {
     EXPECT_TRUE(std::holds_alternative<Group>(find_node(document, 2)->node->kind));
 }
 
+// A blurred one is a picture, which has no outline.
+TEST(Effects, BlurredObjectsTakePartInCombinationsAndBlends) {
+    Node group = compound(CompoundOp::minus_front);
+    children(group)->edit_each([](Node& node) { node.effects = {BlurEffect{.radius = 1}}; });
+    const Document combined = expand_effects(with(group), {});
+    EXPECT_EQ(bounds(std::get<PathObject>(find_node(combined, 2)->node->kind).path), (Rect{0, 0, 5, 10}));
+    group.effects = {BlendEffect{.steps = 1}};
+    const Document blended = expand_effects(with(group), {});
+    EXPECT_EQ(children(*find_node(blended, 2)->node)->size(), 3u);
+}
+
 TEST(Effects, AGroupThatIsCutKeepsItsColors) {
     Node group{.id = 2, .kind = Group{{Node{.kind = compound(CompoundOp::unite).kind}, square(8, {})}}};
     group.effects = {CompoundEffect{CompoundOp::minus_front}};
