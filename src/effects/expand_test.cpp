@@ -29,13 +29,16 @@ Document with(Node node) {
 }  // namespace
 
 TEST(Effects, ACompoundGroupBecomesOneOutline) {
-    const Document document = with(compound(CompoundOp::minus_front));
+    Node group = compound(CompoundOp::minus_front);
+    children(group)->edit(0).edit().opacity = 0.5f;
+    const Document document = with(group);
     const Document expanded = expand_effects(document, {});
     const Node& node = *find_node(expanded, 2)->node;
     const auto& path = std::get<PathObject>(node.kind);
     EXPECT_EQ(node.name, "both");
     EXPECT_EQ(bounds(path.path), (Rect{0, 0, 5, 10}));
     EXPECT_EQ(std::get<Fill>(path.appearance.items[0]).paint.sample_color(), (Color{1, 0, 0, 1}));  // the lower one's
+    EXPECT_EQ(node.opacity, 0.5f);
     EXPECT_TRUE(node.effects.empty());
     EXPECT_TRUE(std::holds_alternative<Group>(find_node(document, 2)->node->kind));
 }

@@ -312,7 +312,11 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& contex
         outlines = {{std::move(*combined)}};
     }
 
-    const auto look = visible_look(*style);
-    work.object.kind =
-        PathObject{std::move(outlines[0].path), outlines[0].rule, look ? *appearance(*look) : plain_fill(Color())};
+    const Node look = visible_look(*style).value_or(Node{.kind = PathObject{.appearance = plain_fill(Color())}});
+    work.object.kind = PathObject{std::move(outlines[0].path), outlines[0].rule, *appearance(look)};
+    work.object.opacity *= look.opacity;
+    if (work.object.blend == BlendMode::normal) work.object.blend = look.blend;
+    const bool stays_within = effect.op == CompoundOp::minus_front || effect.op == CompoundOp::intersect;
+    if (auto mask = stays_within ? mask_for_parts(*style, work.object.transform) : std::nullopt)
+        add_mask(work.object, std::move(*mask));
 }
