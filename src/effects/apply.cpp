@@ -59,7 +59,8 @@ Path collect_outlines(const Node& node) {
         add(node_local_path(node)->path);
     } else if (!std::holds_alternative<Layer>(node.kind)) {
         if (const Nodes* held = children(node))
-            for (const auto& child : *held) add(collect_outlines(*child));
+            for (const auto& child : *held)
+                if (child->visible) add(collect_outlines(*child));
     }
     transform(all, node.transform);
     return all;

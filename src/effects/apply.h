@@ -78,5 +78,5 @@ std::uint64_t copies_in_time(std::uint64_t wanted, Node object, ExpandContext& c
 void change_outlines(EffectWork& work, ExpandContext& context, const OutlineChange& change, std::int64_t cost = 1,
                      const OutlineChange& windows = {}, const FadeChange& fades = {});
 
-// The outlines of an object and of all that it holds, where its parent sees them.
+// The outlines of an object and of all that shows in it, where its parent sees them.
 Path collect_outlines(const Node& node);

@@ -24,6 +24,7 @@ struct End {
     bool closed = true;
     std::optional<Bytes> fill{};
     std::optional<Stroke> stroke{};
+    float opacity = 1;
 
     bool is_line() const { return !closed && !fill && stroke; }
 };
@@ -41,6 +42,7 @@ Solid between(const Bytes& from, const Bytes& to, double t) {
 void take_look(End& end, const Node& object) {
     const auto look = visible_look(object);
     if (!look) return;
+    end.opacity = look->opacity;
     if (const Fill* fill = first_visible_fill(*appearance(*look))) end.fill = bytes_of(fill->paint);
     const Stroke* stroke = first_visible_stroke(*appearance(*look));
     if (stroke && stroke->width > 0) end.stroke = *stroke;
@@ -167,7 +169,9 @@ struct Pair {
             stroke.width = std::lerp(first.width, last.width, t);
             look.items.push_back(std::move(stroke));
         }
-        return {.id = id, .kind = PathObject{std::move(path), FillRule::non_zero, std::move(look)}};
+        return {.id = id,
+                .opacity = std::lerp(from.opacity, to.opacity, static_cast<float>(t)),
+                .kind = PathObject{std::move(path), FillRule::non_zero, std::move(look)}};
     }
 };
 

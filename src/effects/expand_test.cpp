@@ -245,6 +245,18 @@ TEST(Effects, StepsBetweenLinesAreLines) {
     EXPECT_EQ(stroke.dashes, (std::vector<double>{3, 2}));
 }
 
+TEST(Effects, StepsAreMadeOfWhatCanBeSeen) {
+    Node pale = square(0, {1, 0, 0, 1}), hidden{.kind = ShapeObject{EllipseShape{{0, 0, 90, 90}, {}}, {}}};
+    pale.opacity = 0.5f;
+    hidden.visible = false;
+    Node group{.id = 2, .kind = Group{{Node{.kind = Group{{pale, hidden}}}, square(20, {1, 0, 0, 1})}}};
+    group.effects = {BlendEffect{.steps = 1}};
+    const Document expanded = expand_effects(with(group), {});
+    const Node& step = *std::get<Group>(find_node(expanded, 2)->node->kind).children[1];
+    EXPECT_EQ(step.opacity, 0.75f);
+    EXPECT_EQ(bounds(std::get<PathObject>(step.kind).path), (Rect{10, 0, 20, 10}));
+}
+
 TEST(Effects, StepsBetweenOutlinedShapesKeepTheirSize) {
     const auto outlined = [](LiveShape shape) { return Node{.kind = ShapeObject{shape, plain_stroke({1, 0, 0, 1})}}; };
     Node group{
