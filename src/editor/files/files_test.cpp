@@ -253,7 +253,11 @@ TEST_F(Files, QuittingAsksAboutEachUnsavedDocument) {
     add_changed("A").path = folder.path / "a.qvec";
     add("B");
     add_changed("C");
-    stage.key("ctrl-q");
+    struct Settings : gui::View {
+        gui::El render(gui::Window&) override { return {}; }
+    };
+    gui::open_window({.size = {100, 100}}, gui::make<Settings>());
+    quit(*editor);
     stage.answer("Save");
     EXPECT_EQ(editor->document()->title, "C");
     stage.answer("Cancel");

@@ -197,6 +197,7 @@ void ask_save_changes(Editor& editor, std::uint32_t number, const gui::Fn<void(E
         if (answer == 0) save_document(editor, number, false, [f](Editor& editor) { f(editor, false); });
         if (answer == 1) f(editor, true);
     };
+    editor.window->activate();  // it may be minimized, or lie behind the settings
     editor.window->prompt(fill(tr("Save the changes to “{name}” before closing?"), {{"name", tab->title}}), {},
                           {tr("Save"), tr("Don’t Save"), tr("Cancel")}, on(editor, answered));
 }
