@@ -21,7 +21,10 @@ public:
         if (player.stage().platform().chooser) return "choose";
         if (!player.editor().document() && below(3) == 0) return below(2) ? "run vector::NewDocument" : "key enter";
         const int kind = below(100);
-        if (kind < 30) return "run " + command();
+        // Menus are out of reach then, and dialogs would pile up.
+        const bool dialog_open = player.editor().window->dialog_open();
+        if (dialog_open && below(10) == 0) return "key escape";
+        if (kind < 30 && !dialog_open) return "run " + command();
         if (kind < 55) return one_of({"click ", "click ", "click ", "right-click ", "hover "}) + element();
         if (kind < 60) return fmt::format("drag {} {}", element(), element());
         if (kind < 75) return fmt::format("draw {}{} {} {}", held(), point(), point(), point());
