@@ -348,6 +348,8 @@ TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
         {"CMEX10", "\\022", "[(]", 24, 117.6},
         {"CMEX10/ToUnicode 9 0 R", "0", "[⎛]", 12, 117.6},
         {"CMEX10", "u", "[⏐]", 9.7, 105.8},
+        {"Cmex10/ToUnicode 9 0 R", "X", "[∑]", 14, 110.1},
+        {"CMEX10", "\\264", "[)]", 18, 113.1},
         {"CMEX10/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[90/integraldisplay]>>", "Z", "[∫]", 20, 115.7},
         {"CMEX10", "p", "[√]", 12, 100},
         {"CMMI10", "m~", "[m][→]", 5, 95.1},
@@ -358,7 +360,7 @@ TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
         const Nodes text = drawn(
             fmt::format("BT /F 10 Tf 0 692 Td ({}) Tj ET", c.codes),
             page_with_font(fmt::format("/BaseFont/{}", c.font)) +
-                "endobj 9 0 obj<<>>stream\n1 beginbfchar <30> <F8EB> endbfchar\nendstream endobj");
+                "endobj 9 0 obj<<>>stream\n2 beginbfchar <30> <F8EB> <58> <58> endbfchar\nendstream endobj");
         ASSERT_EQ(texts(text), c.signs);
         EXPECT_NEAR(std::get<TextObject>(text.back()->kind).paragraphs[0].runs[0].style.size, c.size, 0.1) << c.signs;
         EXPECT_NEAR(text.back()->transform.f, c.line, 0.1) << c.signs;
