@@ -225,11 +225,17 @@ TEST(PdfReader, WordsStandWhereTheFileSays) {
     }
 }
 
-TEST(PdfReader, EachCellOfATableKeepsItsText) {
-    const char* row =
+TEST(PdfReader, WordsOfAnotherLookOrCellStandAlone) {
+    const std::string font =
+        "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</ExtGState<</G<</ca .2>>>>/Properties<</L 10 0 R>>"
+        "/Font<</F<</Subtype/Type1>>>>>>>>endobj 10 0 obj<</Type/OCG>>endobj "
+        "1 0 obj<</Type/Catalog/Pages 2 0 R/OCProperties<</D<</OFF[10 0 R]>>>>>>endobj";
+    const char* cells =
         "q 0 680 50 40 re W n BT /F 10 Tf 20 700 Td (12) Tj ( l) Tj ET Q "
         "q 20 680 50 40 re W n BT /F 10 Tf 40 700 Td (kg) Tj ET Q";
-    EXPECT_EQ(texts(drawn(row, page_with_font("/BaseFont/Helvetica"))), "[12 l][kg]");
+    EXPECT_EQ(texts(drawn(cells, font)), "[12 l][kg]");
+    EXPECT_EQ(texts(drawn("BT /F 10 Tf q /G gs (Draft) Tj Q ( Final) Tj ET", font)), "[Draft][ Final]");
+    EXPECT_EQ(texts(drawn("BT /F 10 Tf (net) Tj /OC /L BDC (gross) Tj EMC ET", font)), "[net]") << "a hidden layer";
 }
 
 TEST(PdfReader, HebrewAndArabicAreReadFromTheRight) {
