@@ -219,6 +219,7 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     struct Line {
         Id id;
         Point ends[2];
+        std::size_t kind = 0;
         int parts = 1;
 
         double own_gap() const { return distance(ends[0], ends[1]); }
@@ -227,6 +228,15 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
         const Outline outline = outline_on_page(document, id);
         const AnchorPath& open = *std::ranges::find_if(outline, is_open);
         return Line{id, {open.anchors.front().point, open.anchors.back().point}};
+    };
+    // Machines cut one layer or color, and fold or engrave along another.
+    std::vector<std::pair<Id, Appearance>> kinds;
+    const auto kind_of = [&](Id id) {
+        std::pair kind(find_parent(document, id)->node->id, *appearance(*find_node(document, id)->node));
+        const auto known = std::ranges::find(kinds, kind);
+        const std::size_t place = known - kinds.begin();
+        if (known == kinds.end()) kinds.push_back(std::move(kind));
+        return place;
     };
     const auto gap = [](const Line& a, const Line& b) {
         double least = any_gap;
@@ -240,14 +250,20 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     std::vector<Line> lines;
     std::vector<Id> shapes;
     for (const Id id : objects)
-        if (has_ends(*find_node(document, id)->node))
+        if (has_ends(*find_node(document, id)->node)) {
             lines.push_back(line_of(id));
-        else
+            lines.back().kind = kind_of(id);
+        } else {
             shapes.push_back(id);
+        }
     if (lines.size() < 2 || lines.size() > most_joined) return {ids.begin(), ids.end()};
 
-    // Lines that meet come first, so that shapes are closed before other lines are led to them.
+    // Lines that meet come first. Among shapes, no others are led to each other.
     for (const double widest : {closing_distance, small_gap, any_gap}) {
+        if (widest == any_gap && !shapes.empty()) break;
+        const auto way = [&](const Line& a, const Line& b) {
+            return a.kind == b.kind || widest == any_gap ? gap(a, b) : any_gap;
+        };
         const auto leads_back = [&](const Line& line) {
             return line.own_gap() <= (line.parts > 2 ? std::min(widest, small_gap) : closing_distance);
         };
@@ -257,14 +273,15 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
             lines.erase(lines.begin());
             while (!lines.empty()) {
                 const auto next =
-                    std::ranges::min_element(lines, {}, [&](const Line& each) { return gap(line, each); });
-                const double to_next = gap(line, *next);
+                    std::ranges::min_element(lines, {}, [&](const Line& each) { return way(line, each); });
+                const double to_next = way(line, *next);
                 if (to_next > widest || (leads_back(line) && line.own_gap() <= to_next)) break;
                 const std::vector<Id> made = join_two_paths(document, std::vector{line.id, next->id});
                 if (made.size() != 1) return {ids.begin(), ids.end()};
-                const int parts = line.parts + next->parts;
-                line = line_of(made[0]);
-                line.parts = parts;
+                Line joined = line_of(made[0]);
+                joined.kind = line.kind;
+                joined.parts = line.parts + next->parts;
+                line = joined;
                 lines.erase(next);
             }
             if (leads_back(line))

@@ -118,6 +118,15 @@ TEST(PathCommands, EachShapeOfLinesIsJoinedByItself) {
               "4 path 4: M4,5 L3,3 L5,3 Z red\n");
 }
 
+// A box to be cut out in red and folded along blue lines, which meet its corners.
+TEST(PathCommands, LinesForOtherToolsStayApart) {
+    Document document = drawing({layer(1, {path(2, "M0,0 L9,9", blue), path(3, "M0,0 L9,0"), path(4, "M9,0 L9,9"),
+                                           path(5, "M9,9 L0,0"), path(6, "M2,4 L2,6", blue)})});
+    EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4, 5, 6}), ElementsAre(3, 2, 6));
+    EXPECT_EQ(
+        text_of(document), "2 path 2: M0,0 L9,9 blue\n3 path 3: M0,0 L9,0 L9,9 Z red\n6 path 6: M2,4 L2,6 blue\n");
+}
+
 TEST(PathCommands, CombineShapes) {
     const struct {
         CombineOp op;
