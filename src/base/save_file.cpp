@@ -239,6 +239,7 @@ FileReplacement::~FileReplacement() {
 }
 
 Result<void> FileReplacement::write(std::string_view bytes) { return write_all(file_, bytes); }
+Result<void> FileReplacement::flush() { return fsync(file_) == 0 ? Result<void>() : system_failure(); }
 
 fs::path FileReplacement::written_file() const {
     return temporary_.empty() ? fs::path("/proc/self/fd/" + std::to_string(file_)) : temporary_;
@@ -258,7 +259,7 @@ Result<void> FileReplacement::write_into_target() {
 }
 
 Result<void> FileReplacement::finish(bool keep_backup) {
-    if (fsync(file_) != 0) return system_failure();
+    if (auto flushed = flush(); !flushed) return flushed;
     if (in_place_) return write_into_target();
     if (keep_backup && replaces_)
         if (auto kept = copy_to_backup(target_); !kept) return kept;

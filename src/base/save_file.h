@@ -19,6 +19,7 @@ public:
     ~FileReplacement();
 
     Result<void> write(std::string_view bytes);
+    Result<void> flush();  // what takes long on slow drives
     // The backup of "drawing.qvec" is "drawing.bak.qvec"; there is none of a file that did not exist.
     Result<void> finish(bool keep_backup = false);
 

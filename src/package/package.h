@@ -2,6 +2,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -42,9 +43,10 @@ struct PackageContents {
 // The drawing's pictures become chunks. Copies nothing large, but reads all pictures: a task for the background.
 PackageContents write_document_json(const DocumentState& state, const PackageExtras& extras);
 
-// Replaces the file, or leaves it whole and says why. The caller renders the thumbnail.
+// Replaces the file, or leaves it whole and says why. The caller renders the thumbnail. Large drawings take their time,
+// so `may_replace` is asked once all is written.
 Result<void> write_document_package(const std::filesystem::path& path, const PackageContents& contents,
-                                    bool keep_backup);
+                                    bool keep_backup, const std::function<bool()>& may_replace = {});
 PackageResult<PackageContents> read_package(const std::filesystem::path& path);
 // The PNG alone; empty where there is none.
 std::string read_package_thumbnail(const std::filesystem::path& path);

@@ -226,6 +226,13 @@ TEST_F(Package, ASaveRefusesWhatWouldNotOpenAgain) {
     EXPECT_EQ(*read_file(path), before);
 }
 
+TEST_F(Package, ALongSaveLeavesWhatOthersSavedMeanwhile) {
+    ASSERT_TRUE(write_file_replacing(path, "old"));
+    const auto others_save = [&] { return !write_file_replacing(path, "theirs"); };
+    EXPECT_FALSE(write_document_package(path, write_document_json(DocumentState(), {}), false, others_save));
+    EXPECT_EQ(*read_file(path, 100), "theirs");
+}
+
 TEST_F(Package, SettingsAreBroughtIntoTheirRange) {
     const std::string settings =
         R"({"settings":{"grid":0,"subdivisions":500,"bleed":-1},"swatches":[{"name":"","color":[2,0,0,1]}],)"

@@ -91,7 +91,8 @@ Result<PackageManifest> build_manifest(const PackageContents& contents) {
     return manifest;
 }
 
-Result<void> write_document_package(const fs::path& path, const PackageContents& contents, bool keep_backup) {
+Result<void> write_document_package(const fs::path& path, const PackageContents& contents, bool keep_backup,
+                                    const std::function<bool()>& may_replace) {
     auto file = FileReplacement::begin(path);
     if (!file) return fail(file.error());
 
@@ -123,5 +124,7 @@ Result<void> write_document_package(const fs::path& path, const PackageContents&
     for (const Entry& entry : entries)
         if (auto added = zip.add(entry.name, entry.bytes, entry.method); !added) return added;
     if (auto finished = zip.finish(); !finished) return finished;
+    if (auto flushed = file->flush(); !flushed) return flushed;
+    if (may_replace && !may_replace()) return fail("the file has changed meanwhile");
     return file->finish(keep_backup);
 }
