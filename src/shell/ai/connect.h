@@ -28,6 +28,7 @@ private:
     void start_next();
     void drop_given_up();
     void handle(const ai::ToolCall& call);
+    void ask_in_pause();
     void close_question();
     void decide(Consent consent);
     void expire();
