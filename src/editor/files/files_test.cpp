@@ -331,19 +331,25 @@ TEST_F(Files, WhatIsStillBeingWorkedOutCounts) {
         EXPECT_EQ(children(*editor.drawing().layers[0])->size(), 2u);
         stage.answer(close == quit ? "Cancel" : "Don’t Save");
     }
-    const auto exporting = std::make_shared<gui::RunningJob>();
-    exporting->can_stop = exporting->writes = true;
-    gui::add_job(exporting);
+    const auto writing = std::make_shared<gui::RunningJob>();
+    writing->writes = true;
+    for (const bool exports : {true, false}) {
+        writing->can_stop = exports;
+        gui::add_job(writing);
+        quit(*editor);
+        stage.advance(200);
+        EXPECT_FALSE(stage.shows("answer#0")) << exports;
+        show_toast({.message = "The disk is full", .sticky = true});
+        gui::remove_job(writing);
+        stage.advance(200);
+        EXPECT_FALSE(stage.shows("answer#0")) << exports << ": people stay to read it";
+    }
+    gui::add_job(writing);  // to a drive that is gone
     quit(*editor);
-    stage.advance(200);
-    EXPECT_FALSE(stage.shows("answer#0"));
-    show_toast({.message = "The export failed", .sticky = true});
-    gui::remove_job(exporting);
-    stage.advance(200);
-    EXPECT_FALSE(stage.shows("answer#0")) << "people stay to read it";
-    quit(*editor);
+    stage.advance(6000);
     stage.answer("Don’t Save");
     EXPECT_TRUE(stage.platform().quitted);
+    gui::remove_job(writing);
 }
 
 TEST_F(Files, FilesOpenOnceAndFailuresSayWhy) {
