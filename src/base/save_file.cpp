@@ -258,11 +258,13 @@ Result<void> FileReplacement::write_into_target() {
     return written;
 }
 
-Result<void> FileReplacement::finish(bool keep_backup) {
+Result<void> FileReplacement::keep_backup() const {
+    return replaces_ && !in_place_ ? copy_to_backup(target_) : Result<void>();
+}
+
+Result<void> FileReplacement::finish() {
     if (auto flushed = flush(); !flushed) return flushed;
     if (in_place_) return write_into_target();
-    if (keep_backup && replaces_)
-        if (auto kept = copy_to_backup(target_); !kept) return kept;
     if (temporary_.empty()) {
         const fs::path nameless = written_file();
         auto named = at_free_name(folder_of(target_), [&](const fs::path& path) {

@@ -21,7 +21,8 @@ public:
     Result<void> write(std::string_view bytes);
     Result<void> flush();  // what takes long on slow drives
     // The backup of "drawing.qvec" is "drawing.bak.qvec"; there is none of a file that did not exist.
-    Result<void> finish(bool keep_backup = false);
+    Result<void> keep_backup() const;
+    Result<void> finish();
 
 private:
     FileReplacement() = default;

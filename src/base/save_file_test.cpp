@@ -118,7 +118,7 @@ TEST_F(SaveFile, ColleaguesSaveSharedFilesAndNobodyIsShutOutOrLetIn) {
         std::ifstream old(file);  // stays whole where the file is replaced
         EXPECT_TRUE(as(c.who, [&] {
             auto replacement = FileReplacement::begin(file);
-            return replacement && replacement->write("new") && replacement->finish(true);
+            return replacement && replacement->write("new") && replacement->keep_backup() && replacement->finish();
         }));
         EXPECT_EQ(content(file), "new");
         EXPECT_EQ(std::string(std::istreambuf_iterator<char>(old), {}), c.files == 1 ? "new" : "a longer old text");
@@ -145,7 +145,7 @@ TEST_F(SaveFile, RefusesWhatItMustNotReplace) {
 TEST_F(SaveFile, KeepsABackupWhenAsked) {
     for (const char* text : {"one", "two", "three"}) {
         auto replacement = FileReplacement::begin(file);
-        ASSERT_TRUE(replacement && replacement->write(text) && replacement->finish(true));
+        ASSERT_TRUE(replacement && replacement->write(text) && replacement->keep_backup() && replacement->finish());
     }
     EXPECT_EQ(content(file), "three");
     EXPECT_EQ(content(folder.path / "drawing.bak.qvec"), "two");
@@ -163,7 +163,7 @@ TEST_F(SaveFile, LongNamesLeaveRoomForTheirBackup) {
         ASSERT_EQ(save("old"), "") << name;
         auto replacement = FileReplacement::begin(file);
         ASSERT_TRUE(replacement && replacement->write("new"));
-        EXPECT_TRUE(replacement->finish(true)) << name;
+        EXPECT_TRUE(replacement->keep_backup() && replacement->finish()) << name;
     }
     EXPECT_EQ(files_in(folder.path), 6);
     EXPECT_EQ(content(folder.path / (times(123, "é") + ".bak.qvec")), "old");

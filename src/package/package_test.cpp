@@ -227,10 +227,13 @@ TEST_F(Package, ASaveRefusesWhatWouldNotOpenAgain) {
 }
 
 TEST_F(Package, ALongSaveLeavesWhatOthersSavedMeanwhile) {
-    ASSERT_TRUE(write_file_replacing(path, "old"));
-    const auto others_save = [&] { return !write_file_replacing(path, "theirs"); };
-    EXPECT_FALSE(write_document_package(path, write_document_json(DocumentState(), {}), false, others_save));
-    EXPECT_EQ(*read_file(path, 100), "theirs");
+    for (const bool keep_backup : {false, true}) {
+        ASSERT_TRUE(write_file_replacing(path, "old"));
+        int questions = keep_backup ? 2 : 1;  // the backup takes long, too
+        const auto others_save = [&] { return --questions != 0 || !write_file_replacing(path, "theirs"); };
+        EXPECT_FALSE(write_document_package(path, write_document_json(DocumentState(), {}), keep_backup, others_save));
+        EXPECT_EQ(*read_file(path, 100), "theirs") << keep_backup;
+    }
 }
 
 TEST_F(Package, SettingsAreBroughtIntoTheirRange) {

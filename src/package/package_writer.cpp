@@ -125,6 +125,11 @@ Result<void> write_document_package(const fs::path& path, const PackageContents&
         if (auto added = zip.add(entry.name, entry.bytes, entry.method); !added) return added;
     if (auto finished = zip.finish(); !finished) return finished;
     if (auto flushed = file->flush(); !flushed) return flushed;
-    if (may_replace && !may_replace()) return fail("the file has changed meanwhile");
-    return file->finish(keep_backup);
+    constexpr const char* changed = "the file has changed meanwhile";
+    if (may_replace && !may_replace()) return fail(changed);
+    if (keep_backup) {
+        if (auto kept = file->keep_backup(); !kept) return kept;
+        if (may_replace && !may_replace()) return fail(changed);  // the copy takes its time as well
+    }
+    return file->finish();
 }
