@@ -178,18 +178,23 @@ TEST(PathCommands, EmptyFramesOfIconsHaveNoPartInWhatIsSeen) {
     }
     const struct {
         CombineOp op;
-        bool on_top;
+        int below;  // how many shapes lie below the frame
         Rect room;
     } loose[] = {
-        {CombineOp::exclude, false, {0, 0, 15, 15}},
-        {CombineOp::exclude, true, {0, 0, 15, 15}},
-        {CombineOp::minus_front, false, {0, 0, 10, 10}},
-        {CombineOp::minus_back, true, {5, 5, 15, 15}},
-        {CombineOp::intersect, true, {5, 5, 10, 10}}};
+        {CombineOp::exclude, 0, {0, 0, 15, 15}},
+        {CombineOp::exclude, 2, {0, 0, 15, 15}},
+        {CombineOp::minus_front, 0, {0, 0, 10, 10}},
+        {CombineOp::minus_front, 1, {0, 0, 10, 10}},
+        {CombineOp::minus_front, 2, {0, 0, 10, 10}},
+        {CombineOp::minus_back, 0, {5, 5, 15, 15}},
+        {CombineOp::minus_back, 1, {5, 5, 15, 15}},
+        {CombineOp::minus_back, 2, {5, 5, 15, 15}},
+        {CombineOp::intersect, 2, {5, 5, 10, 10}}};
     for (const auto& c : loose)
         for (const Node& unseen : {frame, group(6, {frame})}) {
             const Node low = path(3, low_square, blue), high = path(4, high_square, blue);
-            Document document = drawing({layer(1, c.on_top ? Nodes{low, high, unseen} : Nodes{unseen, low, high})});
+            const Nodes orders[] = {{unseen, low, high}, {low, unseen, high}, {low, high, unseen}};
+            Document document = drawing({layer(1, orders[c.below])});
             const Id made = combine_selection(document, std::vector<Id>{unseen.id, 3, 4}, c.op).at(0);
             EXPECT_EQ(node_world_bounds(document, made, Extent::geometric), c.room) << int(c.op) << " " << unseen.id;
             EXPECT_THAT(text_of(document), testing::HasSubstr("Z blue")) << int(c.op) << " " << unseen.id;

@@ -339,6 +339,10 @@ Node seen_shapes(const Node& node) {
 void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp op) {
     const auto is_left_out = [&](Id id) { return !is_seen(*find_node(document, id)->node); };
     if (std::ranges::all_of(ids, is_left_out)) return;
+    if (op == CombineOp::minus_front || op == CombineOp::minus_back) {
+        const auto is_seen_area = [&](Id id) { return !is_left_out(id) && only_areas(*find_node(document, id)->node); };
+        if (std::ranges::count_if(ids, is_seen_area) > 1) std::erase_if(ids, is_left_out);
+    }
     switch (op) {
         case CombineOp::minus_front: ids.erase(ids.begin(), std::ranges::find_if_not(ids, is_left_out)); break;
         case CombineOp::minus_back:

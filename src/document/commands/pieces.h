@@ -12,7 +12,8 @@ bool is_open_line(const Node& node);
 bool is_seen(const Node& node);  // itself or something in it
 Node seen_parts(const Node& node);
 Node seen_shapes(const Node& node);  // also with letters that have colors of their own as shapes
-// Of objects from the lowest to the topmost. Those that cut others, or are a window on them, stay.
+// Of objects from the lowest to the topmost. Those that are a window on others stay, and so do those that cut others
+// where no shape that is seen does.
 void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp op);
 CombineOp combine_op(CompoundOp op);
 
