@@ -56,6 +56,7 @@ TEST_F(InspectorTest, ShowsWhatTheSelectionHas) {
         {"a path", {2}, false, {"geo-x", "fill-kind", "stroke-width"}, {"new-objects", "mixer", "fill-rule"}},
         {"a path, every tool", {2}, true, {"mixer", "guide#44"}, {}},
         {"a group, by what is seen in it", {4}, true, {"geo-x", "fill-kind", "stroke-width", "mixer"}, {"fill-rule"}},
+        {"objects, by what is seen of them", {51, 2}, true, {"mixer"}, {}},
         {"an object that is gone", {99}, true, {}, {"new-objects", "geo-x", "fill-kind"}},
     };
     for (const auto& c : cases) {
