@@ -64,6 +64,7 @@ void take_outline(End& end, const Node& object) {
             area += cross(points[i - 1] - points[0], points[i] - points[0]);
         if (area < 0) std::ranges::reverse(points);
         const auto is_higher = [](Point a, Point b) { return std::pair(a.y, a.x) < std::pair(b.y, b.x); };
+        if (points.front() == points.back()) points.pop_back();
         std::ranges::rotate(points, std::ranges::min_element(points, is_higher));
         points.push_back(points.front());
     }

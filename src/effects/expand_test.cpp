@@ -212,17 +212,26 @@ TEST(Effects, ABlendGroupShowsStepsOnTheWay) {
 }
 
 TEST(Effects, StepsBetweenRectanglesAreRectangles) {
-    const auto rectangle = [](const Rect& rect, bool backwards = false) {
-        Path path = shape_path(RectShape{rect, {}});
-        if (backwards) path = reversed(path);
-        return Node{.kind = PathObject{path, FillRule::non_zero, plain_fill({1, 0, 0, 1})}};
+    const auto filled = [](Path path) {
+        return Node{.kind = PathObject{std::move(path), FillRule::non_zero, plain_fill({1, 0, 0, 1})}};
     };
-    Node group{.id = 2, .kind = Group{{rectangle({0, 0, 100, 10}), rectangle({0, 50, 30, 130}, true)}}};
-    group.effects = {BlendEffect{.steps = 1}};
-    const Document expanded = expand_effects(with(group), {});
-    const auto& step = std::get<PathObject>(std::get<Group>(find_node(expanded, 2)->node->kind).children[1]->kind);
-    EXPECT_EQ(bounds(step.path), (Rect{0, 25, 65, 70}));
-    EXPECT_NEAR(signed_area(step.path), 65 * 45, 1e-6);
+    const struct {
+        const char* name;
+        Path path;
+    } cases[] = {
+        {"drawn backwards", reversed(shape_path(RectShape{{0, 50, 30, 130}, {}}))},
+        {"back at its first corner without closing",
+         {move_to({0, 130}), line_to({30, 130}), line_to({30, 50}), line_to({0, 50}), line_to({0, 130})}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Node group{.id = 2, .kind = Group{{filled(shape_path(RectShape{{0, 0, 100, 10}, {}})), filled(c.path)}}};
+        group.effects = {BlendEffect{.steps = 1}};
+        const Document expanded = expand_effects(with(group), {});
+        const auto& step = std::get<PathObject>(std::get<Group>(find_node(expanded, 2)->node->kind).children[1]->kind);
+        EXPECT_EQ(bounds(step.path), (Rect{0, 25, 65, 70}));
+        EXPECT_NEAR(signed_area(step.path), 65 * 45, 1e-6);
+    }
 }
 
 TEST(Effects, StepsBetweenLinesAreLines) {
