@@ -30,8 +30,9 @@ void replace_with_selection(Editor& editor, Id symbol) {
     const History& history = editor.document()->history;
     const auto instance_before = [&](Id object) -> const Node* {
         for (std::size_t step = history.current; step-- != 0;) {
-            const auto found = find_node(history.steps[step].state.drawing, object);
-            if (!found) break;
+            const Document& drawing = history.steps[step].state.drawing;
+            const auto found = find_node(drawing, object);
+            if (!found || !find_symbol(drawing, symbol)) break;  // an earlier symbol may have had the same id
             const Instance* instance = std::get_if<Instance>(&found->node->kind);
             if (instance && instance->symbol == symbol) return found->node;
         }
