@@ -1,5 +1,6 @@
 #include "document/commands/path_commands.h"
 
+#include <array>
 #include <numeric>
 
 #include "document/area.h"
@@ -183,115 +184,117 @@ std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet
     return {a.node};
 }
 
-static std::vector<Id> join_two_paths(Document& document, std::span<const Id> ids) {
-    const std::vector<Id> unchanged(ids.begin(), ids.end()), objects = top_level_selection(document, ids);
-    const Outline outlines[] = {outline_on_page(document, objects[0]), outline_on_page(document, objects[1])};
+namespace {
 
-    struct Way {
-        double gap = std::numeric_limits<double>::infinity();
-        bool from_end = true, to_end = false;
-    };
-    const auto nearest = [](const AnchorPath& a, const AnchorPath& b) {
-        const auto end = [](const AnchorPath& path, bool last) {
-            return (last ? path.anchors.back() : path.anchors.front()).point;
-        };
-        Way best;
-        for (const bool from_end : {true, false})
-            for (const bool to_end : {false, true})
-                if (const double gap = distance(end(a, from_end), end(b, to_end)); gap < best.gap)
-                    best = {gap, from_end, to_end};
-        return best;
-    };
-    std::size_t open[2];
-    for (int i = 0; i != 2; ++i) {
-        open[i] = std::ranges::find(outlines[i], false, &AnchorPath::closed) - outlines[i].begin();
-        if (open[i] == outlines[i].size()) return unchanged;
-    }
-    const Way way = nearest(outlines[0][open[0]], outlines[1][open[1]]);
-    const bool meet = way.gap <= nearest(outlines[0][0], outlines[1][0]).gap + 1e-6;
-    return connect_ends(document, {objects[0], open[0], way.from_end}, {objects[1], open[1], way.to_end}, meet);
+constexpr double any_gap = std::numeric_limits<double>::infinity();
+using Ends = std::array<Point, 2>;
+
+struct Way {
+    double gap = any_gap;
+    bool from_last = true, to_last = false;
+};
+Way shortest_way(const Ends& a, const Ends& b) {
+    Way best;
+    for (const bool from_last : {true, false})
+        for (const bool to_last : {false, true})
+            if (const double gap = distance(a[from_last], b[to_last]); gap < best.gap) best = {gap, from_last, to_last};
+    return best;
 }
+
+// The first open part of an object, on the page.
+struct Line {
+    Line(const Document& document, Id id) : node(id) {
+        const Outline outline = outline_on_page(document, id);
+        const auto open = std::ranges::find_if(outline, is_open);
+        const auto ends_of = [](const AnchorPath& path) {
+            return Ends{path.anchors.front().point, path.anchors.back().point};
+        };
+        subpath = open - outline.begin();
+        ends = ends_of(*open);
+        first_ends = ends_of(outline[0]);
+        if (encloses_area(*open)) own_gap = distance(ends[0], ends[1]);
+    }
+    bool leads_back(double widest) const { return own_gap <= (parts > 2 ? widest : closing_distance); }
+
+    Id node;
+    std::size_t subpath;
+    Ends ends, first_ends;     // of this part, and of the object's first one
+    double own_gap = any_gap;  // between its ends; straight lines can't be closed
+    std::size_t kind = 0;
+    int parts = 1;
+};
+
+// Machines cut one layer or color, and fold or engrave along another.
+void tell_kinds(const Document& document, std::span<Line> lines) {
+    std::vector<std::pair<Id, Appearance>> kinds;
+    for (Line& line : lines) {
+        const std::pair kind(
+            find_parent(document, line.node)->node->id, *appearance(*find_node(document, line.node)->node));
+        line.kind = std::ranges::find(kinds, kind) - kinds.begin();
+        if (line.kind == kinds.size()) kinds.push_back(kind);
+    }
+}
+
+// False: they can't be joined.
+bool join(Document& document, Line& line, const Line& next) {
+    const Way way = shortest_way(line.ends, next.ends);
+    const bool meet = way.gap <= shortest_way(line.first_ends, next.first_ends).gap + 1e-6;
+    const std::vector<Id> made =
+        connect_ends(document, {line.node, line.subpath, way.from_last}, {next.node, next.subpath, way.to_last}, meet);
+    if (made.size() != 1) return false;
+    Line joined(document, made[0]);
+    joined.kind = line.kind;
+    joined.parts = line.parts + next.parts;
+    line = joined;
+    return true;
+}
+
+}  // namespace
 
 std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     constexpr std::size_t most_joined = 5000;  // of more, each step takes too long
     constexpr double small_gap = 1;            // as others' drawings have between lines that should meet
-    constexpr double any_gap = std::numeric_limits<double>::infinity();
-    struct Line {
-        Id id;
-        Point ends[2];
-        std::size_t kind = 0;
-        int parts = 1;
-
-        double own_gap() const { return distance(ends[0], ends[1]); }
-    };
-    const auto line_of = [&](Id id) {
-        const Outline outline = outline_on_page(document, id);
-        const AnchorPath& open = *std::ranges::find_if(outline, is_open);
-        return Line{id, {open.anchors.front().point, open.anchors.back().point}};
-    };
-    // Machines cut one layer or color, and fold or engrave along another.
-    std::vector<std::pair<Id, Appearance>> kinds;
-    const auto kind_of = [&](Id id) {
-        std::pair kind(find_parent(document, id)->node->id, *appearance(*find_node(document, id)->node));
-        const auto known = std::ranges::find(kinds, kind);
-        const std::size_t place = known - kinds.begin();
-        if (known == kinds.end()) kinds.push_back(std::move(kind));
-        return place;
-    };
-    const auto gap = [](const Line& a, const Line& b) {
-        double least = any_gap;
-        for (const Point from : a.ends)
-            for (const Point to : b.ends) least = std::min(least, distance(from, to));
-        return least;
-    };
 
     const std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
     if (objects.size() < 2) return close_selected_paths(document, ids);
     std::vector<Line> lines;
     std::vector<Id> shapes;
     for (const Id id : objects)
-        if (has_ends(*find_node(document, id)->node)) {
-            lines.push_back(line_of(id));
-            lines.back().kind = kind_of(id);
-        } else {
+        if (has_ends(*find_node(document, id)->node))
+            lines.emplace_back(document, id);
+        else
             shapes.push_back(id);
-        }
     if (lines.size() < 2 || lines.size() > most_joined) return {ids.begin(), ids.end()};
+    tell_kinds(document, lines);
 
     // Lines that meet come first. Among shapes, no others are led to each other.
     for (const double widest : {closing_distance, small_gap, any_gap}) {
         if (widest == any_gap && !shapes.empty()) break;
-        const auto way = [&](const Line& a, const Line& b) {
-            return a.kind == b.kind || widest == any_gap ? gap(a, b) : any_gap;
-        };
-        const auto leads_back = [&](const Line& line) {
-            return line.own_gap() <= (line.parts > 2 ? std::min(widest, small_gap) : closing_distance);
+        const auto gap = [&](const Line& a, const Line& b) {
+            return a.kind == b.kind || widest == any_gap ? shortest_way(a.ends, b.ends).gap : any_gap;
         };
         std::vector<Line> open;
         while (!lines.empty()) {
             Line line = lines.front();
             lines.erase(lines.begin());
+            const auto leads_back = [&] { return line.leads_back(std::min(widest, small_gap)); };
             while (!lines.empty()) {
                 const auto next =
-                    std::ranges::min_element(lines, {}, [&](const Line& each) { return way(line, each); });
-                const double to_next = way(line, *next);
-                if (to_next > widest || (leads_back(line) && line.own_gap() <= to_next)) break;
-                const std::vector<Id> made = join_two_paths(document, std::vector{line.id, next->id});
-                if (made.size() != 1) return {ids.begin(), ids.end()};
-                Line joined = line_of(made[0]);
-                joined.kind = line.kind;
-                joined.parts = line.parts + next->parts;
-                line = joined;
+                    std::ranges::min_element(lines, {}, [&](const Line& each) { return gap(line, each); });
+                const double to_next = gap(line, *next);
+                const bool ends_here = to_next > widest || (leads_back() && line.own_gap <= to_next);
+                if (ends_here || !join(document, line, *next)) break;
                 lines.erase(next);
             }
-            if (leads_back(line))
-                shapes.push_back(close_selected_paths(document, std::vector{line.id})[0]);
+            if (leads_back())
+                shapes.push_back(
+                    connect_ends(document, {line.node, line.subpath, true}, {line.node, line.subpath, false})[0]);
             else
                 open.push_back(line);
         }
         lines = std::move(open);
     }
-    for (const Line& line : lines) shapes.push_back(line.id);
+    for (const Line& line : lines) shapes.push_back(line.node);
     return shapes;
 }
 

@@ -118,6 +118,17 @@ TEST(PathCommands, EachShapeOfLinesIsJoinedByItself) {
               "4 path 4: M4,5 L3,3 L5,3 Z red\n");
 }
 
+// One path may hold a triangle, an open corner and points that are left of other lines.
+TEST(PathCommands, OnlyTheJoinedPartOfAPathChanges) {
+    Document document = drawing({layer(
+        1,
+        {path(2, "M0,0 L9,0 L9,9 L0,0 M20,0 L30,9 L40,0"), path(3, "M50,50 M0,20 L9,20"), path(4, "M9.5,20 L30,20")})});
+    EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4}), ElementsAre(2, 3));
+    EXPECT_EQ(text_of(document),
+              "2 path 2: M0,0 L9,0 L9,9 Z M20,0 L30,9 L40,0 red\n"
+              "3 path 3: M50,50 M0,20 L9.25,20 L30,20 red\n");
+}
+
 // A box to be cut out in red and folded along blue lines, which meet its corners.
 TEST(PathCommands, LinesForOtherToolsStayApart) {
     Document document = drawing({layer(1, {path(2, "M0,0 L9,9", blue), path(3, "M0,0 L9,0"), path(4, "M9,0 L9,9"),
