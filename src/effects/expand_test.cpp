@@ -64,6 +64,14 @@ TEST(Effects, AGroupThatIsCutKeepsItsColors) {
     EXPECT_EQ(visible_bounds(expanded, Extent::geometric), (Rect{0, 0, 8, 10}));
 }
 
+TEST(Effects, WhatHasNoAreaLeftGivesACombinationNoColor) {
+    const Node clipped{.kind = ClipGroup{square(40, {}), {square(80, {0, 0, 1, 1})}}};
+    Node group{.id = 2, .kind = Group{{square(0, {1, 0, 0, 1}), square(5, {1, 0, 0, 1}), clipped}}};
+    group.effects = {CompoundEffect{CompoundOp::unite}};
+    const Document expanded = expand_effects(with(group), {});
+    EXPECT_EQ(*appearance(*find_node(expanded, 2)->node), plain_fill({1, 0, 0, 1}));
+}
+
 TEST(Effects, ACompoundGroupKeepsTheHolesOfItsObjects) {
     const auto squares = [](std::initializer_list<Rect> all) {
         Path path;

@@ -294,7 +294,9 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& contex
     for (const auto& child : group->children) {
         if (!child->visible) continue;
         Node seen = seen_shapes(*child);
-        if (auto area = node_area(seen, {}, context.outlines)) outlines.push_back(std::move(*area));
+        auto area = node_area(seen, {}, context.outlines);
+        if (!area) continue;
+        outlines.push_back(std::move(*area));
         if (!style || (effect.op != CompoundOp::minus_front && is_seen(seen))) style = std::move(seen);
     }
     if (outlines.empty() || outlines.size() > most_combined_shapes || context.outlines.left < 0) return;
