@@ -198,7 +198,8 @@ std::string text_of_glyph(std::string_view name) {
             "existential=∃ logicaland=∧ logicalor=∨ intersection=∩ union=∪ lozenge=◊ arrowleft=← arrowright=→ "
             "arrowup=↑ "
             "arrowdown=↓ arrowboth=↔ arrowdblleft=⇐ arrowdblright=⇒ angbracketleft=⟨ angbracketright=⟩ prime=′ star=⋆ "
-            "aleph=ℵ contourintegral=∮ ";
+            "aleph=ℵ contourintegral=∮ "
+            "a136=• ";  // of lists in scientific texts, where it is drawn as a picture
         std::map<std::string_view, std::string_view> names;
         for (std::size_t at = 0; at != all.size();) {
             const std::size_t equals = all.find('=', at), end = all.find(' ', equals);
