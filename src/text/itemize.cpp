@@ -40,7 +40,7 @@ bool is_emoji_cluster(char32_t first, std::string_view cluster) {
 // No other font is searched for these: they draw nothing.
 bool keeps_font(char32_t c) {
     return c <= 0x20 || (c >= 0x7f && c <= 0xa0) || c == 0xad ||
-           (c >= 0x1680 && (is_white_space(c) || (c >= 0x200b && c <= 0x200d) || c == 0xfeff));
+           (c >= 0x1680 && (is_white_space(c) || (c >= 0x200b && c <= 0x200f) || c == 0xfeff));
 }
 
 // Han characters look different in each language: what is written beside them tells which one it is.

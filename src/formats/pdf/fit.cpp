@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "base/utf8.h"
 #include "document/text/text_layout.h"
+#include "formats/pdf/encoding.h"
 #include "text/characters.h"
 #include "text/direction.h"
 
@@ -53,6 +55,17 @@ std::vector<Stretch> stretches(std::string_view text, const std::vector<PdfLette
     return all;
 }
 
+// Brackets open towards what they hold. Some programs name them as they are read already: the first that is seen closes
+// then, and the last one opens.
+char32_t bracket_as_read(char32_t bracket, std::string_view seen) {
+    const auto other = static_cast<char32_t>(u_charMirror(static_cast<UChar32>(bracket)));
+    const bool opens = (U_GET_GC_MASK(static_cast<UChar32>(bracket)) & (U_GC_PS_MASK | U_GC_PI_MASK)) != 0;
+    const std::string opening = utf8(opens ? bracket : other), closing = utf8(opens ? other : bracket);
+    const std::size_t first = seen.find(closing), last = seen.rfind(opening);
+    const bool is_read = last != seen.npos && first < seen.find(opening) && last > seen.rfind(closing);
+    return is_read ? bracket : other;
+}
+
 // Pages write letters as they are seen, from left to right. Arabic and Hebrew are read the other way.
 std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>& letters) {
     std::vector<std::string_view> pieces;
@@ -73,17 +86,22 @@ std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>
     std::vector<std::uint8_t> levels;
     for (const std::size_t start : starts) levels.push_back(turned.at(start));
     std::string read;
+    std::map<char32_t, char32_t> signs;
     for (const std::size_t piece : visual_order(levels)) {
         std::size_t at = 0;
         const char32_t character = next_character(pieces[piece], at);
         const bool is_mark = (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) != 0;
         if (is_mark && read.ends_with(' ')) read.pop_back();  // it was moved onto its letter
-        // Brackets open towards what they hold.
-        if (levels[piece] % 2 && at == pieces[piece].size())
-            append_utf8(read, static_cast<char32_t>(u_charMirror(static_cast<UChar32>(character))));
-        else
+        if (levels[piece] % 2 && at == pieces[piece].size() && u_isMirrored(static_cast<UChar32>(character))) {
+            const auto [sign, is_new] = signs.try_emplace(character);
+            if (is_new) sign->second = bracket_as_read(character, text);
+            append_utf8(read, sign->second);
+        } else {
             read += pieces[piece];
+        }
     }
+    // Texts run as their first letter does, unless a mark says otherwise.
+    if (!begins_right && text_levels(read, TextDirection::automatic).base % 2) read.insert(0, "\u200e");
     return read;
 }
 

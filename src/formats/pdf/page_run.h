@@ -9,6 +9,7 @@ struct PdfPageReader::Spelling {
     std::string text;       // taken by the first of them
     std::size_t marks = 0;  // that are open within it, its own too
     bool misses_text = false;
+    bool is_accent = false;  // alone, without its letter
 };
 
 struct PdfPageReader::Run {

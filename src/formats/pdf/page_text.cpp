@@ -238,9 +238,11 @@ void PdfPageReader::spell(Run& run) {
     if (!bytes || !bytes->starts_with("\xfe\xff")) return;
     std::string text = without_controls(text_of_utf16(std::string_view(*bytes).substr(2)));
     std::size_t at = 0;
-    if (text.empty() || !is_letter(next_character(text, at)) || text.contains(' ')) return;
+    const char32_t first = text.empty() ? 0 : next_character(text, at);
+    if (!is_letter(first) || text.contains(' ')) return;
     if (grapheme_boundaries(text).size() <= most + 1)
-        run.spelling = {std::move(text), run.marks.size(), misses_text_};
+        run.spelling = {
+            std::move(text), run.marks.size(), misses_text_, u_getCombiningClass(static_cast<UChar32>(first)) != 0};
 }
 
 void PdfPageReader::miss_text(const State& state) { misses_text_ |= state.text_mode != unseen && !hidden_; }
@@ -256,7 +258,7 @@ void PdfPageReader::show(PdfWords words, const PdfFont& font, Run& run) {
     if (run.spelling) {
         const PdfLetter& last = words.letters.back();
         const bool is_accent = last.to == 0;  // which may come first, above or below the line
-        words.text = is_accent ? "" : std::exchange(run.spelling->text, "");
+        words.text = is_accent && !run.spelling->is_accent ? "" : std::exchange(run.spelling->text, "");
         words.letters = {{words.text.size(), 0, last.to, last.is_in_formula}};
         misses_text_ = run.spelling->misses_text;
     }

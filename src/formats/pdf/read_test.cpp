@@ -239,14 +239,16 @@ TEST(PdfReader, WordsOfAnotherLookOrCellStandAlone) {
 }
 
 TEST(PdfReader, HebrewAndArabicAreReadFromTheRight) {
-    const std::string font = page_with_font("/Encoding<</Differences[65/uni05D0/uni05D1/uni05D2/uni05BC/uniFEFB/uniFED3]>>");
+    const std::string font =
+        page_with_font("/Encoding<</Differences[65/uni05D0/uni05D1/uni05D2/uni05BC/uniFEFB/uniFED3]>>");
     const struct {
         const char *seen, *read;
     } cases[] = {
         {"[(\\(CBA 12\\))]", "[(12 אבג)]"},
         {"[(one BA C)]", "[ג אב one]"},
-        {"[(BA two)]", "[אב two]"},
-        {"[( BA)]", "[אב\u00a0]"},  // which keeps the room at the left
+        {"[(BA two)]", "[\u200eאב two]"},  // which stays at the left of the English word
+        {"[(C \\)BA\\()]", "[(אב) ג]"},    // brackets that are named as they are read
+        {"[( BA)]", "[אב\u00a0]"},         // which keeps the room at the left
         {"[(CD) -300 (A)]", "[אּג]"},
         {"[(A) 1100 (B) 600 (D) 800 (C)]", "[אבּג]"},  // written in this order, too
         {"[(BA) 1500 (\\()]", "[אב][)]"},
@@ -269,6 +271,7 @@ TEST(PdfReader, LettersMayBeSpelledOut) {
     EXPECT_EQ(read("092E093F", sign_first), "[ममिम]");
     EXPECT_EQ(read("092E0947", accent_first), "[ममेम]");
     EXPECT_EQ(read("00AD", sign_first), "[मBमम]") << "a hyphen that is seen";
+    EXPECT_EQ(read("05B8", "(C) Tj"), "[मָम]") << "an accent without its letter";
 }
 
 TEST(PdfReader, DotsThatLeadToAPageNumberAreOneRun) {
