@@ -67,7 +67,7 @@ char32_t bracket_as_read(char32_t bracket, std::string_view seen) {
 }
 
 // Pages write letters as they are seen, from left to right. Arabic and Hebrew are read the other way.
-std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>& letters) {
+std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>& letters, bool brackets_are_read) {
     std::vector<std::string_view> pieces;
     std::vector<std::size_t> starts;
     const TextLevels seen = text_levels(text, TextDirection::left_to_right);
@@ -92,7 +92,8 @@ std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>
         const char32_t character = next_character(pieces[piece], at);
         const bool is_mark = (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) != 0;
         if (is_mark && read.ends_with(' ')) read.pop_back();  // it was moved onto its letter
-        if (levels[piece] % 2 && at == pieces[piece].size() && u_isMirrored(static_cast<UChar32>(character))) {
+        const bool is_bracket = at == pieces[piece].size() && u_isMirrored(static_cast<UChar32>(character));
+        if (is_bracket && levels[piece] % 2 && !brackets_are_read) {
             const auto [sign, is_new] = signs.try_emplace(character);
             if (is_new) sign->second = bracket_as_read(character, text);
             append_utf8(read, sign->second);
@@ -126,7 +127,7 @@ std::vector<TextRun> with_signs(std::vector<TextRun> runs) {
 
 }  // namespace
 
-void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters) {
+void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters, bool brackets_are_read) {
     const TextRun whole = std::move(line.runs[0]);
     line.runs.clear();
     const std::vector<Stretch> all = stretches(whole.text, letters);
@@ -136,7 +137,7 @@ void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters) {
     if (std::ranges::any_of(carets, &CaretSpan::right_to_left)) {
         line.runs = {{whole.text.substr(0, all.back().end), whole.style}};
         TextRun& run = line.runs[0];
-        run.text = in_reading_order(run.text, letters);
+        run.text = in_reading_order(run.text, letters, brackets_are_read);
         // The page begins with it, so it has to take its room: other spaces behind the last word take none.
         if (run.text.ends_with(' ')) run.text.replace(run.text.size() - 1, 1, "\u00a0");
         double room = 0;

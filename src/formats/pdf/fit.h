@@ -14,5 +14,6 @@ struct PdfLetter {
     bool is_only_gap = false;    // that looks like a space
 };
 
-// The line has one run. Each of its words gets the place and the width that its letters tell.
-void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters);
+// The line has one run. Each of its words gets the place and the width that its letters tell. Brackets of Hebrew and
+// Arabic are named as they are seen, unless it is known that they are named as they are read.
+void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters, bool brackets_are_read = false);
