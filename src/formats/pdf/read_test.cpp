@@ -372,6 +372,7 @@ TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
         {"CMMI10", "m~", "[m][→]", 5, 95.1},
         {"CMSY10", "6", "[/]", 10, 100},
         {"CMSY10", "62", "[∈\u0338]", 10, 100},
+        {"CMSY10", "7!", "[↦]", 10, 100},
     };
     for (const auto& c : cases) {
         const Nodes text = drawn(
