@@ -55,17 +55,6 @@ std::vector<Stretch> stretches(std::string_view text, const std::vector<PdfLette
     return all;
 }
 
-// Brackets open towards what they hold. Some programs name them as they are read already: the first that is seen closes
-// then, and the last one opens.
-char32_t bracket_as_read(char32_t bracket, std::string_view seen) {
-    const auto other = static_cast<char32_t>(u_charMirror(static_cast<UChar32>(bracket)));
-    const bool opens = (U_GET_GC_MASK(static_cast<UChar32>(bracket)) & (U_GC_PS_MASK | U_GC_PI_MASK)) != 0;
-    const std::string opening = utf8(opens ? bracket : other), closing = utf8(opens ? other : bracket);
-    const std::size_t first = seen.find(closing), last = seen.rfind(opening);
-    const bool is_read = last != seen.npos && first < seen.find(opening) && last > seen.rfind(closing);
-    return is_read ? bracket : other;
-}
-
 // Pages write letters as they are seen, from left to right. Arabic and Hebrew are read the other way.
 std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>& letters, bool brackets_are_read) {
     std::vector<std::string_view> pieces;
@@ -126,6 +115,16 @@ std::vector<TextRun> with_signs(std::vector<TextRun> runs) {
 }
 
 }  // namespace
+
+char32_t bracket_as_read(char32_t bracket, std::string_view seen) {
+    // Some programs name them as they are read already: the first that is seen closes then, and the last one opens.
+    const auto other = static_cast<char32_t>(u_charMirror(static_cast<UChar32>(bracket)));
+    const bool opens = (U_GET_GC_MASK(static_cast<UChar32>(bracket)) & (U_GC_PS_MASK | U_GC_PI_MASK)) != 0;
+    const std::string opening = utf8(opens ? bracket : other), closing = utf8(opens ? other : bracket);
+    const std::size_t first = seen.find(closing), last = seen.rfind(opening);
+    const bool is_read = last != seen.npos && first < seen.find(opening) && last > seen.rfind(closing);
+    return is_read ? bracket : other;
+}
 
 void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters, bool brackets_are_read) {
     const TextRun whole = std::move(line.runs[0]);

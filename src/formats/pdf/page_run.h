@@ -29,6 +29,8 @@ struct PdfPageReader::Run {
     Point at{};
     std::optional<FillRule> pending_clip{};
     Transform text{}, text_line{};
+    std::vector<std::size_t> texts{};  // since the last BT
+    bool has_hebrew = false;           // or Arabic in them
     std::optional<Path> text_clip{};  // the letters that clip what comes behind them
 };
 

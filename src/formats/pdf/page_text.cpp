@@ -119,7 +119,10 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
     };
     if (op == "BT") {
         run.text = run.text_line = {};
+        run.texts.clear();
+        run.has_hebrew = false;
     } else if (op == "ET") {
+        if (run.has_hebrew) turn_signs(run);
         if (run.text_clip) add_clip(run.state, *std::exchange(run.text_clip, {}), FillRule::non_zero);
     } else if (op == "Tc") {
         one(state.letter_space);
@@ -317,6 +320,7 @@ void PdfPageReader::show(PdfWords words, const PdfFont& font, Run& run) {
         }
         return;
     }
+    run.has_hebrew |= !text_levels(words.text, TextDirection::left_to_right).levels.empty();
     if (!font.is_vertical && !hidden_ && continue_text(words, now)) return;
     now.runs_left = goes_left(now);
     if (now.runs_left) words.text = with_signs_turned(words.text);
@@ -336,6 +340,7 @@ void PdfPageReader::show(PdfWords words, const PdfFont& font, Run& run) {
     add({.transform = now.place, .kind = std::move(object)}, state);
     last_text_.reset();
     if (now.node == nodes_.size()) return;
+    if (!now.runs_left) run.texts.push_back(now.node);
     last_text_ = std::move(now);
     if (!font.is_vertical) {
         if (!state.mask && !clips(state.text_mode)) return;
@@ -353,9 +358,32 @@ void PdfPageReader::clip_by_last_text(Run& run) {
     if (text->appearance.items.empty()) nodes_.pop_back();
 }
 
-Node* PdfPageReader::last_text_node() {
-    if (!last_text_ || last_text_->node >= nodes_.size()) return nullptr;
-    Node* node = &nodes_[last_text_->node];
+// Brackets around Hebrew and Arabic may come from another font, and be named as they are read.
+void PdfPageReader::turn_signs(Run& run) {
+    std::vector<std::string*> texts;
+    std::string seen;
+    for (const std::size_t number : run.texts) {
+        Node* node = text_node(number);
+        auto* text = node ? std::get_if<TextObject>(&node->kind) : nullptr;
+        if (!text || text->paragraphs.empty() || text->paragraphs[0].runs.size() != 1) continue;
+        std::string& signs = text->paragraphs[0].runs[0].text;
+        if (with_signs_turned(signs) == signs) continue;
+        texts.push_back(&signs);
+        seen += signs;
+    }
+    for (std::size_t at = 0; at != seen.size() && !brackets_are_read_;) {
+        const char32_t sign = next_character(seen, at);
+        brackets_are_read_ = u_isMirrored(static_cast<UChar32>(sign)) && bracket_as_read(sign, seen) == sign;
+    }
+    if (!brackets_are_read_) return;
+    for (std::string* text : texts) *text = with_signs_turned(*text);
+}
+
+Node* PdfPageReader::last_text_node() { return last_text_ ? text_node(last_text_->node) : nullptr; }
+
+Node* PdfPageReader::text_node(std::size_t number) {
+    if (number >= nodes_.size()) return nullptr;
+    Node* node = &nodes_[number];
     if (auto* masked = std::get_if<Group>(&node->kind)) node = &masked->children.edit(0).edit();
     if (auto* clipped = std::get_if<ClipGroup>(&node->kind)) node = &clipped->children.edit(0).edit();
     return node;
@@ -394,7 +422,7 @@ bool PdfPageReader::goes_left(const PdfTextLine& now) {
     const Point last = inverse(now.place).value_or(Transform()) * (last_text_->place * Point());
     if (std::abs(last.y) > 0.2 * now.em() || last.x <= 0 || last.x - now.end > farthest * now.em()) return false;
     const std::string& seen = text->paragraphs[0].runs[0].text;  // its first letter stands at its end
-    return last_text_->runs_left || text_levels(seen, TextDirection::left_to_right).at(seen.size() - 1) % 2;
+    return last_text_->runs_left || text_levels(seen, TextDirection::left_to_right).at(seen.size() - 1) != 0;
 }
 
 bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now) {

@@ -263,6 +263,8 @@ TEST(PdfReader, HebrewAndArabicAreReadFromTheRight) {
     const char* turned =
         "BT /F 12 Tf (one ) Tj /Span<</ActualText<28>>>BDC (\\)) Tj EMC (two) Tj 0 -20 Td (BA\\() Tj ET";
     EXPECT_EQ(texts(drawn(turned, font)), "[one (two][(אב]");
+    const char* around = "BT /F 12 Tf [(\\)) -2000 (\\()] TJ 4 0 Td (BA) Tj ET";
+    EXPECT_EQ(texts(drawn(around, font)), "[(][)][אב]") << "brackets first, as those of another font";
 }
 
 TEST(PdfReader, LettersMayBeSpelledOut) {
