@@ -375,12 +375,13 @@ TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
         {"CMSY10", "6", "[/]", 10, 100},
         {"CMSY10", "62", "[∈\u0338]", 10, 100},
         {"CMSY10", "7!", "[↦]", 10, 100},
+        {"CMSY10/ToUnicode 9 0 R", "\\024", "[≤]", 10, 100},
     };
     for (const auto& c : cases) {
         const Nodes text = drawn(
             fmt::format("BT /F 10 Tf 0 692 Td ({}) Tj ET", c.codes),
             page_with_font(fmt::format("/BaseFont/{}", c.font)) +
-                "endobj 9 0 obj<<>>stream\n2 beginbfchar <30> <F8EB> <58> <58> endbfchar\nendstream endobj");
+                "endobj 9 0 obj<<>>stream\n3 beginbfchar <30> <F8EB> <58> <58> <14> <66> endbfchar\nendstream endobj");
         ASSERT_EQ(texts(text), c.signs);
         EXPECT_NEAR(std::get<TextObject>(text.back()->kind).paragraphs[0].runs[0].style.size, c.size, 0.1) << c.signs;
         EXPECT_NEAR(text.back()->transform.f, c.line, 0.1) << c.signs;
