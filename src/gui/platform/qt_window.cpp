@@ -129,7 +129,8 @@ public:
         wanted_cursor_ = cursor;
         update_cursor();
     }
-    void minimize() override { showMinimized(); }
+    // showMinimized() would forget that the window fills the screen.
+    void minimize() override { setWindowStates(windowStates().setFlag(Qt::WindowMinimized)); }
     void zoom() override { maximized() ? showNormal() : showMaximized(); }
     void activate(const std::string& token) override {
         if (!token.empty()) qputenv("XDG_ACTIVATION_TOKEN", QByteArray::fromStdString(token));  // Qt looks there
