@@ -323,6 +323,31 @@ TEST(Symbols, KeepTheirPlacesAndSizesWithNewContent) {
     }
 }
 
+TEST(Symbols, ShowContentThatWasMirroredOnceUnlinked) {
+    for (const bool left_to_right : {true, false})
+        for (const float opacity : {1.0f, 0.5f}) {  // of the new content
+            Document document = drawing({layer(1, {object(2, Instance{1}), object(3, Instance{1})})});
+            document.symbols = {{1, "Logo", {box(60, {0, 0, 20, 10})}}};
+            const Node before = *find_node(document, 3)->node;
+            break_symbol_instances(document, std::vector<Id>{3});
+            Node& group = *find_node_mut(document, 3);
+            *children(group) = {box(50, {0, 0, 20, 10}), box(51, {0, 0, 4, 2})};
+            group.transform = left_to_right ? scaling(-1, 1) : scaling(1, -1);
+            group.opacity = opacity;
+
+            const auto before_unlinking = [&](Id id) { return id == 3 ? &before : nullptr; };
+            const Id same = redefine_symbol(document, 1, std::vector<Id>{3}, before_unlinking).at(0);
+            break_symbol_instances(document, std::vector<Id>{2, same});
+            const auto mark = [&](Id copy) {
+                const Node* node = find_node(document, copy)->node;
+                while (children(*node)) node = &*children(*node)->back();
+                return place_of(document, node->id);
+            };
+            EXPECT_EQ(mark(2), left_to_right ? Rect(16, 0, 20, 2) : Rect(0, 8, 4, 10)) << "in its place";
+            EXPECT_EQ(mark(same), left_to_right ? Rect(-4, 0, 0, 2) : Rect(0, -2, 4, 0)) << "as it was";
+        }
+}
+
 TEST(Symbols, LeaveGroupsWhereverTheyShowed) {
     Document document = with_symbol_everywhere();
     const Rect before = place_of(document, 4);

@@ -118,11 +118,23 @@ public:
         return {};
     }
 
+    // Where a copy stands and how it is turned is its own, but whoever mirrors it once it is unlinked means the art. In
+    // the symbol's coordinates, and its own inverse.
+    Transform mirrored_since(const Node& group) const {
+        const Node* before = instance_before_(group.id);
+        const auto from_parent = before ? inverse(before->transform) : std::nullopt;
+        const auto art = own_bounds(document_, group);
+        if (!from_parent || !art || from_parent->determinant() < 0 || group.transform.determinant() > 0) return {};
+        const bool left_to_right = (*from_parent * group.transform).a < 0;
+        return translation(art->center()) * (left_to_right ? scaling(-1, 1) : scaling(1, -1)) *
+               translation(-art->center());
+    }
+
     // From the symbol's coordinates to the page's. Other art is drawn as large as most copies show, which may all be
     // scaled.
     Transform to_page(std::span<const Id> objects, const Rect& art) const {
         for (const Id id : objects)
-            if (was_copy(id)) return find_node(document_, id)->world;
+            if (was_copy(id)) return find_node(document_, id)->world * mirrored_since(*find_node(document_, id)->node);
         std::vector<double> scales;
         for (const Copy& copy : copies_)
             if (copy.scale > 0) scales.push_back(copy.scale);
@@ -270,7 +282,11 @@ std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const I
     const Redefining redefining(document, **redefined, instance_before);
     if (const auto unlinked = redefining.unlinked_copy(objects)) {
         Node& copy = *find_node_mut(document, *unlinked);
-        document.symbols.edit(redefined.place).edit().children = std::move(*children(copy));
+        const Transform mirrored = redefining.mirrored_since(copy);
+        Nodes content = std::move(*children(copy));
+        content.edit_each([&](Node& node) { node.transform = mirrored * node.transform; });
+        document.symbols.edit(redefined.place).edit().children = std::move(content);
+        copy.transform = copy.transform * mirrored;
         copy.kind = Instance{symbol};
         return {*unlinked};
     }
