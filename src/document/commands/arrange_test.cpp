@@ -331,12 +331,19 @@ TEST(Symbols, ShowContentThatWasMirroredOnceUnlinked) {
             const Node before = *find_node(document, 3)->node;
             break_symbol_instances(document, std::vector<Id>{3});
             Node& group = *find_node_mut(document, 3);
-            *children(group) = {box(50, {0, 0, 20, 10}), box(51, {0, 0, 4, 2})};
+            Node shadowed = box(51, {0, 0, 4, 2});
+            shadowed.effects = {ShadowEffect{.x = 3, .y = 5}};
+            *children(group) = {box(50, {0, 0, 20, 10}), shadowed};
             group.transform = left_to_right ? scaling(-1, 1) : scaling(1, -1);
             group.opacity = opacity;
 
             const auto before_unlinking = [&](Id id) { return id == 3 ? &before : nullptr; };
             const Id same = redefine_symbol(document, 1, std::vector<Id>{3}, before_unlinking).at(0);
+            if (opacity == 1) {  // else the group stays, with its flip
+                const auto& shadow = std::get<ShadowEffect>(document.symbols[0]->children[1]->effects.at(0));
+                EXPECT_EQ(shadow.x, left_to_right ? -3 : 3);
+                EXPECT_EQ(shadow.y, left_to_right ? 5 : -5);
+            }
             break_symbol_instances(document, std::vector<Id>{2, same});
             const auto mark = [&](Id copy) {
                 const Node* node = find_node(document, copy)->node;

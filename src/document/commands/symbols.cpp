@@ -284,7 +284,7 @@ std::vector<Id> redefine_symbol(Document& document, Id symbol, std::span<const I
         Node& copy = *find_node_mut(document, *unlinked);
         const Transform mirrored = redefining.mirrored_since(copy);
         Nodes content = std::move(*children(copy));
-        content.edit_each([&](Node& node) { node.transform = mirrored * node.transform; });
+        if (mirrored != Transform()) content.edit_each([&](Node& node) { change_space(node, mirrored); });
         document.symbols.edit(redefined.place).edit().children = std::move(content);
         copy.transform = copy.transform * mirrored;
         copy.kind = Instance{symbol};
