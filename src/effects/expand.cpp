@@ -70,8 +70,8 @@ auto places(const List<Definition>& definitions) {
     return places;
 }
 
-// How large each symbol shows, at most: what is made of pixels has to be as sharp there. In steps, so that effects don't
-// begin anew with every change of a copy's size.
+// How large each symbol shows, at most: what is made of pixels has to be as sharp there. In steps, so that effects
+// don't begin anew with every change of a copy's size.
 std::unordered_map<Id, double> copy_scales(const Document& drawing) {
     constexpr double most = 64;
     std::unordered_map<Id, double> scales;

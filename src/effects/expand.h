@@ -67,6 +67,6 @@ std::optional<Rect> shown_bounds(const Document& document, std::span<const Id> i
 
 // For good: these objects become what their effects show, with pictures that are sharp in print.
 void expand_objects(Document& document, std::span<const Id> ids, Progress& progress);
-// Only the first effects of one object, as they show in the source. What it holds keeps its shadows and the like. New ids
-// and pictures are the document's.
+// Only the first effects of one object, as they show in the source. What it holds keeps its shadows and the like. New
+// ids and pictures are the document's.
 Node keep_first_effects(const Document& source, const Node& object, std::size_t count, Document& document);

@@ -36,8 +36,8 @@ PreparedText in_capitals(std::string_view text, std::string_view language) {
     return upper;
 }
 
-// The end, or a place before it behind which no accent has its letter within reach: the shaping library ends the program
-// where they are 32,768 glyphs apart.
+// The end, or a place before it behind which no accent has its letter within reach: the shaping library ends the
+// program where they are 32,768 glyphs apart.
 std::size_t end_of_reach(std::string_view text, std::size_t start, std::size_t end) {
     constexpr std::size_t farthest = 10'000;
     if (end - start <= farthest) return end;
@@ -81,8 +81,9 @@ float finite(float value, float otherwise) { return std::isfinite(value) ? value
 
 // Spaced apart, letters of these scripts would be torn from each other.
 bool joins_letters(FontTag script) {
-    static constexpr FontTag joining[] = {font_tag("Arab"), font_tag("Mand"), font_tag("Mong"), font_tag("Nkoo"),
-                                          font_tag("Phag"), font_tag("Rohg"), font_tag("Syrc")};
+    static constexpr FontTag joining[] = {
+        font_tag("Arab"), font_tag("Mand"), font_tag("Mong"), font_tag("Nkoo"),
+        font_tag("Phag"), font_tag("Rohg"), font_tag("Syrc")};
     return std::ranges::count(joining, script) > 0;
 }
 

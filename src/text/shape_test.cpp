@@ -125,9 +125,7 @@ TEST(Shape, cuts_runs_for_lines) {
 }
 
 TEST(Shape, kerns_letters_of_several_colors) {
-    const struct {
-        const char *first, *second;
-    } cases[] = {{"A", "VA"}, {"Ta", "T"}, {"سلا", "م"}};
+    const struct { const char *first, *second; } cases[] = {{"A", "VA"}, {"Ta", "T"}, {"سلا", "م"}};
     for (const auto& c : cases) {
         const RunStyle style{.font = {"Liberation Sans"}, .size = 100};
         RunStyle colored = style;

@@ -192,14 +192,10 @@ TEST(PathCommands, EmptyFramesOfIconsHaveNoPartInWhatIsSeen) {
         int below;  // how many shapes lie below the frame
         Rect room;
     } loose[] = {
-        {CombineOp::exclude, 0, {0, 0, 15, 15}},
-        {CombineOp::exclude, 2, {0, 0, 15, 15}},
-        {CombineOp::minus_front, 0, {0, 0, 10, 10}},
-        {CombineOp::minus_front, 1, {0, 0, 10, 10}},
-        {CombineOp::minus_front, 2, {0, 0, 10, 10}},
-        {CombineOp::minus_back, 0, {5, 5, 15, 15}},
-        {CombineOp::minus_back, 1, {5, 5, 15, 15}},
-        {CombineOp::minus_back, 2, {5, 5, 15, 15}},
+        {CombineOp::exclude, 0, {0, 0, 15, 15}},     {CombineOp::exclude, 2, {0, 0, 15, 15}},
+        {CombineOp::minus_front, 0, {0, 0, 10, 10}}, {CombineOp::minus_front, 1, {0, 0, 10, 10}},
+        {CombineOp::minus_front, 2, {0, 0, 10, 10}}, {CombineOp::minus_back, 0, {5, 5, 15, 15}},
+        {CombineOp::minus_back, 1, {5, 5, 15, 15}},  {CombineOp::minus_back, 2, {5, 5, 15, 15}},
         {CombineOp::intersect, 2, {5, 5, 10, 10}}};
     for (const auto& c : loose)
         for (const Node& unseen : {frame, group(6, {frame})}) {

@@ -331,24 +331,24 @@ void revert_to_saved(Editor& editor) {
     const auto work_on = [](const OpenDocument& tab) {
         return std::pair(tab.history.content_revision, tab.own<Saves>().count);
     };
-    const auto finish = [work_on, number = tab->number, asked = work_on(*tab)](
-                            Editor& editor, Result<DocumentTab> read) {
-        if (!read) return show_toast({.message = read.error().message, .sticky = true});
-        OpenDocument* tab = editor.document(number);
-        if (!tab) return;
-        if (tab == editor.document()) finish_work(editor);
-        // Who drew on or saved while a slow drive was read has given up nothing of that.
-        if (work_on(*tab) != asked) return;
-        discard_journal(*tab);
-        // Whoever remembers a revision sees that it has passed.
-        read->history.content_revision = tab->history.content_revision + 1;
-        read->history.view_revision = tab->history.view_revision + 1;
-        read->number = number;
-        static_cast<DocumentTab&>(*tab) = std::move(*read);
-        tab->selected_points.clear();
-        tab->isolated_group.reset();
-        if (tab == editor.document()) show_active_document(editor);
-    };
+    const auto finish =
+        [work_on, number = tab->number, asked = work_on(*tab)](Editor& editor, Result<DocumentTab> read) {
+            if (!read) return show_toast({.message = read.error().message, .sticky = true});
+            OpenDocument* tab = editor.document(number);
+            if (!tab) return;
+            if (tab == editor.document()) finish_work(editor);
+            // Who drew on or saved while a slow drive was read has given up nothing of that.
+            if (work_on(*tab) != asked) return;
+            discard_journal(*tab);
+            // Whoever remembers a revision sees that it has passed.
+            read->history.content_revision = tab->history.content_revision + 1;
+            read->history.view_revision = tab->history.view_revision + 1;
+            read->number = number;
+            static_cast<DocumentTab&>(*tab) = std::move(*read);
+            tab->selected_points.clear();
+            tab->isolated_group.reset();
+            if (tab == editor.document()) show_active_document(editor);
+        };
     const auto answered = [path = *tab->path, finish](Editor& editor, std::size_t answer) {
         if (answer != 0) return;
         gui::reading([path] { return open_document_file(path); }).then(gui::Weak<Editor>(editor), finish);

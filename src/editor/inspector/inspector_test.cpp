@@ -23,9 +23,8 @@ using namespace gui;
 namespace {
 
 struct InspectorTest : testing::Test {
-    TestEditor editor{
-        {box(0, {0, 0, 100, 50}), box(0, {200, 0, 300, 50}),
-         group(0, {object(51, PathObject()), box(50, {0, 100, 10, 110})})}};
+    TestEditor editor{{box(0, {0, 0, 100, 50}), box(0, {200, 0, 300, 50}),
+                       group(0, {object(51, PathObject()), box(50, {0, 100, 10, 110})})}};
 
     InspectorTest() {
         editor.stage.open<Described>([this] {

@@ -108,9 +108,10 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
         return texts;
     }
     // Fonts of formulas have no other letters.
-    for (const auto& [formulas, characters] : {std::pair(PdfEncoding::tex_italic, tex_italic),
-                                               {PdfEncoding::tex_symbols, tex_symbols},
-                                               {PdfEncoding::tex_large, tex_large}})
+    for (const auto& [formulas, characters] :
+         {std::pair(PdfEncoding::tex_italic, tex_italic),
+          {PdfEncoding::tex_symbols, tex_symbols},
+          {PdfEncoding::tex_large, tex_large}})
         if (encoding == formulas) {
             add_scientific(characters);
             return texts;

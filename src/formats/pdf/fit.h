@@ -14,7 +14,8 @@ struct PdfLetter {
     bool is_only_gap = false;    // that looks like a space
 };
 
-// A bracket of Hebrew or Arabic, which opens towards what it holds, by its name in a line that is written as it is seen.
+// A bracket of Hebrew or Arabic, which opens towards what it holds, by its name in a line that is written as it is
+// seen.
 char32_t bracket_as_read(char32_t bracket, std::string_view seen);
 
 // The line has one run. Each of its words gets the place and the width that its letters tell. Brackets of Hebrew and

@@ -111,8 +111,9 @@ std::string as_typed(std::string_view text) {
     for (std::size_t at = 0; at != text.size();) {
         const std::size_t start = at;
         const char32_t shape = next_character(text, at);
-        const bool is_joined = (shape >= 0xfb00 && shape <= 0xfb06) || (shape >= 0xfb50 && shape <= 0xfdf2) ||
-                               (shape >= 0xfe80 && shape <= 0xfefc);
+        const bool is_joined =
+            (shape >= 0xfb00 && shape <= 0xfb06) || (shape >= 0xfb50 && shape <= 0xfdf2) ||
+            (shape >= 0xfe80 && shape <= 0xfefc);
         UErrorCode error = U_ZERO_ERROR;
         const UChar given = static_cast<UChar>(shape);
         std::array<UChar, 8> letters{};

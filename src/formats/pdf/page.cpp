@@ -408,7 +408,8 @@ void PdfPageReader::draw_form(const Form& form, Run& run) {
     State outside = run.state;
     if (form.box) add_clip(outside, transformed(to_page_ * state.matrix, rect_path(*form.box)), FillRule::non_zero);
     state.clip = outside.clip;
-    if (!form.is_group || (is_plain && !form.blends_alone)) return interpret(*content, resources, std::move(state), run.depth + 1);
+    if (!form.is_group || (is_plain && !form.blends_alone))
+        return interpret(*content, resources, std::move(state), run.depth + 1);
     state.fill_opacity = state.stroke_opacity = 1;
     state.blend = BlendMode::normal;
     state.mask = nullptr;

@@ -31,7 +31,7 @@ struct PdfPageReader::Run {
     Transform text{}, text_line{};
     std::vector<std::size_t> texts{};  // since the last BT
     bool has_hebrew = false;           // or Arabic in them
-    std::optional<Path> text_clip{};  // the letters that clip what comes behind them
+    std::optional<Path> text_clip{};   // the letters that clip what comes behind them
 };
 
 // Whether a clip path can't hide anything of what lies there.
