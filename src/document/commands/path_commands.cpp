@@ -267,9 +267,9 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     if (lines.size() < 2 || lines.size() > most_joined) return {ids.begin(), ids.end()};
     tell_kinds(document, lines);
 
-    // Lines that meet come first. Among shapes, no others are led to each other.
+    // Lines that meet come first. Only two are led to each other across a gap: of more, nobody knows which.
     for (const double widest : {closing_distance, small_gap, any_gap}) {
-        if (widest == any_gap && !shapes.empty()) break;
+        if (widest == any_gap && objects.size() > 2) break;
         const auto gap = [&](const Line& a, const Line& b) {
             return a.kind == b.kind || widest == any_gap ? shortest_way(a.ends, b.ends).gap : any_gap;
         };

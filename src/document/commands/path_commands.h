@@ -29,9 +29,8 @@ void keep_strokes(Node& piece, bool was_closed, double from, double to);
 bool has_ends(const Node& node);   // an open line
 bool can_close(const Node& node);  // one that is not straight
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids);
-// Open paths become one, the lowest of them, with all other parts of each. The one that ends nearest comes next. Those
-// that lead back to where they began are closed; among such shapes, only lines of one layer and look are joined that
-// meet. A single path is closed.
+// Two open paths become one, the lower of them, with all other parts of both. Of more, those of one layer and look are
+// joined that meet, and closed where they lead back to where they began. A single path is closed.
 std::vector<Id> join_paths(Document& document, std::span<const Id> ids);
 
 // An end of an open part of a path.

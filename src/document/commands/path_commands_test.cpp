@@ -97,6 +97,10 @@ TEST(PathCommands, JoinAtTheNearestEnds) {
     EXPECT_EQ(document, before);
     EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4}), ElementsAre(3, 2)) << "and stays as it is among lines";
     EXPECT_EQ(*find_node(document, 3)->node, *find_node(before, 3)->node);
+
+    // The strokes of an icon don't become one tangled line.
+    Document icon = drawing({layer(1, {path(2, "M0,0 L10,0"), path(3, "M0,5 L10,5"), path(4, "M0,10 L10,10")})});
+    EXPECT_THAT(join_paths(icon, std::vector<Id>{2, 3, 4}), ElementsAre(2, 3, 4));
 }
 
 TEST(PathCommands, LinesThatMeetAllAroundBecomeAShape) {

@@ -48,8 +48,11 @@ std::vector<Id> stroked_in(const Document& drawing, std::span<const Id> objects)
 Result<void> join_ends(Edit& e) {
     const Document before = e.drawing();
     e.selection = join_paths(e.drawing(), e.selection);
-    if (e.selection.size() > 1 && e.drawing() == before) return fail(tr("Only open lines have ends to join."));
-    return {};
+    if (e.selection.size() < 2 || e.drawing() != before) return {};
+    const auto is_line = [&](Id id) { return has_ends(*find_node(before, id)->node); };
+    return std::ranges::count_if(e.selection, is_line) > 2
+               ? fail(tr("These lines don't meet. Two at a time can be joined across a gap."))
+               : fail(tr("Only open lines have ends to join."));
 }
 void close_lines(Edit& e) { close_selected_paths(e.drawing(), e.selection); }
 bool can_join(const Editor& editor) {
