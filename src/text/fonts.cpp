@@ -261,6 +261,15 @@ std::optional<FontName> font_of_postscript_name(const std::string& name) {
             if (!FcPatternGetString(font, FC_POSTSCRIPT_NAME, 0, &own_name))
                 fonts.try_emplace(reinterpret_cast<char*>(own_name), font);
         });
+        // Office programs take the full name of an OpenType font and drop its spaces: "InterSemiBold".
+        for_each_font(*installed_fonts(), [&](const FcPattern* font) {
+            FcChar8* full_name = nullptr;
+            for (int i = 0; !FcPatternGetString(font, FC_FULLNAME, i, &full_name); ++i) {
+                std::string joined = reinterpret_cast<char*>(full_name);
+                std::erase(joined, ' ');
+                fonts.try_emplace(std::move(joined), font);
+            }
+        });
         return fonts;
     }();
     const auto found = known.find(name);

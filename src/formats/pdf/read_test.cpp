@@ -309,6 +309,7 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         {"/BaseFont/SFTI1095", "LM Roman 10 Italic"},
         {"/BaseFont/LMSans17-Oblique", "LM Sans 17 Italic"},
         {"/BaseFont/Inter-SemiBold", "Inter SemiBold"},
+        {"/BaseFont/InterSemiBold", "Inter SemiBold"},
         {"/BaseFont/Palatino-Roman", "Palatino Regular"},
         {"/BaseFont/Unknown/FontDescriptor<</Flags 1>>", "Courier New Regular"},
         {"/BaseFont/Unknown/FirstChar 97/Widths[1 1 1 1 1 1]", "Courier New Regular"},
