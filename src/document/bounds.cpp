@@ -95,6 +95,8 @@ private:
     std::optional<Rect> measure_text(const TextObject& text, const Transform& world) const {
         const auto drawn = text_outline_paths(text);
         if (!drawn->bounds) return transformed(world, text_frame_bounds(text));
+        if (extent_ != Extent::geometric && stroke_reach(text.appearance) > 0)
+            return measure_path(outline_path(text), text.appearance, world);
         if (world.b == 0 && world.c == 0) return transformed(world, *drawn->bounds);
         std::optional<Rect> box;
         for (const auto& paragraph : drawn->paragraphs)
