@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <span>
 
 #include "base/numbers.h"
@@ -175,6 +176,15 @@ std::string text_of_glyph(std::string_view name) {
         return value > 0x10ffff || (value >= 0xd800 && value < 0xe000) ? std::string() : utf8(value);
     }
     if (name.size() == 1) return std::string(name);
+    if (name.contains('_')) {  // letters that are drawn as one
+        std::string letters;
+        for (const auto part : std::views::split(name, '_')) {
+            const std::string letter = text_of_glyph(std::string_view(part));
+            if (letter.empty()) return {};
+            letters += letter;
+        }
+        return letters;
+    }
     if (name == "space") return " ";
     static const auto named = [] {
         constexpr std::string_view all =
