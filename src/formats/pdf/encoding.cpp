@@ -20,6 +20,9 @@ constexpr std::u32string_view printers =
 
 // The codes of scientific texts, from 0 on. A space stands where a code means nothing that could be typed.
 constexpr std::u32string_view
+    tex_european = U"`´ˆ˜¨˝˚ˇ˘¯˙¸˛‚‹›“”„«»–— 0ıȷ\ufb00ﬁﬂ\ufb03\ufb04",
+    more_european =  // from 128 on
+    U"ĂĄĆČĎĚĘĞĹĽŁŃŇŊŐŔŘŚŠŞŤŢŰŮŸŹŽŻĲİđ§ăąćčďěęğĺľłńňŋőŕřśšşťţűůÿźžżĳ¡¿£",
     tex_text =
         U"ΓΔΘΛΞΠΣΥΦΨΩ\ufb00ﬁﬂ\ufb03\ufb04ıȷ`´ˇ˘¯˚¸ßæœøÆŒØ"
         U" !”#$%&’()*+,-./0123456789:;¡=¿?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[“]ˆ˙‘abcdefghijklmnopqrstuvwxyz–—˝˜¨",
@@ -124,6 +127,13 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
     for (std::uint32_t code = 32; code != 256; ++code) texts[code] = utf8(latin(code));
     switch (encoding) {
         case PdfEncoding::mac: add(128, mac_roman); break;
+        case PdfEncoding::tex_european:
+            add(0, tex_european);
+            add(128, more_european);
+            for (const auto& [code, letter] :
+                 {std::pair(39, "’"), {96, "‘"}, {215, "Œ"}, {223, "ẞ"}, {247, "œ"}, {255, "ß"}})
+                texts[code] = letter;
+            break;
         case PdfEncoding::printers:
             texts['\''] = "’";
             texts['`'] = "‘";

@@ -20,6 +20,7 @@ enum class PdfEncoding : std::uint8_t {
     latin,
     printers,
     mac,
+    tex_european,  // of texts in many languages
     tex_text,
     tex_typewriter,
     tex_italic,

@@ -1,5 +1,6 @@
 #include "formats/pdf/font.h"
 
+#include <fmt/format.h>
 #include <unicode/unorm2.h>
 
 #include <algorithm>
@@ -220,6 +221,24 @@ void read_differences(PdfFile& file, const PdfArray& differences, bool are_dingb
     }
 }
 
+// Scientific programs draw letters as pictures where they have no outlines of a font, and name them by their codes,
+// such as "a28". Signs have a font of their own.
+Texts texts_of_pictures(PdfFile& file, const PdfArray& differences, Texts usual) {
+    bool are_codes = false, has_digits_or_letters = false;
+    std::uint32_t code = 0;
+    for (const PdfObject& part : std::span(differences).first(std::min(differences.size(), most_differences))) {
+        const PdfObject element = file.resolved(part);
+        if (element.number()) code = code_of(element, 255);
+        const bool is_code = element.name() && *element.name() == fmt::format("a{}", code);
+        are_codes |= is_code;
+        has_digits_or_letters |= is_code && code < 128;
+        if (element.name()) ++code;
+    }
+    if (has_digits_or_letters) return texts_of_codes(PdfEncoding::tex_european);
+    if (are_codes) usual[191] = "€";
+    return usual;
+}
+
 void read_composite_widths(PdfFile& file, const PdfArray& all, PdfFont& font) {
     for (std::size_t at = 0; at + 1 < all.size() && font.widths.size() < most_codes;) {
         const std::uint64_t first = code_of(file.resolved(all[at]));
@@ -400,7 +419,9 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     const bool is_drawn = kind.name() && *kind.name() == "Type3";
     if (encoding.dictionary()) {
         const PdfObject differences = file.get(*encoding.dictionary(), "Differences");
-        const Texts usual = font->texts, &own = font->encoding == PdfEncoding::latin ? usual : signs;
+        Texts usual = font->texts;
+        if (is_drawn && differences.array()) usual = texts_of_pictures(file, *differences.array(), std::move(usual));
+        const Texts& own = font->encoding == PdfEncoding::latin ? usual : signs;
         if (is_drawn) font->texts = {{' ', " "}};  // it has no other letters than those that are named
         if (differences.array()) read_differences(file, *differences.array(), are_dingbats, own, font->texts);
     }

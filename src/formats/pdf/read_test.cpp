@@ -517,6 +517,13 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
         "/Encoding<</Differences[0/A/B]>>/FirstChar 0/Widths[667 667]>>>>>>>>endobj");
     ASSERT_EQ(texts(counted), "[AB]");
     EXPECT_NEAR(std::get<TextObject>(counted[0]->kind).paragraphs[0].runs[0].style.size, 10, 0.5);
+    // Scientific programs name letters by their codes.
+    const std::string drawn_letters = "<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/Encoding<</Differences";
+    const Nodes by_code = drawn(
+        "BT /T 10 Tf (\\33a\\377) Tj 0 -20 Td /S 10 Tf (\\277) Tj ET",
+        "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T" + drawn_letters + "[27/a27 97/a97 255/a255]>>>>/S" +
+            drawn_letters + "[191/a191]>>>>>>>>>>endobj");
+    EXPECT_EQ(texts(by_code), "[ffaß][€]");
     // Others tell a width for every code, also where the font has no letter.
     std::string widths;
     for (int code = 0; code != 256; ++code) widths += code == '(' ? "468 " : "1000 ";
