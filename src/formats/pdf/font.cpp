@@ -426,14 +426,15 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
         if (differences.array()) read_differences(file, *differences.array(), are_dingbats, own, font->texts);
     }
     const bool is_scientific = font->encoding >= PdfEncoding::tex_text && font->encoding <= PdfEncoding::tex_large,
-               has_formulas = is_scientific && font->encoding >= PdfEncoding::tex_italic;
+               has_formulas = is_scientific && font->encoding >= PdfEncoding::tex_italic,
+               has_own_codes = has_formulas || (is_scientific && !encoding.name());
     const PdfObject to_unicode = file.get(*dictionary, "ToUnicode");
     font->codes_are_text = to_unicode.name() && to_unicode.name()->starts_with("Identity");
     Texts named;
     if (const auto* stream = std::get_if<PdfStream>(&to_unicode))
         if (const auto data = file.decode(*stream)) named = read_texts(file, *data);
     for (const auto& [code, text] : named) {
-        const bool is_wrong = (is_scientific && says_little(text, code)) || (has_formulas && is_strange(text, signs));
+        const bool is_wrong = (has_own_codes && says_little(text, code)) || (has_formulas && is_strange(text, signs));
         const auto sign = is_wrong ? signs.find(code) : signs.end();
         if (has_formulas && is_wrong && sign == signs.end())
             font->texts.erase(code);  // a piece of a brace that lies, or of an arrow

@@ -431,6 +431,11 @@ bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now)
     if (object && object->paragraphs[0].runs.size() == 1 &&
         last_text_->take_accent(now, words.text, object->paragraphs[0].runs[0].text))
         return true;
+    if (object && object->paragraphs[0].runs.size() == 1 && !now.pattern &&
+        last_text_->take_accented_letter(now, words.text, object->paragraphs[0].runs[0].text)) {
+        last_text_node()->transform = last_text_->place;
+        return true;
+    }
     const bool follows = last_text_->is_followed_by(now.place * Point());
     // Some programs write Arabic and Hebrew as they are read: each letter at the left of the one before.
     const bool leads =

@@ -1,12 +1,29 @@
 #include "formats/pdf/text_line.h"
 
 #include <unicode/uchar.h>
+#include <unicode/unorm2.h>
 
 #include <algorithm>
 #include <cmath>
 #include <span>
 
+#include "formats/pdf/encoding.h"
 #include "text/characters.h"
+
+// None where few fonts have such a letter.
+static std::string accented(char32_t letter, std::string_view accent) {
+    constexpr std::pair<std::string_view, UChar32> accents[] = {
+        {"`", 0x300}, {"´", 0x301}, {"ˆ", 0x302}, {"˜", 0x303}, {"¯", 0x304}, {"˘", 0x306},
+        {"˙", 0x307}, {"¨", 0x308}, {"˚", 0x30a}, {"˝", 0x30b}, {"ˇ", 0x30c}, {"¸", 0x327}};
+    const auto* found = std::ranges::find(accents, accent, &std::pair<std::string_view, UChar32>::first);
+    if (found == std::end(accents)) return {};
+    if (letter == U'ı') letter = U'i';
+    if (letter == U'ȷ') letter = U'j';
+    UErrorCode error = U_ZERO_ERROR;
+    const UChar32 both = unorm2_composePair(unorm2_getNFCInstance(&error), UChar32(letter), found->second);
+    constexpr UChar32 last = 0x17f;  // of those that European languages use
+    return both > 0 && both <= last ? utf8(static_cast<char32_t>(both)) : std::string();
+}
 
 bool PdfTextLine::looks_like(const PdfTextLine& other) const {
     // Some programs make single letters a little wider to fill a line.
@@ -67,6 +84,31 @@ bool PdfTextLine::take_accent(const PdfTextLine& accent, std::string_view words,
     if (at.x < last.from - reach || at.x > last.to + reach || std::abs(at.y) > em()) return false;
     written.insert(last.end, words);
     for (PdfLetter& letter : letters) letter.end += words.size();
+    return true;
+}
+
+bool PdfTextLine::take_accented_letter(PdfTextLine piece, std::string words, std::string& written) {
+    const double farthest = 0.35 * em();
+    const Point at = inverse(place).value_or(Transform()) * (piece.place * Point());
+    const PdfLetter accent = letters.back();
+    const bool is_below = at.x > accent.from - farthest && at.x < (accent.from + accent.to) / 2;
+    if (!is_below || std::abs(at.y) > farthest) return false;
+    const std::size_t start = letters.size() > 1 ? letters[letters.size() - 2].end : 0;
+    std::size_t length = 0;
+    const std::string letter = accented(next_character(words, length), std::string_view(written).substr(start));
+    if (letter.empty()) return false;
+    words.replace(0, length, letter);
+    for (PdfLetter& each : piece.letters) each.end += letter.size() - length;
+    written.resize(start);
+    letters.pop_back();
+    if (letters.empty()) {
+        piece.node = node;
+        *this = std::move(piece);
+        written = std::move(words);
+    } else {
+        end = accent.from;
+        append(piece, words, written);
+    }
     return true;
 }
 

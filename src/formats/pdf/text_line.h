@@ -51,6 +51,8 @@ struct PdfTextLine {
     void append(const PdfTextLine& piece, std::string_view words, std::string& written);
     // Arabic and Hebrew accents may stand above or below the line, but belong to the letter written last.
     bool take_accent(const PdfTextLine& accent, std::string_view words, std::string& written);
+    // Scientific programs write an accent first, and then its letter below it.
+    bool take_accented_letter(PdfTextLine piece, std::string words, std::string& written);
     // Takes the spaces out of words whose letters are set apart.
     void close_words(std::string& written);
 };
