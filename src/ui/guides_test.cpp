@@ -80,6 +80,7 @@ TEST(Tour, LeadsOnPastWhatIsMissingAndGivesTheFocusBack) {
 
     tour->start(steps, t.window());
     t.key("left");
+    t.press({790, 490});  // beside it
     t.key("escape");
     EXPECT_EQ(ended, "done skipped ");
 }

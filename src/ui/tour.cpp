@@ -170,9 +170,13 @@ El Tour::render(Window& window) {
     const Size size = window.size();
     const Rect hole{
         target->x0 - around_target, target->y0 - around_target, target->x1 + around_target, target->y1 + around_target};
-    // Keeps presses away on all sides of the hole.
+    // Keeps presses away on all sides of the hole. The tour still hears keys after them.
     const auto guard = [](double x0, double y0, double x1, double y1) {
-        return row().at({.top = y0, .left = x0}).size(std::max(x1 - x0, 0.0), std::max(y1 - y0, 0.0)).occlude();
+        return row()
+            .at({.top = y0, .left = x0})
+            .size(std::max(x1 - x0, 0.0), std::max(y1 - y0, 0.0))
+            .occlude()
+            .on_mouse_down([](Mouse& mouse) { mouse.prevent_default(); });
     };
     const auto dim = [hole](Rect window, Painter& painter) {
         Path around = round_rect(box(window), {});
