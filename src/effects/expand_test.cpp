@@ -274,6 +274,19 @@ TEST(Effects, StepsAreMadeOfWhatCanBeSeen) {
     EXPECT_EQ(bounds(std::get<PathObject>(step.kind).path), (Rect{10, 0, 20, 10}));
 }
 
+TEST(Effects, GroupsBlendAsTheLargestObjectInThem) {
+    const auto face = [](double x) {
+        Node eye{.kind = ShapeObject{EllipseShape{{x + 2, 2, x + 4, 4}, {}}, plain_fill({0, 0, 0, 1})}};
+        return Node{.kind = Group{{square(x, {1, 1, 0, 1}), eye}}};
+    };
+    Node group{.id = 2, .kind = Group{{face(0), face(20)}}};
+    group.effects = {BlendEffect{.steps = 1}};
+    const Document expanded = expand_effects(with(group), {});
+    const auto& step = std::get<PathObject>(std::get<Group>(find_node(expanded, 2)->node->kind).children[1]->kind);
+    EXPECT_EQ(bounds(step.path), (Rect{10, 0, 20, 10}));
+    EXPECT_EQ(paint_of(step.appearance.items.at(0)).sample_color(), (Color{1, 1, 0, 1}));
+}
+
 TEST(Effects, StepsBetweenOutlinedShapesKeepTheirSize) {
     const auto outlined = [](LiveShape shape) { return Node{.kind = ShapeObject{shape, plain_stroke({1, 0, 0, 1})}}; };
     Node group{
