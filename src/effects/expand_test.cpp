@@ -181,6 +181,20 @@ TEST(Effects, SymbolsBendAsWhatTheyShow) {
     expand_effects(document, {});
 }
 
+TEST(Effects, BrushesStretchEachObjectOfAGroup) {
+    Node line{.id = 2, .kind = PathObject{{move_to({0, 0}), line_to({100, 0})}, {}, {{Stroke()}}}};
+    line.effects = {BrushEffect{.style = BrushStyle::stretch, .shape = BrushShape::symbol, .symbol = 1}};
+    Document document = with(line);
+    const Node left = square(0, {1, 0, 0, 1}), right = square(10, {0, 0, 1, 1});
+    document.symbols = {Symbol{1, "", {Node{.kind = Group{{left, right}}}}}};
+    const Document expanded = expand_effects(document, {});
+    const Nodes& painted = *children(*find_node(expanded, 2)->node);
+    ASSERT_EQ(painted.size(), 2u);
+    EXPECT_EQ(*appearance(*painted[0]), *appearance(left));
+    EXPECT_EQ(*appearance(*painted[1]), *appearance(right));
+    EXPECT_EQ(bounds(std::get<PathObject>(painted[1]->kind).path).x0, 50);
+}
+
 TEST(Effects, TheFirstOnesCanStayForGood) {
     Node line{.id = 2, .kind = PathObject{{move_to({0, 0}), line_to({100, 0})}, {}, {{Stroke()}}}};
     line.effects = {
