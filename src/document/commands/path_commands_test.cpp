@@ -412,6 +412,20 @@ TEST(PathCommands, LinesThatAllButMeetEncloseARegion) {
     }
 }
 
+TEST(PathCommands, PaintRegionsHaveNoEdgesThatTheirShapesHadNot) {
+    Node face = path(2, "M0,0 L50,0 L50,50 L0,50 Z"), ear = path(3, "M40,0 L90,0 L90,50 L40,50 Z");
+    for (Node* shape : {&face, &ear}) appearance(*shape)->items.push_back(plain_stroke(blue).items[0]);
+    const Node eye = path(4, "M20,20 L30,20 L30,30 L20,30 Z");
+    Document document = drawing({layer(1, {face, ear, eye})});
+    const Id made = make_paint_regions(document, std::vector<Id>{2, 3, 4}).at(0);
+    std::vector<long> areas;  // of edges below 0
+    for (const Shared<Node>& piece : *children(*find_node(document, made)->node)) {
+        const long area = std::lround(std::abs(signed_area(std::get<PathObject>(piece->kind).path)));
+        areas.push_back(*appearance(*piece) == plain_stroke(blue) ? -area : area);
+    }
+    EXPECT_THAT(areas, testing::ElementsAre(1900, 500, 2000, -2500, -2500, 100));
+}
+
 TEST(PathCommands, CroppedLinesStayLines) {
     Node line = path(2, "M0,0 L20,20");
     *appearance(line) = plain_stroke(blue);

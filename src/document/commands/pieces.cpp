@@ -446,7 +446,10 @@ std::vector<Id> split_selection(Document& document, std::span<const Id> ids, Com
 std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids) {
     Whole whole(document, ids, is_unfilled);
     const Parts& parts = whole.parts;
-    if (parts.lines.empty()) return split_selection(document, ids, CombineOp::divide);
+    const auto has_edge = [](const Node& look) { return first_visible_stroke(*appearance(look)) != nullptr; };
+    const auto edges = static_cast<std::size_t>(std::ranges::count_if(parts.looks, has_edge));
+    if (parts.lines.empty() && (edges == 0 || edges == parts.looks.size()))
+        return split_selection(document, ids, CombineOp::divide);
     if (!whole.can_split()) return {ids.begin(), ids.end()};
     // With a sheet below everything, what only lines enclose becomes an area too. What is left of the sheet around all
     // shapes is no area that anybody drew.
@@ -459,13 +462,18 @@ std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids) 
         if (bounds(region.path).x0 < sheet.x0 + 0.5) continue;
         Node look = region.source ? parts.looks[region.source - 1] : Node{.kind = PathObject()};
         std::erase_if(appearance(look)->items, is_item<Stroke>);
-        whole.add_piece(std::move(region.path), std::move(look));
+        whole.add_piece(std::move(region.path), std::move(look), region.source);
     }
-    for (Piece& edge : divide_paths(parts.areas)) {
-        Node look = parts.looks[edge.source];
+    // Each edge stays whole. It shows through shapes with edges, so that all their regions can be told apart, and is
+    // hidden below the first one without.
+    for (std::size_t i = 0; i != parts.areas.size(); ++i) {
+        if (!has_edge(parts.looks[i])) continue;
+        Node look = parts.looks[i];
         std::erase_if(appearance(look)->items, is_item<Fill>);
         look.effects.clear();  // a shadow would fall on the area
-        if (first_visible_stroke(*appearance(look))) whole.add_piece(std::move(edge.path), std::move(look));
+        const auto cover =
+            std::find_if_not(parts.looks.begin() + static_cast<std::ptrdiff_t>(i), parts.looks.end(), has_edge);
+        whole.add_piece(parts.areas[i].path, std::move(look), static_cast<std::size_t>(cover - parts.looks.begin()));
     }
     return whole.replaced_by_pieces();
 }

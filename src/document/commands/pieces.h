@@ -31,6 +31,6 @@ std::optional<Node> cut_out(const Node& node, const Transform& parent, const Fil
 // A group of pieces takes the place of what is selected and can be edited. For the operations that give pieces.
 std::vector<Id> split_selection(Document& document, std::span<const Id> ids, CombineOp op);
 
-// The same with every area that lines enclose, to be filled one by one. The drawing looks as before: all strokes lie
-// over the areas.
+// The same with every area that lines enclose, to be filled one by one. Where some shapes have no stroke, those of the
+// others become lines of their own.
 std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids);
