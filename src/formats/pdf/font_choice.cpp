@@ -188,6 +188,7 @@ PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font) {
     // Most fonts that files carry are not at hand: one of their kind takes their place.
     if (flags.fixed || says(lower, {"mono", "typewriter"})) return {{"Courier New", found}};
     if (lower.contains("sans")) return {{family, found}};
-    if (flags.serif) return {{"Times New Roman", found}};
+    // Charts in these, which look like Times, don't say that they have serifs.
+    if (flags.serif || family == "STIXGeneral") return {{"Times New Roman", found}};
     return {{family, found}, PdfEncoding::latin, true};
 }

@@ -329,6 +329,7 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         {"/BaseFont/Inter-SemiBold", "Inter SemiBold"},
         {"/BaseFont/InterSemiBold", "Inter SemiBold"},
         {"/BaseFont/Palatino-Roman", "Palatino Regular"},
+        {"/BaseFont/STIXGeneral-Bold/FontDescriptor<</Flags 32>>", "Times New Roman Bold"},
         {"/BaseFont/Unknown/FontDescriptor<</Flags 1>>", "Courier New Regular"},
         {"/BaseFont/Unknown/FirstChar 97/Widths[1 1 1 1 1 1]", "Courier New Regular"},
         {"/BaseFont/Unknown/FirstChar 97/Widths[40 47 42 50 41 30 45]", "Times New Roman Regular"},
