@@ -103,6 +103,7 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
         {"BT /F 10 Tf (a) Tj 8 0 Td (b) Tj 8 0 Td (c) Tj ET", "[abc]"},  // letters of a word that are set apart
         {"BT /F 10 Tf (a) Tj 8 0 Td (b) Tj 8 0 Td ( ) Tj 5 0 Td (c) Tj ET", "[ab c]"},
         {"BT /F 10 Tf (a) Tj 8 0 Td (b) Tj 6 0 Td (c) Tj ET", "[a bc]"},
+        {"BT /F 10 Tf (a) Tj 5 0 Td ( ) Tj 5 0 Td (b) Tj 11 0 Td (c) Tj 5 0 Td (d) Tj ET", "[a b cd]"},
         {"BT /F 12 Tf 1.02 0 0 1 10 700 Tm (a) Tj .99 0 0 1 17 700 Tm (b) Tj 1 0 0 .9 24 700 Tm (c) Tj ET", "[ab][c]"},
         {"BT /F 12 Tf 3 Tr 10 700 Td (unseen) Tj ET", ""},
     };

@@ -114,16 +114,25 @@ bool PdfTextLine::take_accented_letter(PdfTextLine piece, std::string words, std
 
 void PdfTextLine::close_words(std::string& written) {
     if (is_in_pieces) return;
-    // Such letters come one by one. Where the file writes no space, it is a single word if all gaps are alike.
+    // Such letters come one by one. Where the file writes no space, it is a single word if all gaps are alike. Where it
+    // does, the gaps of words differ by their kerning. A wider one holds a sign that was drawn, as the µ of "(µm)".
     double least = widest_space * em(), most = 0, before = letters[0].to;
+    bool begins_word = false;
     for (const PdfLetter& letter : std::span(letters).subspan(1)) {
         if (letter.is_only_gap) continue;
-        least = std::min(least, letter.from - before);
-        most = std::max(most, letter.from - before);
+        const bool is_space = std::string_view(written).substr(0, letter.end).ends_with(' ');
+        if (!is_space && !begins_word) {
+            least = std::min(least, letter.from - before);
+            most = std::max(most, letter.from - before);
+        }
+        begins_word = is_space;
         before = letter.to;
     }
+    constexpr double most_kerning = 0.25;
     constexpr std::size_t three_letters = 5;  // with their gaps
-    if (!has_spaces && (letters.size() < three_letters || most > 1.5 * least)) return;
+    const bool are_words =
+        has_spaces ? most - least < most_kerning * em() : letters.size() >= three_letters && most <= 1.5 * least;
+    if (!are_words) return;
     std::string closed;
     std::size_t start = 0;
     for (PdfLetter& letter : letters) {
