@@ -177,7 +177,9 @@ SvgConversion::MaybeNode SvgConversion::convert_marker(
     const Point reference =
         *view * Point{style.length(marker["refX"], viewport.width), style.length(marker["refY"], viewport.height)};
     const double scale =
-        marker["markerUnits"] == "userSpaceOnUse" ? 1 : line.length(SvgProperty::stroke_width, viewport.diagonal(), 1);
+        marker["markerUnits"] == "userSpaceOnUse"
+            ? 1
+            : line.length(SvgProperty::stroke_width, viewport.diagonal(), 1) * svg_line_scale(line, viewport);
 
     Node content = make_node(Group{convert_children(marker, style, viewport)});
     if (std::get<Group>(content.kind).children.empty()) return {};

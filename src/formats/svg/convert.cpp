@@ -68,7 +68,7 @@ std::optional<SvgDrawing> SvgConversion::convert() {
 
     const Transform place =
         has_box ? *fit_view_box(root["viewBox"], root["preserveAspectRatio"], width, height) : Transform();
-    const SvgViewport viewport{has_box ? box_width : width, has_box ? box_height : height};
+    const SvgViewport viewport{has_box ? box_width : width, has_box ? box_height : height, place.scale()};
     if (style[SvgProperty::display] == "none") return drawing;
     Nodes children = convert_children(root, style, viewport);
     const bool has_look = root.find("opacity") || root.find("mask") || root.find("clip-path") || root.find("style");
@@ -142,10 +142,13 @@ SvgConversion::MaybeNode SvgConversion::convert(
 }
 
 SvgConversion::MaybeNode SvgConversion::convert_styled(
-    const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
+    const XmlElement& element, const SvgStyle& style, const SvgViewport& outer) {
     // Layers that people switched off are kept. Other hidden parts are mostly what programs left behind.
     const bool is_hidden = style[SvgProperty::display] == "none";
     if (is_hidden && !element.is_layer()) return {};
+    const Transform transform = svg_transform(style, outer);
+    SvgViewport viewport = outer;
+    viewport.scale *= transform.scale();
     MaybeNode node;
     if (element.name == "g" || element.name == "a") {
         Nodes children = convert_children(element, style, viewport);
@@ -166,7 +169,7 @@ SvgConversion::MaybeNode SvgConversion::convert_styled(
         node = convert_shape(element, style, viewport);
     }
     if (!node) return {};
-    node = finish(element, style, std::move(*node), viewport, svg_transform(style, viewport));
+    node = finish(element, style, std::move(*node), viewport, transform);
     if (node && is_hidden) mark_switched_off_layer(*node);
     return node;
 }
@@ -217,7 +220,8 @@ SvgConversion::MaybeNode SvgConversion::convert_view(
     const auto place = fit_view_box(element["viewBox"], element["preserveAspectRatio"], width, height);
     if (!place) return {};
     const std::vector<double> box = read_numbers(element["viewBox"]);
-    const SvgViewport inner = box.size() == 4 ? SvgViewport{box[2], box[3]} : SvgViewport{width, height};
+    SvgViewport inner = box.size() == 4 ? SvgViewport{box[2], box[3]} : SvgViewport{width, height};
+    inner.scale = outer.scale * place->scale();
     Node content = make_node(Group{convert_children(element, style, inner)});
     content.transform = translation(size.corner) * *place;
     const Rect room{size.corner.x, size.corner.y, size.corner.x + width, size.corner.y + height};

@@ -1,6 +1,7 @@
 // Colors, gradients, patterns and strokes.
 #include <algorithm>
 
+#include "document/commands/appearance.h"
 #include "formats/svg/convert.h"
 #include "geometry/path_bounds.h"
 
@@ -73,6 +74,7 @@ std::optional<Stroke> SvgConversion::stroke(const SvgStyle& style, const Path& p
         stroke.dashes.clear();
     else
         stroke.dash_offset = style.length(SvgProperty::stroke_dashoffset, viewport.diagonal());
+    scale_stroke(stroke, svg_line_scale(style, viewport));
     return stroke;
 }
 

@@ -146,6 +146,9 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<pattern id="p"/><rect width="2" height="1" fill="url(#p) lime"/>
             <rect x="5" width="2" height="1" style="transform: scale(-1, 1); transform-origin: top"/>)svg",
          "gg.kk....."},
+        {"lines may be as wide on every scale",
+         R"svg(<path transform="scale(4)" d="M1 0V1" stroke="red" stroke-width="2" vector-effect="non-scaling-stroke"/>)svg",
+         "...rr....."},
         {"texts lie where they stand in the file",
          R"svg(<text y="5" font-size="9" stroke="black" stroke-width="40">l</text><rect width="4" height="1" fill="red"/>)svg",
          "rrrrkkkkkk"},

@@ -81,6 +81,10 @@ Point svg_corner(const XmlElement& element, const SvgStyle& style, const SvgView
     return {style.length(element["x"], viewport.width), style.length(element["y"], viewport.height)};
 }
 
+double svg_line_scale(const SvgStyle& style, const SvgViewport& viewport) {
+    return style[SvgProperty::vector_effect] == "non-scaling-stroke" && viewport.scale > 0 ? 1 / viewport.scale : 1;
+}
+
 Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport) {
     const Transform transform = read_svg_transform(style[SvgProperty::transform]);
     ValueReader in{style[SvgProperty::transform_origin]};

@@ -53,6 +53,7 @@ constexpr std::string_view names[] = {
     "stop-opacity",
     "transform",
     "transform-origin",
+    "vector-effect",
 };
 constexpr std::size_t first_own = static_cast<std::size_t>(SvgProperty::alignment_baseline);
 static_assert(std::size(names) == static_cast<std::size_t>(SvgProperty::count));
