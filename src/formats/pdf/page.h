@@ -126,9 +126,10 @@ private:
     const PdfFont* font(const Run& run);  // that the state names
 
     PdfObject resource(const PdfDictionary& resources, std::string_view kind, std::string_view name);
-    const External& external(std::uint32_t number);
-    std::optional<Picture> load_picture(const PdfStream& stream, const Color& ink = {});
-    std::optional<Picture> read_picture(const PdfStream& stream, const Color& ink);
+    const External& external(std::uint32_t number, Point picture_room = {});
+    Point picture_room(const State& state) const;  // how wide and high pictures are on the page
+    std::optional<Picture> load_picture(const PdfStream& stream, Point room, const Color& ink = {});
+    std::optional<Picture> read_picture(const PdfStream& stream, Point room, const Color& ink);
     void draw_picture(const Picture& picture, Run& run);
 
     PdfFile& file_;

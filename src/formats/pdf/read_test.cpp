@@ -697,6 +697,17 @@ TEST(PdfReader, PicturesShowWhatTheirSamplesMean) {
     }
 }
 
+TEST(PdfReader, CellsOfHeatMapsKeepTheirEdges) {
+    for (const bool is_smooth : {false, true}) {
+        const std::string object = fmt::format(
+            "9 0 obj<</Subtype/Image/Width 2/Height 1/ColorSpace/DeviceRGB/Interpolate {}>>stream\n"
+            "{}\nendstream endobj",
+            is_smooth, "\xff\0\0\0\0\xff"s);
+        const auto document = read_pdf(file_with("10 0 0 1 0 791 cm /X Do", object), {});
+        EXPECT_EQ(first_row(*document, {0, 0, 10, 1}) == "rrrrrbbbbb", !is_smooth);
+    }
+}
+
 TEST(PdfReader, EmptyScansStaySmall) {
     const std::string rows(1000, '\xff');  // a bit for each that is like the one above
     const auto document = read_pdf(

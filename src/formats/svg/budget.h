@@ -2,6 +2,7 @@
 // for endless work.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 
@@ -13,6 +14,7 @@ struct SvgBudget {
     std::uint64_t repeated = 500'000;   // elements that references show
     std::uint64_t points = 5'000'000;   // of paths
     std::uint64_t steps = 300'000'000;  // of small work, such as trying a style sheet's rule
+    std::uint64_t cells = 300'000'000;  // pixels for the cells of heat maps
     int pictures = 64;                  // that are SVG themselves
     CombineWork clips{1 << 30};
     std::optional<ExportErrorLimit> exceeded;
@@ -27,8 +29,8 @@ struct SvgBudget {
     // For one of several who convert at the same time, so that all together stay within the budget.
     SvgBudget share() const {
         constexpr int parts = 8;
-        return {size / parts,     repeated / parts,     points / parts, steps / parts,
-                pictures / parts, {clips.left / parts}, exceeded};
+        return {size / parts,  repeated / parts, points / parts,       steps / parts,
+                cells / parts, pictures / parts, {clips.left / parts}, exceeded};
     }
     // What was spent of a share is spent here.
     void spend(const SvgBudget& before, const SvgBudget& after) {
@@ -36,6 +38,7 @@ struct SvgBudget {
         take(repeated, before.repeated - after.repeated, ExportErrorLimit::points);
         take(points, before.points - after.points, ExportErrorLimit::points);
         take(steps, before.steps - after.steps, ExportErrorLimit::elements);
+        cells -= std::min(cells, before.cells - after.cells);
         pictures -= before.pictures - after.pictures;
         clips.left -= before.clips.left - after.clips.left;
         misses_text |= after.misses_text;

@@ -63,7 +63,8 @@ private:
                            const ViewSize& size);
     MaybeNode convert_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
     MaybeNode convert_picture(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
-    MaybeNode picture_content(std::string_view reference, Rect& size);
+    // Where its pixels are cells that keep their edges, they take this room on the page.
+    MaybeNode picture_content(std::string_view reference, Rect& size, Point room_of_cells);
     MaybeNode nested_drawing(std::string_view bytes, Rect& size);
     void add_markers(const Path& path, const SvgStyle& style, const SvgViewport& viewport, Nodes& nodes);
     MaybeNode convert_marker(const XmlElement& marker, const SvgStyle& line, const SvgViewport& viewport, Point at,
