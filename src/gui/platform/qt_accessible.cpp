@@ -2,6 +2,7 @@
 
 #include <QAccessible>
 #include <QAccessibleObject>
+#include <QGuiApplication>
 #include <QWindow>
 #include <algorithm>
 #include <unordered_map>
@@ -119,7 +120,7 @@ public:
     }
     QAccessible::State state() const override {
         QAccessible::State state;
-        state.active = bridge_.window.isActive();
+        state.active = bridge_.has_keys();
         return state;
     }
 };
@@ -270,8 +271,19 @@ AccessibleBridge::~AccessibleBridge() {
     bridges().erase(&window);
 }
 
+// Qt calls a window active that lies below a file chooser, too.
+bool AccessibleBridge::has_keys() const { return QGuiApplication::focusWindow() == &window; }
+
+// Readers follow the last part that says it has the focus, wherever it is, and look for it anew in each window that
+// people come to.
+AccessibleBridge::Parts AccessibleBridge::read() const {
+    Parts now = events.accessible();
+    for (AccessiblePart& part : now) part.focused = part.focused && has_keys();
+    return now;
+}
+
 const std::vector<AccessiblePart>& AccessibleBridge::parts() {
-    if (!std::exchange(fresh_, true)) parts_ = events.accessible();
+    if (!std::exchange(fresh_, true)) parts_ = read();
     return parts_;
 }
 
@@ -299,7 +311,7 @@ void AccessibleBridge::frame_drawn() {
         fresh_ = false;
         return;
     }
-    Parts now = events.accessible();
+    Parts now = read();
     add_notice(now);
     fresh_ = true;
     tell_gone(now);

@@ -24,7 +24,8 @@ public:
     QWindow& window;
     WindowEvents& events;
 
-    void frame_drawn();  // tells what has changed, and where the focus is
+    bool has_keys() const;  // what people type goes to this window
+    void frame_drawn();     // tells what has changed, and where the focus is
     const std::vector<AccessiblePart>& parts();
     const AccessiblePart* find(std::uint64_t key);
     std::vector<std::uint64_t> children(std::uint64_t of);  // 0: of the window
@@ -32,6 +33,7 @@ public:
 
 private:
     using Parts = std::vector<AccessiblePart>;
+    Parts read() const;
     void add_notice(Parts& now);
     void tell_gone(const Parts& now);
     void tell_new(const Parts& before);

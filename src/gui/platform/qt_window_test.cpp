@@ -1,17 +1,64 @@
 #include <gtest/gtest.h>
 
+#include <QAccessible>
+#include <QEventLoop>
+#include <QGuiApplication>
+#include <QTimer>
+#include <QWindow>
+
 #include "gui/platform/desktop.h"
 #include "gui/test/described.h"
 
 using namespace gui;
 
-TEST(DesktopWindow, StaysMaximizedWhileMinimized) {
-    const auto launch = [] {
-        Window& window = open_window({.maximized = true}, make<Described>([](Window&) { return El(); }));
-        window.minimize();
-        std::_Exit(window.maximized() ? EXIT_SUCCESS : EXIT_FAILURE);
+namespace {
+
+void wait_for_a_frame() {
+    QEventLoop loop;
+    QTimer::singleShot(20, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+// Starts the program with `launch`, which says whether all was right.
+void expect_on_desktop(bool (*launch)()) {
+    const auto start = [launch] {
+        QTimer::singleShot(0, [launch] { std::_Exit(launch() ? EXIT_SUCCESS : EXIT_FAILURE); });
     };
     char name[] = "test";
     char* arguments[] = {name, nullptr};
-    EXPECT_EXIT(run(desktop_platform(1, arguments, "test"), launch), testing::ExitedWithCode(EXIT_SUCCESS), "");
+    EXPECT_EXIT(run(desktop_platform(1, arguments, "test"), start), testing::ExitedWithCode(EXIT_SUCCESS), "");
+}
+
+}  // namespace
+
+TEST(DesktopWindow, StaysMaximizedWhileMinimized) {
+    expect_on_desktop([] {
+        Window& window = open_window({.maximized = true}, make<Described>([](Window&) { return El(); }));
+        window.minimize();
+        return window.maximized();
+    });
+}
+
+TEST(DesktopWindow, TellsReadersThatItHasTheFocusOnlyWhileItHasTheKeys) {
+    expect_on_desktop([] {
+        open_window({}, make<Described>([](Window&) {
+                        return row().id("canvas").size(9).focusable().role(Role::picture, "Drawing");
+                    }));
+        wait_for_a_frame();
+        QWindow* const below = QGuiApplication::focusWindow();
+        QAccessibleInterface* const canvas = QAccessible::queryAccessibleInterface(below)->child(0);
+        canvas->actionInterface()->doAction(QAccessibleActionInterface::setFocusAction());
+        const auto has_focus = [canvas] {
+            wait_for_a_frame();
+            return bool(canvas->state().focused);
+        };
+        const bool at_first = has_focus();
+        QWindow chooser;
+        chooser.setTransientParent(below);
+        chooser.show();
+        chooser.requestActivate();
+        const bool meanwhile = has_focus();
+        below->requestActivate();
+        return at_first && !meanwhile && has_focus();
+    });
 }
