@@ -109,6 +109,12 @@ void TextEdit::select(std::size_t new_anchor, std::size_t new_caret) {
     editor_.notify();
 }
 
+// As after a click, what is typed next is a step of its own: undoing it brings back the words that it replaced.
+void TextEdit::turn_to(std::size_t new_anchor, std::size_t new_caret) {
+    editor_.document()->history.end_merging();
+    select(new_anchor, new_caret);
+}
+
 void TextEdit::select_word() {
     if (is_from_template()) return select(0, words().size());
     for (const TextRange& word : ::words(words()))
@@ -162,7 +168,7 @@ bool TextEdit::press(const gui::Key& key) {
     if ((key.ctrl && !key.alt) || key.meta) return command(key, words);
 
     const std::size_t start = std::min(anchor, caret), end = std::max(anchor, caret);
-    const auto move = [&](std::size_t to) { select(key.shift ? anchor : to, to); };
+    const auto move = [&](std::size_t to) { turn_to(key.shift ? anchor : to, to); };
     const bool leaves_selection = start != end && !key.shift;
     if (key.key == "left")
         move(leaves_selection ? start : character_before(words, caret));
@@ -193,9 +199,9 @@ bool TextEdit::press(const gui::Key& key) {
 
 bool TextEdit::command(const gui::Key& key, const std::string& words) {
     const std::size_t start = std::min(anchor, caret), end = std::max(anchor, caret);
-    const auto move = [&](std::size_t to) { select(key.shift ? anchor : to, to); };
+    const auto move = [&](std::size_t to) { turn_to(key.shift ? anchor : to, to); };
     if (key.key == "a")
-        select(0, words.size());
+        turn_to(0, words.size());
     else if ((key.key == "c" || key.key == "x") && start != end) {
         gui::clipboard().set_text(std::string_view(words).substr(start, end - start));
         if (key.key == "x") replace(start, end, "");

@@ -45,6 +45,7 @@ private:
     void insert_text(std::string_view words) override { type(words); }
 
     std::string words() const;
+    void turn_to(std::size_t new_anchor, std::size_t new_caret);  // by keys
     void replace(std::size_t start, std::size_t end, std::string_view words);
     bool command(const gui::Key& key, const std::string& words);
 

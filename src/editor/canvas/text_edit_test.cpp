@@ -195,6 +195,21 @@ TEST(TextEdit, UndoLeavesTheCaretWhereTheTextChanged) {
     EXPECT_EQ(editor.shown(), "hello| two");
 }
 
+// Ctrl+A is quickly hit in place of a capital A.
+TEST(TextEdit, UndoBringsBackWordsThatWereTypedOver) {
+    for (const char* selecting : {"ctrl-a", "shift-home", "ctrl-shift-up"}) {
+        Typing editor("");
+        editor.typing().type("one");
+        editor.typing().type(" two");
+        editor.key(selecting);
+        editor.typing().type("l");
+        editor.typing().type("l");
+        EXPECT_EQ(editor.words(), "ll") << selecting;
+        run(*editor, "vector::Undo");
+        EXPECT_EQ(editor.words(), "one two") << selecting;
+    }
+}
+
 TEST(TextEdit, AnswersInputMethods) {
     using Range = gui::TextClient::Range;
     Typing editor("a𝄞b");

@@ -44,9 +44,11 @@ TEST(TextTool, WritesAtAPoint) {
     editor.stage.key("escape");
     EXPECT_EQ(editor->tool, tool_named("select"));
     run(*editor, "vector::Undo");
+    EXPECT_EQ(plain_text(editor.text(2)), "Vorm & co");
+    run(*editor, "vector::Undo");
     EXPECT_FALSE(find_node(editor.drawing(), 2)) << "no empty text stays behind";
     run(*editor, "vector::Redo");
-    EXPECT_EQ(plain_text(editor.text(2)), "Vorm & c");
+    EXPECT_EQ(plain_text(editor.text(2)), "Vorm & co");
 }
 
 TEST(TextTool, TypingGoesOnAfterAnUndo) {
