@@ -47,11 +47,13 @@ private:
     std::string words() const;
     void turn_to(std::size_t new_anchor, std::size_t new_caret);  // by keys
     void replace(std::size_t start, std::size_t end, std::string_view words);
+    void erase(std::size_t start, std::size_t end);  // by keys
     bool command(const gui::Key& key, const std::string& words);
 
     Editor& editor_;
     std::uint32_t document_;
     std::size_t behind_caret_ = 0;  // bytes, when it was placed
+    bool erases_ = false;           // did so with the last change
     Point canvas_origin_;           // in the window
     gui::Subscription changes_;
 };

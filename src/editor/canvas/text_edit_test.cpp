@@ -195,18 +195,19 @@ TEST(TextEdit, UndoLeavesTheCaretWhereTheTextChanged) {
     EXPECT_EQ(editor.shown(), "hello| two");
 }
 
-// Ctrl+A is quickly hit in place of a capital A.
-TEST(TextEdit, UndoBringsBackWordsThatWereTypedOver) {
-    for (const char* selecting : {"ctrl-a", "shift-home", "ctrl-shift-up"}) {
+// Ctrl+A is quickly hit in place of a capital A, and Backspace held for too long.
+TEST(TextEdit, UndoBringsBackWordsThatWereJustWritten) {
+    const std::vector<const char*> cases[] = {
+        {"ctrl-a", "l"}, {"shift-home", "l", "l"}, {"ctrl-shift-up", "delete"}, {"backspace", "backspace", "l"}};
+    for (const auto& keys : cases) {
         Typing editor("");
         editor.typing().type("one");
         editor.typing().type(" two");
-        editor.key(selecting);
-        editor.typing().type("l");
-        editor.typing().type("l");
-        EXPECT_EQ(editor.words(), "ll") << selecting;
+        for (const char* key : keys)
+            if (!editor.key(key)) editor.typing().type(key);
+        EXPECT_NE(editor.words(), "one two") << keys[0];
         run(*editor, "vector::Undo");
-        EXPECT_EQ(editor.words(), "one two") << selecting;
+        EXPECT_EQ(editor.words(), "one two") << keys[0];
     }
 }
 
