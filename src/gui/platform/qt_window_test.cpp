@@ -3,6 +3,7 @@
 #include <QAccessible>
 #include <QEventLoop>
 #include <QGuiApplication>
+#include <QScreen>
 #include <QTimer>
 #include <QWindow>
 
@@ -36,6 +37,16 @@ TEST(DesktopWindow, StaysMaximizedWhileMinimized) {
         Window& window = open_window({.maximized = true}, make<Described>([](Window&) { return El(); }));
         window.minimize();
         return window.maximized();
+    });
+}
+
+// As after a day at a larger screen.
+TEST(DesktopWindow, OpensWhereItsWholeTitleBarCanBeReached) {
+    expect_on_desktop([] {
+        const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+        const double width = screen.width() - 100;
+        open_window({.size = {width, 300}, .at = Point{300, 50}}, make<Described>([](Window&) { return El(); }));
+        return screen.contains(QGuiApplication::topLevelWindows().front()->geometry());
     });
 }
 
