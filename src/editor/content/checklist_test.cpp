@@ -97,7 +97,9 @@ TEST_F(TaskTest, HasRoomForItsStepsInEveryLanguage) {
 
 TEST_F(TaskTest, ClosesItsCardUntilTheNextOne) {
     begin(1);
-    stage.click("vector-checklist/close");
+    for (const char* key : {"f6", "shift-tab", "tab", "shift-tab"}) stage.key(key);
+    EXPECT_TRUE(editor->panels_visible) << "Tab means the next button, and not what it does on the canvas";
+    stage.key("enter");
     EXPECT_EQ(card(), "");
     begin(2);
     EXPECT_TRUE(card().starts_with("Make a social post"));

@@ -72,9 +72,9 @@ El canvas_area(Editor& editor, Window& window) {
     const Text said = selected.empty() ? Text() : fill(tr("Selected: {name}"), {{"name", selected}});
     const El canvas =
         canvas_element(editor, window)
-            .role(Role::picture, editor.document() ? std::string_view(editor.document()->title) : "", said)
-            .add(task_checklist(editor));
-    return with_context_menu(canvas, fill_canvas_menu);
+            .role(Role::picture, editor.document() ? std::string_view(editor.document()->title) : "", said);
+    // The keys of the canvas, such as Tab, are not those of the guide above it.
+    return col().fill().min_h(0).clip().add(with_context_menu(canvas, fill_canvas_menu), task_checklist(editor));
 }
 
 }  // namespace
