@@ -318,7 +318,7 @@ void edit_text(Editor& editor, Id text, std::optional<Point> at) {
     editor.text_edit->select(caret, caret);
 }
 
-void open_text(Editor& editor, Id text, Point at) {
+void open_text(Editor& editor, Id text, std::optional<Point> at) {
     edit_text(editor, text, at);
     if (editor.text_edit && editor.text_edit->is_from_template()) editor.text_edit->select_word();
 }

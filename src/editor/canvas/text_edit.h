@@ -60,8 +60,8 @@ private:
 
 // Selects the text, with the caret nearest to a point of the page, or at the end.
 void edit_text(Editor& editor, Id text, std::optional<Point> at = {});
-// The same after a double click, which selects the words of a template: they are there to be typed over.
-void open_text(Editor& editor, Id text, Point at);
+// The same after a double click or Enter, which select the words of a template: they are there to be typed over.
+void open_text(Editor& editor, Id text, std::optional<Point> at);
 // While a text is typed, the menus' commands for editing mean its characters, as their keys do. False: nobody types, or
 // objects are to be pasted.
 bool edit_characters(Editor& editor, std::string_view key);

@@ -202,6 +202,20 @@ TEST(TextTool, ADragOnAShapeDrawsABoxOverIt) {
     EXPECT_TRUE(std::holds_alternative<AreaFrame>(editor.text(3).frame));
 }
 
+TEST(TextTool, WordsCanBeEditedWithoutAPointer) {
+    TextObject words{PointFrame{{100, 200}}, {}, false, plain_fill(black)};
+    replace_range(words, 0, 0, "one");
+    Canvas editor({Node{.kind = words}, square({300, 300, 400, 400})});
+    set_tool(*editor, &select_tool);
+    editor->select({2, 3});
+    run(*editor, "vector::FinishTool");
+    EXPECT_EQ(editor->tool, &select_tool);
+    editor->select({2});
+    run(*editor, "vector::FinishTool");
+    editor->text_edit->type(" two");
+    EXPECT_EQ(plain_text(editor.text(2)), "one two");
+}
+
 TEST(TextTool, EditsTextsThatAreThere) {
     Canvas editor;
     editor.click({100, 200});
