@@ -273,6 +273,20 @@ TEST(Symbols, KeepTheirPlacesAndSizesWithNewContent) {
          {},
          {294, 88, 306, 112},
          1},
+        {"something new, as large as the one copy of four that isn't scaled",
+         [&](Document& document) {
+             Nodes& objects = *children(document.layers.edit(0).edit());
+             Node whole = copy(5, {400, 100});
+             whole.transform = translation({400, 100});
+             objects.edit(1) = box(3, {0, 0, 40, 40});
+             objects.push_back(whole);
+             objects.push_back(copy(6, {500, 100}));
+             return std::vector<Id>{3};
+         },
+         {90, 90, 110, 110},
+         {},
+         {290, 90, 310, 110},
+         1},
         {"a group drawn in the corner of the page",
          [](Document& document) {
              children(document.layers.edit(0).edit())->edit(1) = group(3, {box(50, {0, 0, 40, 20})});

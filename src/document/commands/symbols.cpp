@@ -130,18 +130,19 @@ public:
                translation(-art->center());
     }
 
-    // From the symbol's coordinates to the page's. Other art is drawn as large as most copies show, which may all be
-    // scaled.
+    // From the symbol's coordinates to the page's. Other art is drawn as large as the symbol itself or, where no copy
+    // shows it unscaled, as most copies.
     Transform to_page(std::span<const Id> objects, const Rect& art) const {
         for (const Id id : objects)
             if (was_copy(id)) return find_node(document_, id)->world * mirrored_since(*find_node(document_, id)->node);
+        const auto change = [](double scale) { return std::abs(std::log(scale)); };
         std::vector<double> scales;
         for (const Copy& copy : copies_)
             if (copy.scale > 0) scales.push_back(copy.scale);
-        if (scales.empty()) return translation(art.center());
-        const auto middle = scales.begin() + static_cast<std::ptrdiff_t>((scales.size() - 1) / 2);
-        std::ranges::nth_element(scales, middle, {}, [](double scale) { return std::abs(std::log(scale)); });
-        return translation(art.center()) * scaling(*middle, *middle);
+        std::ranges::sort(scales, {}, change);
+        if (scales.empty() || change(scales[0]) < 1e-6) return translation(art.center());
+        const double middle = scales[(scales.size() - 1) / 2];
+        return translation(art.center()) * scaling(middle, middle);
     }
 
 private:
