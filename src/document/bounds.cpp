@@ -203,22 +203,35 @@ std::optional<FilledPath> node_world_area(const Document& document, Id id) {
     return found ? node_area(*found->node, found->parent, work) : std::nullopt;
 }
 
+static bool is_white(const Node& node) {
+    if (!node.visible || node.opacity != 1 || node.mask || !node.effects.empty()) return false;
+    if (const Nodes* inside = children(node))
+        return std::ranges::all_of(*inside, [](const Shared<Node>& each) { return is_white(*each); });
+    return has_points(node) && appearance(node)->items == std::vector<PaintItem>{Fill{Solid{{1, 1, 1, 1}}}};
+}
+
 static std::optional<FilledPath> area_of(const Node& node, const Transform& world, CombineWork& work) {
-    if (!std::holds_alternative<Group>(node.kind) && !std::holds_alternative<ClipGroup>(node.kind))
-        return outline_of(node, world);
     std::vector<FilledPath> areas;
-    const auto unite = [&] { areas = {{try_boolean_paths(CombineOp::unite, areas, work).value_or(Path())}}; };
-    for (const Shared<Node>& child : *children(node))
-        if (auto area = child->visible ? area_of(*child, world * child->transform, work) : std::nullopt) {
-            areas.push_back(std::move(*area));
-            if (areas.size() == most_combined_shapes) unite();
-        }
-    if (areas.size() > 1) unite();
-    if (const auto* clipped = std::get_if<ClipGroup>(&node.kind); clipped && !areas.empty())
-        if (auto clip = area_of(*clipped->clip, world * clipped->clip->transform, work)) {
-            areas.push_back(std::move(*clip));
-            areas = {{try_boolean_paths(CombineOp::intersect, areas, work).value_or(Path())}};
-        }
+    if (std::holds_alternative<Group>(node.kind) || std::holds_alternative<ClipGroup>(node.kind)) {
+        const auto unite = [&] { areas = {{try_boolean_paths(CombineOp::unite, areas, work).value_or(Path())}}; };
+        for (const Shared<Node>& child : *children(node))
+            if (auto area = child->visible ? area_of(*child, world * child->transform, work) : std::nullopt) {
+                areas.push_back(std::move(*area));
+                if (areas.size() == most_combined_shapes) unite();
+            }
+        if (areas.size() > 1) unite();
+    } else if (auto outline = outline_of(node, world)) {
+        areas.push_back(std::move(*outline));
+    }
+    const auto keep_inside = [&](const Node& window) {
+        auto shape = areas.empty() ? std::nullopt : area_of(window, world * window.transform, work);
+        if (!shape) return;
+        areas.push_back(std::move(*shape));
+        areas = {{try_boolean_paths(CombineOp::intersect, areas, work).value_or(Path())}};
+    };
+    if (const auto* clipped = std::get_if<ClipGroup>(&node.kind)) keep_inside(*clipped->clip);
+    // A mask of white shapes is a window, too. Others have no outline that could be told.
+    if (node.mask && node.mask->clip && !node.mask->invert && is_white(*node.mask->node)) keep_inside(*node.mask->node);
     return areas.empty() || areas[0].path.empty() ? std::nullopt : std::optional(std::move(areas[0]));
 }
 

@@ -1,4 +1,4 @@
-// The outlines of objects, and how much room they take. Masks play no part, nor do effects but envelopes.
+// The outlines of objects, and how much room they take. Masks play no part but in areas, nor do effects but envelopes.
 #pragma once
 
 #include "document/tree.h"

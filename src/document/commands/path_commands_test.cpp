@@ -313,6 +313,20 @@ TEST(PathCommands, CombineWhatCanBeSeenAndLeaveTheRest) {
     EXPECT_TRUE(find_node(document, made)->node->mask);
 }
 
+TEST(PathCommands, ShapesCombineAsLargeAsTheirMasksShowThem) {
+    // Icons are often a colored sheet behind a white mask.
+    for (const bool is_window : {true, false}) {
+        const Color pale{0.5f, 0.5f, 0.5f, 1};
+        Node sheet = path(3, "M0,0 L50,0 L50,50 L0,50 Z");
+        sheet.mask = OpacityMask{group(8, {path(9, low_square, is_window ? Color{1, 1, 1, 1} : pale)})};
+        sheet.transform = translation({100, 0});
+        Document document = drawing({layer(1, {path(2, low_square), group(4, {sheet})})});
+        const Id made = combine_selection(document, std::vector<Id>{2, 4}, CombineOp::unite).at(0);
+        EXPECT_EQ(node_world_bounds(document, made, Extent::geometric),
+                  is_window ? Rect(0, 0, 110, 10) : Rect(0, 0, 150, 50));
+    }
+}
+
 TEST(PathCommands, PiecesKeepTheColorsOfGroups) {
     Node line = path(5, "M-5,2 L20,2");
     *appearance(line) = plain_stroke(blue);
