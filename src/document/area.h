@@ -16,3 +16,5 @@ bool has_outlines(const Node& node);
 bool can_be_bent(const Node& node);
 // The shape that an object is bent into, in its own coordinates. Null: it is not.
 const Path* bent_into(const Node& node);
+// How the objects of a group are combined while they stay editable.
+std::optional<CompoundOp> combined_by(const Node& node);

@@ -21,6 +21,12 @@ std::optional<Rect> united_all(std::span<const std::optional<Rect>> boxes) {
     return all;
 }
 
+// Without any size where they lie apart.
+Rect within(const Rect& box, const Rect& window) {
+    const double x0 = std::max(box.x0, window.x0), y0 = std::max(box.y0, window.y0);
+    return {x0, y0, std::max(std::min(box.x1, window.x1), x0), std::max(std::min(box.y1, window.y1), y0)};
+}
+
 // The curves that draw an ellipse leave it by a hundredth, which people would read in its size.
 std::optional<Rect> ellipse_bounds(const LiveShape& shape, const Transform& world) {
     const EllipseShape* ellipse = std::get_if<EllipseShape>(&shape);
@@ -44,7 +50,7 @@ public:
         return std::visit(
             overloaded{
                 [&](const Layer& layer) { return measure_visible(layer.children, world, depth); },
-                [&](const Group& group) { return measure_visible(group.children, world, depth); },
+                [&](const Group& group) { return measure_group(group, combined_by(node), world, depth); },
                 [&](const PathObject& object) { return measure_path(object.path, object.appearance, world); },
                 [&](const ShapeObject& object) {
                     if (extent_ == Extent::geometric)
@@ -79,6 +85,21 @@ private:
             boxes[block] = measure_all(measuring, *nodes.blocks()[block]);
         });
         return united_all(boxes);
+    }
+
+    // What is cut away from shapes that stay editable takes no room.
+    std::optional<Rect> measure_group(const Group& group, std::optional<CompoundOp> combined, const Transform& world,
+                                      int depth) {
+        if (combined != CompoundOp::minus_front && combined != CompoundOp::intersect)
+            return measure_visible(group.children, world, depth);
+        std::optional<Rect> box;
+        for (const Shared<Node>& child : group.children) {
+            const auto part = child->visible ? measure(*child, world, depth + 1) : std::nullopt;
+            if (!part) continue;
+            if (combined == CompoundOp::minus_front) return part;
+            box = box ? within(*part, *box) : *part;
+        }
+        return box;
     }
 
     std::optional<Rect> measure_path(const Path& path, const Appearance& appearance, const Transform& world) const {
@@ -119,9 +140,7 @@ private:
         const Extent wanted = std::exchange(extent_, Extent::geometric);
         const std::optional<Rect> clip = measure(*group.clip, world, depth + 1);
         extent_ = wanted;
-        if (!clip) return box;
-        const double x0 = std::max(box->x0, clip->x0), y0 = std::max(box->y0, clip->y0);
-        return Rect{x0, y0, std::max(std::min(box->x1, clip->x1), x0), std::max(std::min(box->y1, clip->y1), y0)};
+        return clip ? within(*box, *clip) : *box;
     }
 
     std::optional<Rect> measure_symbol(const Instance& instance, const Transform& world, int depth) {
@@ -175,6 +194,12 @@ const Path* bent_into(const Node& node) {
         if (const auto* bend = std::get_if<EnvelopeEffect>(&effect); bend && bend->on && can_be_bent(node))
             return &bend->shape;
     return nullptr;
+}
+
+std::optional<CompoundOp> combined_by(const Node& node) {
+    for (const Effect& effect : node.effects)
+        if (const auto* compound = std::get_if<CompoundEffect>(&effect); compound && compound->on) return compound->op;
+    return {};
 }
 
 std::optional<FilledPath> node_local_path(const Node& node) {

@@ -1,4 +1,5 @@
-// The outlines of objects, and how much room they take. Masks play no part but in areas, nor do effects but envelopes.
+// The outlines of objects, and how much room they take. Masks play no part but in areas, nor do effects but envelopes
+// and those that combine shapes.
 #pragma once
 
 #include "document/tree.h"

@@ -31,6 +31,12 @@ void expect_near(const std::optional<Rect>& actual, const std::optional<Rect>& e
     EXPECT_NEAR(actual->y1, expected->y1, 1e-6);
 }
 
+Node combined(CompoundOp op, Node low, Node high) {
+    Node node = group(1, {std::move(low), std::move(high)});
+    node.effects = {CompoundEffect{op}};
+    return node;
+}
+
 TEST(Bounds, ATextBoxIsHeldByItsFrame) {
     const Rect frame{10, 20, 110, 70};
     const Paragraph word{.runs = {{"a", {}}}};  // which fills little of it
@@ -63,6 +69,14 @@ TEST(Bounds, OfEveryKindOfObject) {
          clip_group(1, box(2, {20, 0, 30, 10}), {box(3, {0, 0, 10, 10})}),
          {{20, 0, 20, 10}},
          {{20, 0, 20, 10}}},
+        {"a shape that another is cut out of",
+         combined(CompoundOp::minus_front, box(2, {0, 0, 10, 10}), box(3, {5, -5, 30, 8})),
+         {{0, 0, 10, 10}},
+         {{0, 0, 10, 10}}},
+        {"where shapes overlap",
+         combined(CompoundOp::intersect, box(2, {0, 0, 10, 10}), box(3, {5, -5, 30, 8})),
+         {{5, 0, 10, 8}},
+         {{5, 0, 10, 8}}},
         {"an instance", turned(object(1, Instance{1}), 180), {{-10, -20, 0, 0}}, {{-10, -20, 0, 0}}},
         {"an instance of nothing", object(1, Instance{7}), {}, {}},
         {"a symbol within itself", object(1, Instance{2}), {{0, 0, 1, 1}}, {{0, 0, 1, 1}}},

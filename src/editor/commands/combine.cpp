@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "document/area.h"
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
 #include "document/commands/path_commands.h"
@@ -38,10 +39,7 @@ std::optional<CompoundOp> live_form(CombineOp op) {
 
 std::optional<CompoundOp> combination_of(const Document& drawing, Id id) {
     const auto found = find_node(drawing, id);
-    if (!found) return {};
-    for (const Effect& effect : found->node->effects)
-        if (const auto* compound = std::get_if<CompoundEffect>(&effect); compound && compound->on) return compound->op;
-    return {};
+    return found ? combined_by(*found->node) : std::nullopt;
 }
 
 }  // namespace
