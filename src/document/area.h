@@ -9,6 +9,8 @@ std::optional<FilledPath> node_area(const Node& node, const Transform& parent, C
 // Where the objects of a clip group show, in the own coordinates of its clip: letters and groups work like shapes.
 // None: everywhere.
 std::optional<FilledPath> clip_outline(const Node& clip);
+// A mask of white shapes, which hides all around them like a clip. Null: there is none, or one that has no outline.
+const Node* mask_window(const Node& node);
 
 // A path or shape, or anything that has one in it: what effects on outlines change.
 bool has_outlines(const Node& node);

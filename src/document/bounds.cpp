@@ -235,6 +235,11 @@ static bool is_white(const Node& node) {
     return has_points(node) && appearance(node)->items == std::vector<PaintItem>{Fill{Solid{{1, 1, 1, 1}}}};
 }
 
+const Node* mask_window(const Node& node) {
+    const bool is_window = node.mask && node.mask->clip && !node.mask->invert && is_white(*node.mask->node);
+    return is_window ? &*node.mask->node : nullptr;
+}
+
 static std::optional<FilledPath> area_of(const Node& node, const Transform& world, CombineWork& work) {
     std::vector<FilledPath> areas;
     if (std::holds_alternative<Group>(node.kind) || std::holds_alternative<ClipGroup>(node.kind)) {
@@ -255,8 +260,7 @@ static std::optional<FilledPath> area_of(const Node& node, const Transform& worl
         areas = {{try_boolean_paths(CombineOp::intersect, areas, work).value_or(Path())}};
     };
     if (const auto* clipped = std::get_if<ClipGroup>(&node.kind)) keep_inside(*clipped->clip);
-    // A mask of white shapes is a window, too. Others have no outline that could be told.
-    if (node.mask && node.mask->clip && !node.mask->invert && is_white(*node.mask->node)) keep_inside(*node.mask->node);
+    if (const Node* window = mask_window(node)) keep_inside(*window);
     return areas.empty() || areas[0].path.empty() ? std::nullopt : std::optional(std::move(areas[0]));
 }
 

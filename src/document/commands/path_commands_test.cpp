@@ -316,14 +316,20 @@ TEST(PathCommands, CombineWhatCanBeSeenAndLeaveTheRest) {
 TEST(PathCommands, ShapesCombineAsLargeAsTheirMasksShowThem) {
     // Icons are often a colored sheet behind a white mask.
     for (const bool is_window : {true, false}) {
-        const Color pale{0.5f, 0.5f, 0.5f, 1};
-        Node sheet = path(3, "M0,0 L50,0 L50,50 L0,50 Z");
-        sheet.mask = OpacityMask{group(8, {path(9, low_square, is_window ? Color{1, 1, 1, 1} : pale)})};
-        sheet.transform = translation({100, 0});
-        Document document = drawing({layer(1, {path(2, low_square), group(4, {sheet})})});
-        const Id made = combine_selection(document, std::vector<Id>{2, 4}, CombineOp::unite).at(0);
-        EXPECT_EQ(node_world_bounds(document, made, Extent::geometric),
-                  is_window ? Rect(0, 0, 110, 10) : Rect(0, 0, 150, 50));
+        const Color gray{0.5f, 0.5f, 0.5f, 1};
+        Node icon = group(4, {path(5, "M0,0 L50,0 L50,50 L0,50 Z")});
+        icon.mask = OpacityMask{group(8, {path(9, low_square, is_window ? Color{1, 1, 1, 1} : gray)})};
+        icon.transform = translation({100, 0});
+        const Document before = drawing({layer(1, {path(2, "M120,20 L130,20 L130,30 L120,30 Z"), icon})});
+
+        Document document = before;
+        const Id whole = combine_selection(document, std::vector<Id>{2, 4}, CombineOp::unite).at(0);
+        EXPECT_EQ(node_world_bounds(document, whole, Extent::geometric),
+                  is_window ? Rect(100, 0, 130, 30) : Rect(100, 0, 150, 50));
+
+        document = before;
+        const Id pieces = combine_selection(document, std::vector<Id>{2, 4}, CombineOp::trim).at(0);
+        EXPECT_EQ(children(*find_node(document, pieces)->node)->size(), is_window ? 2 : 1);
     }
 }
 

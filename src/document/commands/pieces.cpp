@@ -62,9 +62,11 @@ void Parts::add(const Node& node, const Transform& parent, float opacity, std::s
         const Transform world = parent * node.transform;
         for (const Shared<Node>& child : *inside) add(*child, world, opacity, effects);
         const auto* clipped = std::get_if<ClipGroup>(&node.kind);
-        const auto clip = clipped ? node_area(*clipped->clip, world, work) : std::nullopt;
-        for (std::size_t i = first; clip && i != areas.size(); ++i)
-            areas[i] = {boolean_paths(CombineOp::intersect, std::vector{areas[i], *clip})};
+        for (const Node* window : {clipped ? &*clipped->clip : nullptr, mask_window(node)}) {
+            const auto shape = window ? node_area(*window, world, work) : std::nullopt;
+            for (std::size_t i = first; shape && i != areas.size(); ++i)
+                areas[i] = {boolean_paths(CombineOp::intersect, std::vector{areas[i], *shape})};
+        }
         const auto mask = mask_for_parts(node, parent);
         for (std::size_t i = first; mask && i != areas.size(); ++i) add_mask(looks[i], *mask);
         for (std::size_t i = first; node.blend != BlendMode::normal && i != areas.size(); ++i)
