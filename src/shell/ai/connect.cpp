@@ -127,13 +127,18 @@ void AiConnect::handle(const ai::ToolCall& call) {
     const AiTool* tool = running_->tool = find_ai_tool(call.tool);
     if (!tool) return finish(refuse(ErrorCode::unknown_tool, "There is no tool of that name."));
     if (!editor) return finish(refuse(ErrorCode::failed, "The app's window is not open."));
-    if (tool->kind != AiToolKind::reads)
+    if (tool->kind != AiToolKind::reads) {
         if (auto error = busy()) return finish(std::unexpected(std::move(*error)));
+        if (auto error = elsewhere(call.client)) return finish(std::unexpected(std::move(*error)));
+    }
     publish();
 
     ToolOutcome outcome = run_ai_tool(*editor, *tool, call.args);
     if (auto* error = std::get_if<ToolError>(&outcome)) return finish(std::unexpected(std::move(*error)));
-    if (auto* output = std::get_if<ToolOutput>(&outcome)) return finish(std::move(*output));
+    if (auto* output = std::get_if<ToolOutput>(&outcome)) {
+        if (output->data && editor->document()) known_[call.client] = editor->document()->number;
+        return finish(std::move(*output));
+    }
     running_->proposal = std::get<Proposal>(std::move(outcome));
     if (tool->kind == AiToolKind::changes && allows_changes_) return make_change();
     ask_in_pause();
@@ -214,6 +219,18 @@ std::optional<ToolError> AiConnect::busy() const {
         ErrorCode::busy,
         "The app is waiting for the user in another window. Ask them to finish or close it, then try "
         "again."};
+}
+
+// Ids and places mean something else in another drawing, and an assistant doesn't see that the person has gone there.
+std::optional<ToolError> AiConnect::elsewhere(const std::string& client) {
+    const auto editor = editor_.lock();
+    const OpenDocument* shown = editor ? editor->document() : nullptr;
+    if (!shown || known_.try_emplace(client, shown->number).first->second == shown->number) return {};
+    return ToolError{
+        ErrorCode::failed,
+        fill("The user has gone to another document, \"{title}\"; nothing was done. To work in it, call app_status "
+             "first; else ask them to go back.",
+             {{"title", shown->title}})};
 }
 
 void AiConnect::publish() {

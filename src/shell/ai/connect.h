@@ -2,6 +2,7 @@
 #pragma once
 
 #include <deque>
+#include <map>
 
 #include "editor/editor.h"
 #include "shell/ai/approval.h"
@@ -35,6 +36,7 @@ private:
     void make_change();
     void finish(ToolResult result);
     std::optional<ToolError> busy() const;
+    std::optional<ToolError> elsewhere(const std::string& client);
     void publish();
 
     // What an assistant waits for, from its tool to the answer.
@@ -46,6 +48,7 @@ private:
     std::optional<Tr> problem_;
     bool allows_changes_ = false;
     std::deque<ai::ToolCall> waiting_;
+    std::map<std::string, std::uint32_t> known_;  // the document whose objects each assistant knows
     std::shared_ptr<Running> running_;
 };
 

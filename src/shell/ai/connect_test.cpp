@@ -186,6 +186,20 @@ TEST(AiConnect, ChangesNothingWithoutConsent) {
     EXPECT_EQ(c->document()->history.steps.size(), 1u);
 }
 
+TEST(AiConnect, StaysInTheDrawingThatTheAssistantKnows) {
+    Connected c;
+    c.call("list_objects");
+    c.heard("1 objects.");
+    c->document()->number = 2;  // the person has gone to another one, whose objects have the same ids
+    c->document()->title = "Invitation";
+    c.call("set_style", R"("ids":[2],"fill":"#ff0000")");
+    c.heard("The user has gone to another document, \\\"Invitation\\\"");
+    c.call("app_status");
+    c.heard("Invitation");
+    c.call("set_style", R"("ids":[2],"fill":"#ff0000")");
+    EXPECT_TRUE(c.asked());
+}
+
 TEST(AiConnect, AsksInThePausesOfWhoTypes) {
     Connected c;
     run(*c, "vector::ToolText");
