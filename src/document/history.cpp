@@ -74,6 +74,7 @@ std::size_t active_after(const std::vector<Artboard>& before, const std::vector<
 
 History::History(DocumentState state) {
     if (!state.drawing.layers.empty()) active_layer = state.drawing.layers.back()->id;
+    next_id = state.drawing.next_id;
     steps.push_back({{}, {}, tr("Opened"), std::move(state)});
 }
 
@@ -174,6 +175,7 @@ void History::mark_changed(Time now) {
     if (!first_change_time) first_change_time = now;
     last_change_time = now;
     const Document& drawing = state().drawing;
+    next_id = std::max(next_id, drawing.next_id);
     active_artboard = std::min(active_artboard, std::max<std::size_t>(drawing.artboards.size(), 1) - 1);
     if (!find_layer(drawing, active_layer)) active_layer = drawing.layers.empty() ? 0 : drawing.layers.back()->id;
 }

@@ -45,6 +45,7 @@ struct History {
     std::uint64_t content_revision = 1;
     std::uint64_t view_revision = 1;  // of content and selection
     std::optional<Time> first_change_time, last_change_time;
+    Id next_id = 1;                   // that no object of any step has had
     std::size_t active_artboard = 0;  // where new content goes
     Id active_layer = 0;              // at the top level; 0 while there is none
 

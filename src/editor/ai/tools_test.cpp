@@ -8,6 +8,7 @@
 #include "document/text/text_layout.h"
 #include "editor/ai/tool.h"
 #include "editor/editor_testing.h"
+#include "editor/new_object.h"
 #include "pictures/encode.h"
 
 using testing::ElementsAre, testing::HasSubstr, testing::StartsWith;
@@ -196,6 +197,22 @@ TEST(AiTools, EffectsKeepToTheirLimits) {
     edit(*a, "", [](Edit& e) { find_node_mut(e.drawing(), 2)->effects = {CompoundEffect{}, BlurEffect{}}; });
     EXPECT_EQ(a.ask("remove_effects", R"({"ids":[2]})"), "Removed the effects.");
     EXPECT_THAT(a.node(2).effects, ElementsAre(Effect(CompoundEffect{}))) << "what makes it a live shape stays";
+}
+
+TEST(AiTools, WhatPeopleDrawIsNotTakenForWhatTheyHaveUndone) {
+    Assistant a;
+    const char* star = R"({"kind":"star","x":0,"y":0,"width":50,"height":50})";
+    EXPECT_EQ(a.ask("create_shape", star), "Added the Star as object 2.");
+    run(*a, "vector::Undo");
+    edit(*a, "Rename", [](Edit& e) { e.drawing().artboards[0].name = "Card"; });
+    edit(*a, "Rectangle", [](Edit& e) {
+        Node drawn = square({0, 0, 10, 10});
+        drawn.id = e.drawing().next_id++;
+        e.selection = {add_object(e, drawn).value()};
+    });
+    EXPECT_THAT(a.ask("set_style", R"({"ids":[2],"fill":"#00ff00"})"), StartsWith("No object has id 2."));
+    edit(*a, "Nothing", [](Edit&) {});
+    EXPECT_EQ(a.step(), "Rectangle");
 }
 
 TEST(AiTools, SymbolsArePlacedAndCounted) {
