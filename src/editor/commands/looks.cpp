@@ -1,8 +1,11 @@
 #include "editor/commands/looks.h"
 
+#include "document/area.h"
+#include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/effects/effects.h"
 #include "document/selection.h"
+#include "editor/commands/envelope.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "ui/toast.h"
@@ -32,6 +35,17 @@ void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&, const
 void add_effect(Editor& editor, const Effect& effect) {
     editor.own<LastEffect>().effect = effect;
     change_effects(editor, [&](Node& node, const Transform& world) { insert_effect(node, world, effect); });
+}
+
+std::optional<Tr> why_not_shown(const Document& drawing, const Node& node, const Effect& effect) {
+    if (!effect.on() || !needs_outlines(effect)) return {};
+    if (bends(effect)) return why_not_bent(drawing, node);
+    if (std::holds_alternative<ImageObject>(node.kind) || std::holds_alternative<Instance>(node.kind))
+        return tr("Pictures and symbols have no outline that this effect could change.");
+    if (!has_outlines(node)) return tr("Turn the text into shapes first.");
+    if (std::holds_alternative<BrushEffect>(effect) && !has_points(node))
+        return tr("A brush paints single lines. Select them inside the group.");
+    return {};
 }
 
 void add_last_effect(Editor& editor) {

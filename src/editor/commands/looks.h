@@ -10,6 +10,8 @@ void edit_effects(Editor& editor, const gui::Fn<void(std::vector<Effect>&, const
 // Adds the effect to each selected object.
 void add_effect(Editor& editor, const Effect& effect);
 void add_last_effect(Editor& editor);  // once more
+// Why an effect shows nothing on this object, or not on all of it.
+std::optional<Tr> why_not_shown(const Document& drawing, const Node& node, const Effect& effect);
 // Fills and strokes, also of all that selected groups hold. The scale is how long one point of the strokes is on the
 // page.
 using ChangeLook = gui::Fn<void(Appearance&, double scale)>;

@@ -168,16 +168,9 @@ std::optional<Tr> find_unbent(const DocumentState& state, const std::vector<Id>&
     return {};
 }
 
-// Why an effect shows nothing on this object, or not on all of it.
 std::optional<Tr> lacks(const Editor& editor, const Node& node, const Effect& effect) {
-    if (!effect.on() || !needs_outlines(effect)) return {};
-    if (bends(effect)) return editor.found<find_unbent>();
-    if (std::holds_alternative<ImageObject>(node.kind) || std::holds_alternative<Instance>(node.kind))
-        return tr("Pictures and symbols have no outline that this effect could change.");
-    if (!has_outlines(node)) return tr("Turn the text into shapes first.");
-    if (std::holds_alternative<BrushEffect>(effect) && !has_points(node))
-        return tr("A brush paints single lines. Select them inside the group.");
-    return {};
+    if (effect.on() && bends(effect)) return editor.found<find_unbent>();
+    return why_not_shown(editor.shown()->drawing, node, effect);
 }
 
 El effect_block(Editor& editor, std::size_t at, const Inspected& inspected) {
