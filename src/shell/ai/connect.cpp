@@ -140,7 +140,14 @@ void AiConnect::handle(const ai::ToolCall& call) {
         return finish(std::move(*output));
     }
     running_->proposal = std::get<Proposal>(std::move(outcome));
-    if (tool->kind == AiToolKind::changes && allows_changes_) return make_change();
+    if (tool->kind == AiToolKind::changes) {
+        // Whoever looks back at an earlier step would lose all later ones without a word.
+        const History& history = editor->document()->history;
+        if (history.current + 1 != history.steps.size())
+            running_->proposal->details.emplace_back(tr("After this, Redo can’t bring back what you have undone."));
+        else if (allows_changes_)
+            return make_change();
+    }
     ask_in_pause();
 }
 

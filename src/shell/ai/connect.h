@@ -18,7 +18,7 @@ public:
     std::optional<Tr> problem() const { return problem_; }  // why it is off when somebody has turned it on
     std::vector<std::string> clients() const;               // each name once
 
-    // Changes without a question, until it is turned off.
+    // Changes without a question, until it is turned off; not those that take away what could be redone.
     bool allows_changes() const { return allows_changes_; }
     void ask_every_time();
 

@@ -232,6 +232,25 @@ TEST(AiConnect, AsksNoMoreWhenNobodyWaits) {
     EXPECT_EQ(c->document()->history.steps.size(), 1u);
 }
 
+TEST(AiConnect, AsksBeforeWhatIsUndoneGoes) {
+    Connected c;
+    c.star();
+    ASSERT_TRUE(c.asked());
+    c.stage.advance(600);
+    c.stage.click("ai-allow-session");
+    c.heard("object 3.");
+    run(*c, "vector::Undo");
+    c.star();
+    ASSERT_TRUE(c.asked());
+    EXPECT_THAT(c.stage.text("dialog#0"), HasSubstr("Redo can’t bring back"));
+    c.stage.key("escape");
+    c.heard("did not allow");
+    run(*c, "vector::Redo");
+    EXPECT_TRUE(find_node(c.drawing(), 3));
+    c.star();
+    c.heard("object 4.");
+}
+
 TEST(AiConnect, AsksNoMoreOnceAllowed) {
     Connected c;
     EXPECT_EQ(gui::global<AiStatus>()->assistant, "");
