@@ -12,6 +12,7 @@
 #include "editor/editor.h"
 #include "editor/tools/shapes.h"
 #include "text/characters.h"
+#include "text/fonts.h"
 
 using json::argument, json::Object;
 
@@ -19,18 +20,19 @@ namespace {
 
 constexpr std::size_t longest_name = 200;
 
-// On top of the layer that is active by now, or of another one that can take it. `added` says what it became.
-Proposal adding(std::string question, Text step, Node object, std::string added) {
+// On top of the layer that is active by now, or of another one that can take it. `added` says what it became, `note`
+// what the assistant can't see.
+Proposal adding(std::string question, Text step, Node object, std::string added, std::string note = "") {
     return one_step(
         std::move(question), std::move(step),
-        [object = std::move(object), added = std::move(added)](Edit& e) -> ToolResult {
+        [object = std::move(object), added = std::move(added), note = std::move(note)](Edit& e) -> ToolResult {
             Node node = object;
             node.id = e.drawing().next_id++;
             const auto id = add_to_editable_layer(e.drawing(), e.active_layer, std::move(node));
             if (!id) return refuse(ErrorCode::failed, "Every layer is locked or hidden; nothing was added.");
             e.selection = {*id};
             return ToolOutput{
-                fill("Added the {object} as object {id}.", {{"object", added}, {"id", std::to_string(*id)}}),
+                fill("Added the {object} as object {id}.", {{"object", added}, {"id", std::to_string(*id)}}) + note,
                 Object{{{"id", *id}}}};
         });
 }
@@ -166,6 +168,11 @@ static ToolOutcome create_text(Editor& editor, const TextArgs& args) {
     CharStyle style{.family = "Inter", .size = std::clamp(*size, 1.0, 5000.0)};
     if (args.font && !trim_white_space(*args.font).empty() && args.font->size() < longest_font)
         style.family = *args.font;
+    const std::string note =
+        has_font_family(style.family)
+            ? ""
+            : fill(" This computer lacks the font {family}, so a sans-serif one stands in for it.",
+                   {{"family", style.family}});
     TextFrame frame = PointFrame{start};
     if (args.width)
         frame = AreaFrame{
@@ -182,7 +189,7 @@ static ToolOutcome create_text(Editor& editor, const TextArgs& args) {
         while (text_outline_paths(text)->overflowed && box->rect.height() < 2 * longest_text * style.size)
             box->rect.y1 += box->rect.height();
     return adding(fill(tr("Add the text “{text}”"), {{"text", first_chars(args.text, shown)}}), tr("Text"),
-                  Node{.kind = std::move(text)}, "text");
+                  Node{.kind = std::move(text)}, "text", note);
 }
 
 extern const AiTool create_text_tool{
