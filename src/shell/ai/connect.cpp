@@ -127,18 +127,14 @@ void AiConnect::handle(const ai::ToolCall& call) {
     const AiTool* tool = running_->tool = find_ai_tool(call.tool);
     if (!tool) return finish(refuse(ErrorCode::unknown_tool, "There is no tool of that name."));
     if (!editor) return finish(refuse(ErrorCode::failed, "The app's window is not open."));
-    if (tool->kind != AiToolKind::reads) {
+    if (tool->kind != AiToolKind::reads)
         if (auto error = busy()) return finish(std::unexpected(std::move(*error)));
-        if (auto error = elsewhere(call.client)) return finish(std::unexpected(std::move(*error)));
-    }
+    if (auto error = elsewhere()) return finish(std::unexpected(std::move(*error)));
     publish();
 
     ToolOutcome outcome = run_ai_tool(*editor, *tool, call.args);
     if (auto* error = std::get_if<ToolError>(&outcome)) return finish(std::unexpected(std::move(*error)));
-    if (auto* output = std::get_if<ToolOutput>(&outcome)) {
-        if (output->data && editor->document()) known_[call.client] = editor->document()->number;
-        return finish(std::move(*output));
-    }
+    if (auto* output = std::get_if<ToolOutput>(&outcome)) return finish(std::move(*output));
     running_->proposal = std::get<Proposal>(std::move(outcome));
     if (tool->kind == AiToolKind::changes) {
         // Whoever looks back at an earlier step would lose all later ones without a word.
@@ -228,11 +224,15 @@ std::optional<ToolError> AiConnect::busy() const {
         "again."};
 }
 
-// Ids and places mean something else in another drawing, and an assistant doesn't see that the person has gone there.
-std::optional<ToolError> AiConnect::elsewhere(const std::string& client) {
+// Ids and places mean something else in another drawing. Only app_status tells an assistant that the person has gone to
+// one: lists don't name theirs.
+std::optional<ToolError> AiConnect::elsewhere() {
     const auto editor = editor_.lock();
     const OpenDocument* shown = editor ? editor->document() : nullptr;
-    if (!shown || known_.try_emplace(client, shown->number).first->second == shown->number) return {};
+    if (!shown) return {};
+    std::uint32_t& known = known_.try_emplace(running_->call.client, shown->number).first->second;
+    if (running_->tool->name == "app_status") known = shown->number;
+    if (running_->tool->kind == AiToolKind::reads || known == shown->number) return {};
     return ToolError{
         ErrorCode::failed,
         fill("The user has gone to another document, \"{title}\"; nothing was done. To work in it, call app_status "

@@ -36,7 +36,7 @@ private:
     void make_change();
     void finish(ToolResult result);
     std::optional<ToolError> busy() const;
-    std::optional<ToolError> elsewhere(const std::string& client);
+    std::optional<ToolError> elsewhere();
     void publish();
 
     // What an assistant waits for, from its tool to the answer.
@@ -48,7 +48,7 @@ private:
     std::optional<Tr> problem_;
     bool allows_changes_ = false;
     std::deque<ai::ToolCall> waiting_;
-    std::map<std::string, std::uint32_t> known_;  // the document whose objects each assistant knows
+    std::map<std::string, std::uint32_t> known_;  // the document that each assistant knows to be shown
     std::shared_ptr<Running> running_;
 };
 

@@ -192,6 +192,8 @@ TEST(AiConnect, StaysInTheDrawingThatTheAssistantKnows) {
     c.heard("1 objects.");
     c->document()->number = 2;  // the person has gone to another one, whose objects have the same ids
     c->document()->title = "Invitation";
+    c.call("list_objects");
+    c.heard("1 objects.");
     c.call("set_style", R"("ids":[2],"fill":"#ff0000")");
     c.heard("The user has gone to another document, \\\"Invitation\\\"");
     c.call("app_status");
