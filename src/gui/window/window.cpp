@@ -104,6 +104,7 @@ void Window::Parts::pinch(Pinch& pinch) {
     app().turn([&] { input.pinch(pinch); });
 }
 bool Window::Parts::key(Key& key) {
+    last_key = now();
     if (!key.repeat) update();
     bool taken = false;
     if (!key.key.empty() || !key.typed.empty()) app().turn([&] { taken = input.key(key); });
@@ -227,6 +228,7 @@ void Window::accept_text(Rect area, TextClient& client) {
 PenInput& Window::pen() { return parts_->pen; }
 Point Window::pointer() const { return parts_->input.pointer; }
 bool Window::drags() const { return parts_->input.holds_button(); }
+double Window::last_key() const { return parts_->last_key; }
 
 FontStyle Window::font() const {
     const Frame& frame = parts_->frame;

@@ -76,7 +76,8 @@ public:
     void accept_text(Rect area, TextClient& client);
     PenInput& pen();
     Point pointer() const;
-    bool drags() const;  // a button is held
+    bool drags() const;       // a button is held
+    double last_key() const;  // when one was pressed, on the clock of `now`
 
     // Inside the callbacks of a canvas: the font around it, and scrolling the area around it until the canvas stands at
     // the top. The latter after layout alone.

@@ -1,6 +1,8 @@
 // What stands behind a window: it takes the platform's events and draws frames.
 #pragma once
 
+#include <limits>
+
 #include "gui/paint/cpu.h"
 #include "gui/paint/scene.h"
 #include "gui/window/frame.h"
@@ -22,6 +24,7 @@ struct Window::Parts : WindowEvents {
 
     std::string title;
     PenInput pen;
+    double last_key = -std::numeric_limits<double>::infinity();
     Fn<bool()> may_close_now;
     Entity<Object> active_changed = make<Object>(), appearance_changed = make<Object>();
     bool was_active = false, was_dark = false;

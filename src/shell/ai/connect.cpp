@@ -147,7 +147,8 @@ void AiConnect::handle(const ai::ToolCall& call) {
     ask_in_pause();
 }
 
-// The keys of whoever types a text would answer the question, and be missing in the text.
+// The keys of whoever types would answer the question, and be missing in the text or number. An input method changes
+// texts without keys.
 void AiConnect::ask_in_pause() {
     constexpr double pause = 1000;
     const auto editor = editor_.lock();
@@ -155,7 +156,8 @@ void AiConnect::ask_in_pause() {
         return finish(refuse(ErrorCode::busy, "The app has no window open to ask the user in."));
     const OpenDocument* document = editor->document();
     const std::uint64_t revision = document && editor->text_edit ? document->history.content_revision : 0;
-    if (std::exchange(running_->typed_revision, revision) != revision) {
+    const bool types_text = std::exchange(running_->typed_revision, revision) != revision;
+    if (types_text || gui::now() - editor->window->last_key() < pause) {
         running_->deadline = gui::after(pause, bind(&AiConnect::ask_in_pause));
         return;
     }
