@@ -23,6 +23,12 @@ std::vector<std::string> clipped(std::vector<std::string> lines, std::size_t mos
     return lines;
 }
 
+// Whoever looks back at an earlier step would lose all later ones without a word.
+bool has_undone_steps(const Editor& editor) {
+    const OpenDocument* document = editor.document();
+    return document && document->history.current + 1 != document->history.steps.size();
+}
+
 ToolError turned_off() {
     return {ErrorCode::off, "AI Connect was turned off in the app. Ask the user to turn it on again."};
 }
@@ -136,14 +142,7 @@ void AiConnect::handle(const ai::ToolCall& call) {
     if (auto* error = std::get_if<ToolError>(&outcome)) return finish(std::unexpected(std::move(*error)));
     if (auto* output = std::get_if<ToolOutput>(&outcome)) return finish(std::move(*output));
     running_->proposal = std::get<Proposal>(std::move(outcome));
-    if (tool->kind == AiToolKind::changes) {
-        // Whoever looks back at an earlier step would lose all later ones without a word.
-        const History& history = editor->document()->history;
-        if (history.current + 1 != history.steps.size())
-            running_->proposal->details.emplace_back(tr("After this, Redo can’t bring back what you have undone."));
-        else if (allows_changes_)
-            return make_change();
-    }
+    if (tool->kind == AiToolKind::changes && allows_changes_ && !has_undone_steps(*editor)) return make_change();
     ask_in_pause();
 }
 
@@ -164,13 +163,17 @@ void AiConnect::ask_in_pause() {
     if (auto error = busy()) return finish(std::unexpected(std::move(*error)));
 
     const Proposal& proposal = *running_->proposal;
+    const bool changes = running_->tool->kind == AiToolKind::changes;
+    std::vector<std::string> details = proposal.details;
+    if (changes && has_undone_steps(*editor))
+        details.emplace_back(tr("After this, Redo can’t bring back what you have undone."));
     running_->question = ask(
         *editor->window,
         {.client = running_->call.client,
          .summary = clipped(proposal.question),
          .document = document ? std::optional(document->title) : std::nullopt,
-         .can_undo = running_->tool->kind == AiToolKind::changes,
-         .details = clipped(proposal.details, 8),
+         .can_undo = changes,
+         .details = clipped(std::move(details), 8),
          .preview = clipped(proposal.preview, proposal.preview.size())},
         bind(&AiConnect::decide));
     running_->deadline = gui::after(patience, bind(&AiConnect::expire));
