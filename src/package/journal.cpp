@@ -52,6 +52,14 @@ const json::Record& JournalState::record() {
 }
 }  // namespace
 
+// The state goes before its pictures: when the program is killed on the way, what remains is not offered as work.
+static void remove_journal(const fs::path& info, const fs::path& folder) {
+    std::error_code ignored;
+    fs::remove(info, ignored);
+    fs::remove(folder / "state.json", ignored);
+    fs::remove_all(folder, ignored);
+}
+
 // ---- One drawing's journal
 
 Result<std::shared_ptr<DocumentJournal>> DocumentJournal::open(const fs::path& session, std::uint32_t number) {
@@ -112,9 +120,7 @@ Result<DocumentJournal::Written> DocumentJournal::write(
 void DocumentJournal::discard() {
     discarded_ = true;
     const std::lock_guard lock(writing_);
-    std::error_code ignored;
-    fs::remove(info_path(), ignored);
-    fs::remove_all(folder_, ignored);
+    remove_journal(info_path(), folder_);
 }
 
 PackageResult<PackageContents> read_journal(const fs::path& folder) {
@@ -257,8 +263,7 @@ std::vector<JournalEntry> scan_document_journal(const fs::path& session) {
 }
 
 void JournalEntry::discard() const {
+    remove_journal(info_path, copy);
     std::error_code ignored;
-    fs::remove(info_path, ignored);
-    fs::remove_all(copy, ignored);
     if (scan_document_journal(session).empty()) fs::remove_all(session, ignored);
 }

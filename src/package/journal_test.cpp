@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <fstream>
 
@@ -142,6 +143,22 @@ TEST_F(Journal, OffersWorkWhoseInfoFileIsMissingOrDamaged) {
         EXPECT_GT(found[0].info.saved_at, 1'000'000'000);
         EXPECT_TRUE(read_journal(found[0].copy));
     }
+}
+
+TEST_F(Journal, WhatIsLeftOfARemovedCopyIsNotOffered) {
+    edit("one");
+    ASSERT_EQ(autosave_document(tab, session, now), AutosaveOutcome::written);
+    const auto found = scan_document_journal(session);
+    ASSERT_EQ(found.size(), 1u);
+    rlimit before{};
+    getrlimit(RLIMIT_NOFILE, &before);
+    rlimit none = before;
+    none.rlim_cur = 0;  // no folder can be opened, and so none emptied
+    setrlimit(RLIMIT_NOFILE, &none);
+    found[0].discard();
+    setrlimit(RLIMIT_NOFILE, &before);
+    EXPECT_TRUE(fs::exists(found[0].copy));
+    EXPECT_TRUE(scan_document_journal(session).empty());
 }
 
 TEST_F(Journal, OnlyEndedRunsOfferTheirWork) {
