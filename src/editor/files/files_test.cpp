@@ -295,6 +295,21 @@ TEST_F(Files, ChangesMadeWhileQuittingAreAskedAboutToo) {
     EXPECT_TRUE(stage.platform().quitted);
 }
 
+TEST_F(Files, APathBegunDuringASaveKeepsItsDocumentOpen) {
+    for (const char* keys : {"ctrl-w", "ctrl-q"}) {
+        add_changed("A");
+        stage.key(keys);
+        stage.answer("Save");
+        set_tool(*editor, tool_named("pen"));
+        for (const Point at : {Point{10, 10}, Point{200, 10}}) editor->canvas_tool().press(*editor, {.at = at});
+        stage.choose({folder.path / "a.qvec"});
+        ASSERT_THAT(titles(), ElementsAre("a.qvec*")) << keys;
+        EXPECT_FALSE(stage.platform().quitted);
+        if (keys == std::string_view("ctrl-w")) close_document(*editor, editor->document()->number);
+    }
+    stage.answer("Cancel");
+}
+
 TEST_F(Files, WhatIsBeingTypedCounts) {
     for (const char* keys : {"ctrl-s", "ctrl-w", "ctrl-q"}) {
         add("A");

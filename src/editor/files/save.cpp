@@ -233,6 +233,7 @@ struct Closing {
 
 // Nothing is given up before all are settled: who cancels may go on with every document.
 void ask_about_next(Editor& editor, const std::shared_ptr<Closing>& closing) {
+    finish_work(editor);  // perhaps begun while another document was being saved
     for (std::size_t i = 0; i != editor.tabs.size(); ++i) {
         const OpenDocument& tab = *editor.tabs[i];
         const std::uint32_t number = tab.number;
@@ -292,7 +293,6 @@ void confirm_unsaved_then(Editor& editor, Continue then) {
     if (std::ranges::any_of(editor.tabs, [](const auto& tab) { return is_being_changed(*tab); }) ||
         std::ranges::any_of(gui::running_jobs(), exports) || is_saving())
         return try_again(editor, [then](Editor& editor) { confirm_unsaved_then(editor, then); });
-    finish_work(editor);
     const auto closing = std::make_shared<Closing>(std::move(then));
     editor.own<Asking>().now = closing;
     ask_about_next(editor, closing);
@@ -372,6 +372,7 @@ void close_after_asking(Editor& editor, std::uint32_t number) {
     ask_save_changes(editor, number, [number, asking](Editor& editor, bool declined) {
         // Who drew on while it was being saved wants to keep it open.
         const OpenDocument* tab = editor.document(number);
+        if (tab && tab == editor.document()) finish_work(editor);
         if (declined || (tab && !tab->is_modified())) close_document(editor, number);
     });
 }
