@@ -170,20 +170,23 @@ TEST(Freehand, CombineJoinsOrRemovesTheCrossedParts) {
     EXPECT_NEAR(hand.area(pieces[0]->id) + hand.area(pieces[1]->id), 800, 0.01);
 }
 
-TEST(Freehand, CombineLeavesWordsThatItDoesNotCross) {
-    const NodeKind words = TextObject{.frame = AreaFrame{{0, 50, 100, 90}}, .paragraphs = {{{}, {{"Vorm", {}}}}}};
-    for (const double left : {150, 0}) {  // the upper shape lies beside the words or on them
-        Hand hand({box(0, {0, 0, 200, 100}), Node{.kind = words}, box(0, {left, 0, 300, 100})});
+TEST(Freehand, CombineLeavesWhatItDoesNotCross) {
+    const Node words{.kind = TextObject{.frame = AreaFrame{{0, 50, 100, 90}}, .paragraphs = {{{}, {{"Vorm", {}}}}}}};
+    const Node card{.kind = Group{{box(5, {0, 40, 100, 90}), Node{.id = 6, .kind = words.kind}}}};
+    const Node picture{.kind = ImageObject{.rect = {0, 50, 100, 90}}};
+    for (const Node& other : {words, card, picture}) {
+        Hand hand({box(0, {0, 0, 200, 100}), other, box(0, {150, 0, 300, 100})});
+        const NodeKind before = hand.node(3).kind;
         hand->select({2, 3, 4});
         hand.draw("builder", {{140, 10}, {250, 10}});
-        if (left == 0) {
-            EXPECT_EQ(hand.objects().size(), 1u);
-            continue;
-        }
         ASSERT_EQ(hand.objects().size(), 2u);
         EXPECT_EQ(hand.objects()[1], 3u) << "on top of the pieces";
-        EXPECT_EQ(hand.node(3).kind, words);
+        EXPECT_EQ(hand.node(3).kind, before);
     }
+    Hand hand({box(0, {0, 0, 200, 100}), words, box(0, {0, 0, 300, 100})});  // the words lie below a shape
+    hand->select({2, 3, 4});
+    hand.draw("builder", {{140, 10}, {250, 10}});
+    EXPECT_EQ(hand.objects().size(), 1u);
 }
 
 TEST(Scissors, OpenClosedLinesAndDivideOpenOnes) {
