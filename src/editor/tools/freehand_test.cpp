@@ -170,6 +170,18 @@ TEST(Freehand, CombineJoinsOrRemovesTheCrossedParts) {
     EXPECT_NEAR(hand.area(pieces[0]->id) + hand.area(pieces[1]->id), 800, 0.01);
 }
 
+TEST(Freehand, CombineJoinsTheShapesInARing) {
+    Node ring = box(0, {-10, -10, 40, 30});
+    *appearance(ring) = plain_stroke(Color{1, 0, 0, 1});
+    Hand hand({box(0, {0, 0, 20, 20}), box(0, {10, 0, 30, 20}), ring});
+    hand->select({2, 3, 4});
+    hand.draw("builder", {{5, 5}, {15, 5}, {25, 5}});
+    const Nodes& pieces = *children(hand.node(hand->selection().at(0)));
+    ASSERT_EQ(pieces.size(), 2u);
+    EXPECT_TRUE(first_visible_fill(*appearance(*pieces[0])));
+    EXPECT_EQ(*appearance(*pieces[1]), *appearance(ring));
+}
+
 TEST(Freehand, CombineLeavesWhatItDoesNotCross) {
     const Node words{.kind = TextObject{.frame = AreaFrame{{0, 50, 100, 90}}, .paragraphs = {{{}, {{"Vorm", {}}}}}}};
     const Node card{.kind = Group{{box(5, {0, 40, 100, 90}), Node{.id = 6, .kind = words.kind}}}};

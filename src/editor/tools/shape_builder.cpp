@@ -102,9 +102,15 @@ Result<void> build(Edit& e, const Scribble& drawn) {
         release_pieces(e.drawing(), e.selection[0], divided[0]);
     else
         e.selection = divided;
+    const auto is_filled = [](const Shared<Node>& piece) {
+        const Appearance* look = appearance(*piece);
+        return look && first_visible_fill(*look);
+    };
+    const bool rings_are_lines = std::ranges::any_of(pieces, is_filled);  // as when the shapes were split
     std::vector<Id> crossed;
     for (const Shared<Node>& piece : pieces) {
-        const auto outline = is_open_line(*piece) ? std::nullopt : node_world_path(e.drawing(), piece->id);
+        const bool is_line = rings_are_lines ? !is_filled(piece) : is_open_line(*piece);
+        const auto outline = is_line ? std::nullopt : node_world_path(e.drawing(), piece->id);
         if (outline && crosses(drawn, *outline)) crossed.push_back(piece->id);
     }
     if (drawn.press.alt)
