@@ -170,16 +170,18 @@ TEST(Freehand, CombineJoinsOrRemovesTheCrossedParts) {
     EXPECT_NEAR(hand.area(pieces[0]->id) + hand.area(pieces[1]->id), 800, 0.01);
 }
 
-TEST(Freehand, CombineJoinsTheShapesInARing) {
+TEST(Freehand, CombineJoinsShapesBelowTheirLines) {
     Node ring = box(0, {-10, -10, 40, 30});
     *appearance(ring) = plain_stroke(Color{1, 0, 0, 1});
-    Hand hand({box(0, {0, 0, 20, 20}), box(0, {10, 0, 30, 20}), ring});
-    hand->select({2, 3, 4});
+    const Node line{.kind = PathObject{path_of("M2,2 L8,2"), {}, {{Stroke{}}}}};
+    Hand hand({box(0, {0, 0, 20, 20}), line, box(0, {10, 0, 30, 20}), ring});
+    hand->select({2, 3, 4, 5});
     hand.draw("builder", {{5, 5}, {15, 5}, {25, 5}});
     const Nodes& pieces = *children(hand.node(hand->selection().at(0)));
-    ASSERT_EQ(pieces.size(), 2u);
+    ASSERT_EQ(pieces.size(), 3u);
     EXPECT_TRUE(first_visible_fill(*appearance(*pieces[0])));
-    EXPECT_EQ(*appearance(*pieces[1]), *appearance(ring));
+    EXPECT_EQ(*appearance(*pieces[1]), *appearance(line));
+    EXPECT_EQ(*appearance(*pieces[2]), *appearance(ring));
 }
 
 TEST(Freehand, CombineLeavesWhatItDoesNotCross) {

@@ -113,10 +113,13 @@ Result<void> build(Edit& e, const Scribble& drawn) {
         const auto outline = is_line ? std::nullopt : node_world_path(e.drawing(), piece->id);
         if (outline && crosses(drawn, *outline)) crossed.push_back(piece->id);
     }
-    if (drawn.press.alt)
+    if (drawn.press.alt) {
         remove_nodes(e.drawing(), crossed);
-    else
-        combine_selection(e.drawing(), crossed, CombineOp::unite);
+        return {};
+    }
+    // Lines and pictures on the lower ones would vanish below the joined shape.
+    for (const Id id : crossed | std::views::reverse) drop_node(e.drawing(), id, crossed[0]);
+    combine_selection(e.drawing(), crossed, CombineOp::unite);
     return {};
 }
 
