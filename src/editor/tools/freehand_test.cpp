@@ -203,6 +203,16 @@ TEST(Freehand, CombineLeavesWhatItDoesNotCross) {
     EXPECT_EQ(hand.objects().size(), 1u);
 }
 
+TEST(Freehand, CombineCutsAShapeAlongLetters) {
+    Hand hand({box(0, {0, 0, 200, 100}),
+               Node{.kind = TextObject{.frame = AreaFrame{{0, 50, 100, 90}}, .paragraphs = {{{}, {{"Vorm", {}}}}}}}});
+    hand->select({2, 3});
+    hand.draw("builder", {{140, 10}}, {.alt = true});
+    ASSERT_EQ(hand->selection().size(), 1u);
+    const Nodes& letters = *children(hand.node(hand->selection().at(0)));
+    EXPECT_TRUE(std::ranges::none_of(letters, [&](const Shared<Node>& each) { return hand.area(each->id) > 1000; }));
+}
+
 TEST(Scissors, OpenClosedLinesAndDivideOpenOnes) {
     Node square = box(0, {0, 0, 100, 100});
     square.opacity = 0.5f;

@@ -37,7 +37,7 @@ std::vector<Id> chosen_objects(Edit& e) {
     return objects;
 }
 
-// Words lose their text when they are taken apart; pictures and symbols stay behind.
+// Words lose their text when they are taken apart; pictures and symbols would end up among the pieces.
 bool holds_more_than_shapes(const Node& node) {
     bool holds_more = false;
     visit_all(node, [&](const Node& part) { holds_more |= !has_points(part) && !children(part); });
@@ -89,7 +89,11 @@ void release_pieces(Document& drawing, Id around, Id inner) {
 
 // Takes them apart, and joins or removes the pieces that the line crosses.
 Result<void> build(Edit& e, const Scribble& drawn) {
-    const auto [shapes, others] = choose(e, drawn);
+    auto [shapes, others] = choose(e, drawn);
+    if (drawn.press.alt && shapes.size() < 2) {  // letters cut the only shape
+        shapes = chosen_objects(e);
+        others.clear();
+    }
     if (shapes.size() < 2) return fail(tr("Select the overlapping shapes first, then drag across the parts to join."));
     Document shown = e.drawing();
     show_outlines(shown, shapes);
