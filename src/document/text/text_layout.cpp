@@ -353,8 +353,10 @@ std::vector<LayoutParagraph> paragraphs_to_layout_text(std::span<const Paragraph
     return result;
 }
 
-std::vector<CaretSpan> line_carets(const Paragraph& paragraph) {
-    const LayoutParagraph line = as_layout_paragraph(paragraph);
+std::vector<CaretSpan> line_carets(const Paragraph& paragraph, bool is_kerned) {
+    LayoutParagraph line = as_layout_paragraph(paragraph);
+    if (!is_kerned)
+        for (StyleRun& run : line.runs) run.style.features.push_back({font_tag("kern"), 0});
     TextLayout layout = layout_at_anchor(text_layout_context(), {&line, 1}, {});
     return std::move(layout.lines.front().carets);
 }

@@ -13,7 +13,7 @@
 std::vector<LayoutParagraph> paragraphs_to_layout_text(std::span<const Paragraph> paragraphs);
 
 // Of an unbroken line, from left to right.
-std::vector<CaretSpan> line_carets(const Paragraph& paragraph);
+std::vector<CaretSpan> line_carets(const Paragraph& paragraph, bool is_kerned = true);
 double line_width(const Paragraph& paragraph);
 
 // What one run of a text draws: its glyphs and underlines, filled by the non-zero rule.

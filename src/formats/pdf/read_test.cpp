@@ -322,6 +322,8 @@ TEST(PdfReader, LettersSetApartKeepTheirShape) {
         EXPECT_NEAR(style.horizontal_scale, 1, 0.01) << encoding;
         EXPECT_NEAR(style.tracking, 300, 1) << encoding;
     }
+    const Nodes kerned = drawn("BT /F 20 Tf [(T) 110 (otal)] TJ ET", page_with_font("/BaseFont/Helvetica"));
+    EXPECT_EQ(std::get<TextObject>(kerned[0]->kind).paragraphs[0].runs[0].style.tracking, 0);
 }
 
 TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
