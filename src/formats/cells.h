@@ -8,6 +8,7 @@
 
 // How many of them side by side make its edges sharp. So many cells take this room on the page, in points.
 inline std::uint32_t pixels_of_cell(double room, std::uint32_t cells) {
+    if (cells == 1) return 1;  // it has no neighbours that it would run into
     constexpr double pixels_a_point = 4;
     constexpr std::uint32_t most = 1024;  // of all cells
     const double wanted = std::ceil(pixels_a_point * room / cells);

@@ -707,13 +707,24 @@ TEST(PdfReader, PicturesShowWhatTheirSamplesMean) {
 }
 
 TEST(PdfReader, CellsOfHeatMapsKeepTheirEdges) {
-    for (const bool is_smooth : {false, true}) {
+    const struct {
+        const char* name;
+        bool is_smooth;
+        double width;
+        bool has_cells;
+    } cases[] = {
+        {"a heat map", false, 10, true},
+        {"what the file wants smooth", true, 10, false},
+        {"pixels as small as those of logos", false, 4, false},
+    };
+    for (const auto& c : cases) {
         const std::string object = fmt::format(
             "9 0 obj<</Subtype/Image/Width 2/Height 1/ColorSpace/DeviceRGB/Interpolate {}>>stream\n"
             "{}\nendstream endobj",
-            is_smooth, "\xff\0\0\0\0\xff"s);
-        const auto document = read_pdf(file_with("10 0 0 1 0 791 cm /X Do", object), {});
-        EXPECT_EQ(first_row(*document, {0, 0, 10, 1}) == "rrrrrbbbbb", !is_smooth);
+            c.is_smooth, "\xff\0\0\0\0\xff"s);
+        const auto document = read_pdf(file_with(fmt::format("{} 0 0 1 0 791 cm /X Do", c.width), object), {});
+        const std::string row = first_row(*document, {0, 0, c.width, 1});
+        EXPECT_EQ(row.find_first_not_of("rb") == row.npos, c.has_cells) << c.name << ": " << row;
     }
 }
 
