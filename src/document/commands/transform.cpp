@@ -8,17 +8,17 @@
 #include "document/paints.h"
 #include "document/selection.h"
 
-namespace {
-
-bool has_no_rotation(const Transform& by) { return std::abs(by.b) < 1e-12 && std::abs(by.c) < 1e-12; }
-bool keeps_rects(const Transform& by) { return has_no_rotation(by) && by.a > 0 && by.d > 0; }
-bool scales_evenly(const Transform& by) { return keeps_rects(by) && std::abs(by.a - by.d) < 1e-9; }
-// Whether lines stay equally wide all along: it only moves, turns, mirrors and scales evenly.
 bool keeps_angles(const Transform& by) {
     const double small = 1e-9 * page_scale(by);
     const auto same = [&](double x, double y) { return std::abs(x - y) <= small; };
     return (same(by.a, by.d) && same(by.b, -by.c)) || (same(by.a, -by.d) && same(by.b, by.c));
 }
+
+namespace {
+
+bool has_no_rotation(const Transform& by) { return std::abs(by.b) < 1e-12 && std::abs(by.c) < 1e-12; }
+bool keeps_rects(const Transform& by) { return has_no_rotation(by) && by.a > 0 && by.d > 0; }
+bool scales_evenly(const Transform& by) { return keeps_rects(by) && std::abs(by.a - by.d) < 1e-9; }
 bool only_moves(const Transform& by) { return std::abs(by.a - 1) < 1e-12 && scales_evenly(by); }
 
 Rect mapped(const Transform& by, const Rect& rect) {

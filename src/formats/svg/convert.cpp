@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/utf8.h"
+#include "document/commands/transform.h"
 #include "document/text/text_layout.h"
 #include "formats/svg/read.h"
 #include "geometry/path_bounds.h"
@@ -68,7 +69,7 @@ std::optional<SvgDrawing> SvgConversion::convert() {
 
     const Transform place =
         has_box ? *fit_view_box(root["viewBox"], root["preserveAspectRatio"], width, height) : Transform();
-    const SvgViewport viewport{has_box ? box_width : width, has_box ? box_height : height, place.scale()};
+    const SvgViewport viewport{has_box ? box_width : width, has_box ? box_height : height, place};
     if (style[SvgProperty::display] == "none") return drawing;
     Nodes children = convert_children(root, style, viewport);
     const bool has_look = root.find("opacity") || root.find("mask") || root.find("clip-path") || root.find("style");
@@ -148,7 +149,7 @@ SvgConversion::MaybeNode SvgConversion::convert_styled(
     if (is_hidden && !element.is_layer()) return {};
     const Transform transform = svg_transform(style, outer);
     SvgViewport viewport = outer;
-    viewport.scale *= transform.scale();
+    viewport.place = viewport.place * transform;
     MaybeNode node;
     if (element.name == "g" || element.name == "a") {
         Nodes children = convert_children(element, style, viewport);
@@ -221,7 +222,7 @@ SvgConversion::MaybeNode SvgConversion::convert_view(
     if (!place) return {};
     const std::vector<double> box = read_numbers(element["viewBox"]);
     SvgViewport inner = box.size() == 4 ? SvgViewport{box[2], box[3]} : SvgViewport{width, height};
-    inner.scale = outer.scale * place->scale();
+    inner.place = outer.place * *place;
     Node content = make_node(Group{convert_children(element, style, inner)});
     content.transform = translation(size.corner) * *place;
     const Rect room{size.corner.x, size.corner.y, size.corner.x + width, size.corner.y + height};
@@ -242,7 +243,15 @@ SvgConversion::MaybeNode SvgConversion::convert_shape(
     Nodes markers;
     if (has_markers && style.is_visible()) add_markers(*path, style, viewport, markers);
     object.path = std::move(*path);
+    // Where a chart is stretched, such lines are only as wide on all sides if the page's own units hold them.
+    const bool is_stretched = has_page_lines(style) && !keeps_angles(viewport.place);
+    const auto from_page = is_stretched ? inverse(viewport.place) : std::nullopt;
+    if (from_page) {
+        object.path = transformed(viewport.place, std::move(object.path));
+        object.appearance = transformed(viewport.place, std::move(object.appearance));
+    }
     Node node = make_node(std::move(object));
+    if (from_page) node.transform = *from_page;
     node.visible = style.is_visible();
     if (markers.empty()) return node;
     markers.insert(0, std::move(node));

@@ -104,7 +104,7 @@ SvgConversion::MaybeNode SvgConversion::convert_picture(
     const auto given_height = read_length(element["height"], {viewport.height, style.em});
     const std::string_view rendering = style[SvgProperty::image_rendering];
     const bool has_cells = rendering == "pixelated" || rendering == "crisp-edges";
-    const Point on_page = Point{given_width.value_or(0), given_height.value_or(0)} * viewport.scale;
+    const Point on_page = Point{given_width.value_or(0), given_height.value_or(0)} * viewport.place.scale();
     Rect own;
     MaybeNode node = picture_content(element.href(), own, has_cells ? on_page : Point());
     budget_.misses_pictures |= !node;

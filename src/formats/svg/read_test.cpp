@@ -149,6 +149,9 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
         {"lines may be as wide on every scale",
          R"svg(<path transform="scale(4)" d="M1 0V1" stroke="red" stroke-width="2" vector-effect="non-scaling-stroke"/>)svg",
          "...rr....."},
+        {"also in stretched charts",
+         R"svg(<path transform="scale(4, 1)" d="M1 0V1" stroke="red" stroke-width="2" vector-effect="non-scaling-stroke"/>)svg",
+         "...rr....."},
         {"cells of heat maps keep their edges",
          R"svg(<image width="10" height="1" preserveAspectRatio="none" style="image-rendering: pixelated"
             href="data:image/x-portable-pixmap,P3 2 1 255 255 0 0 0 0 255 "/>)svg",

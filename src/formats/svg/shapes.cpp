@@ -81,8 +81,11 @@ Point svg_corner(const XmlElement& element, const SvgStyle& style, const SvgView
     return {style.length(element["x"], viewport.width), style.length(element["y"], viewport.height)};
 }
 
+bool has_page_lines(const SvgStyle& style) { return style[SvgProperty::vector_effect] == "non-scaling-stroke"; }
+
 double svg_line_scale(const SvgStyle& style, const SvgViewport& viewport) {
-    return style[SvgProperty::vector_effect] == "non-scaling-stroke" && viewport.scale > 0 ? 1 / viewport.scale : 1;
+    const double scale = viewport.place.scale();
+    return has_page_lines(style) && scale > 0 ? 1 / scale : 1;
 }
 
 Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport) {

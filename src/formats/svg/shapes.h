@@ -4,9 +4,10 @@
 #include "formats/svg/style.h"
 #include "geometry/path.h"
 
-// What percentages refer to, and how much larger things are on the page.
+// What percentages refer to, and what leads to the page from there.
 struct SvgViewport {
-    double width = 0, height = 0, scale = 1;
+    double width = 0, height = 0;
+    Transform place;
 
     double diagonal() const { return std::sqrt((width * width + height * height) / 2); }
 };
@@ -14,7 +15,8 @@ struct SvgViewport {
 // Empty for other elements, and for shapes without room.
 Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
 Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport);
-// Some lines are as wide on every scale: how many times as wide as they say in their own units.
+bool has_page_lines(const SvgStyle& style);  // as wide on every scale
+// How many times as wide its lines are as they say, in their own units.
 double svg_line_scale(const SvgStyle& style, const SvgViewport& viewport);
 Point svg_corner(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
 // Places 0 to 1 in the box when the units are those of it. None: the element has no room that they could refer to.
