@@ -322,8 +322,12 @@ TEST(PdfReader, LettersSetApartKeepTheirShape) {
         EXPECT_NEAR(style.horizontal_scale, 1, 0.01) << encoding;
         EXPECT_NEAR(style.tracking, 300, 1) << encoding;
     }
-    const Nodes kerned = drawn("BT /F 20 Tf [(T) 110 (otal)] TJ ET", page_with_font("/BaseFont/Helvetica"));
-    EXPECT_EQ(std::get<TextObject>(kerned[0]->kind).paragraphs[0].runs[0].style.tracking, 0);
+    const auto in_page = [](const char* content) {
+        const Nodes text = drawn(content, page_with_font("/BaseFont/Helvetica"));
+        return std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
+    };
+    EXPECT_EQ(in_page("BT /F 20 Tf [(T) 110 (otal)] TJ ET").tracking, 0) << "as close as our font sets them";
+    EXPECT_NEAR(in_page("BT /F 20 Tf (To) Tj ET").horizontal_scale, 1, 0.02) << "farther apart";
 }
 
 TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
