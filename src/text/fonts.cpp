@@ -277,17 +277,18 @@ std::optional<FontName> font_of_postscript_name(const std::string& name) {
     const FcPattern* font = found->second;
     FcChar8 *file = nullptr, *family = nullptr;
     int slant = FC_SLANT_ROMAN;
-    double weight = FC_WEIGHT_REGULAR;
+    double weight = FC_WEIGHT_REGULAR, width = FC_WIDTH_NORMAL;
     FcPatternGetString(font, FC_FILE, 0, &file);
     FcPatternGetInteger(font, FC_SLANT, 0, &slant);
     FcPatternGetDouble(font, FC_WEIGHT, 0, &weight);
+    FcPatternGetDouble(font, FC_WIDTH, 0, &width);
     FontKey key{.weight = static_cast<std::uint16_t>(FcWeightToOpenTypeDouble(weight) + 0.5),
                 .italic = slant != FC_SLANT_ROMAN};
-    // The first of its families may have such a face for each size, or a wide and a narrow one.
+    // The first of its families may have such a face for each size.
     for (int i = 0; !FcPatternGetString(font, FC_FAMILY, i, &family); ++i) {
         const Pattern wanted(FcPatternBuild(
             nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeDouble, weight, FC_SLANT, FcTypeInteger, slant,
-            nullptr));
+            FC_WIDTH, FcTypeDouble, width, nullptr));
         const ObjectSet files(FcObjectSetBuild(FC_FILE, nullptr));
         const FontSet alike(FcFontList(installed_fonts()->config, wanted.get(), files.get()));
         if (alike && alike->nfont > 1) continue;
