@@ -554,9 +554,9 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
     // Scientific programs name letters by their codes.
     const std::string drawn_letters = "<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/Encoding<</Differences";
     const Nodes by_code = drawn(
-        "BT /T 10 Tf (\\33a\\377) Tj 0 -20 Td /S 10 Tf (\\277) Tj ET",
+        "BT /T 10 Tf (\\33a\\377) Tj 0 -20 Td /S 10 Tf (\\277) Tj 0 -20 Td /N 10 Tf (\\0\\1) Tj ET",
         "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T" + drawn_letters + "[27/a27 97/a97 255/a255]>>>>/S" +
-            drawn_letters + "[191/a191]>>>>>>>>>>endobj");
+            drawn_letters + "[191/a191]>>>>/N" + drawn_letters + "[0/a0/a1]>>>>>>>>>>endobj");
     EXPECT_EQ(texts(by_code), "[ffaß][€]");
     // Others tell a width for every code, also where the font has no letter.
     std::string widths;
