@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 #include <unicode/unorm2.h>
+#include <unicode/uscript.h>
 
 #include <algorithm>
 #include <array>
@@ -50,7 +51,10 @@ std::string text_of_letter(std::string bytes) {
         const int last = byte(2) - 'f';
         return bytes[0] + (last >= 'a' && last <= 'z' ? std::string{'f', char(last)} : utf8(byte(2)));
     }
-    if (byte(0) != 0 && byte(1) == byte(2)) bytes[2] = bytes[0];
+    // Others write "ă" with an accent as 01 03 03 01.
+    UErrorCode error = U_ZERO_ERROR;
+    const bool is_accent = uscript_getScript(byte(2) << 8 | byte(3), &error) == USCRIPT_INHERITED;
+    if (byte(0) != 0 && byte(1) == byte(2) && !is_accent) bytes[2] = bytes[0];
     return text_of_utf16(bytes);
 }
 
