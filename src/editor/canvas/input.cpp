@@ -229,7 +229,7 @@ void cancel_tool(Editor& editor) {
 }
 
 void finish_tool(Editor& editor) {
-    editor.canvas_tool().finish(editor);
+    editor.canvas_tool().press_enter(editor);
     editor.notify();
 }
 

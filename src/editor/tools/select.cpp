@@ -222,7 +222,7 @@ struct Select final : GroupSelect {
         return GroupSelect::press(editor, p);
     }
     // Words can be edited without a pointer, too.
-    void finish(Editor& editor) override {
+    void press_enter(Editor& editor) override {
         const std::vector<Id> ids = editable_selection(editor.shown()->drawing, editor.selection());
         if (ids.size() == 1) open_if_text(editor, ids[0]);
     }

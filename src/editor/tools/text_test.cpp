@@ -212,6 +212,9 @@ TEST(TextTool, WordsCanBeEditedWithoutAPointer) {
     run(*editor, "vector::FinishTool");
     EXPECT_EQ(editor->tool, &select_tool);
     editor->select({2});
+    set_tool(*editor, tool_named("rotate"));
+    set_tool(*editor, &select_tool);
+    EXPECT_FALSE(editor->text_edit) << "only Enter asks for it";
     run(*editor, "vector::FinishTool");
     editor->text_edit->type(" two");
     EXPECT_EQ(plain_text(editor.text(2)), "one two");
