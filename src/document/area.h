@@ -20,3 +20,4 @@ bool can_be_bent(const Node& node);
 const Path* bent_into(const Node& node);
 // How the objects of a group are combined while they stay editable.
 std::optional<CompoundOp> combined_by(const Node& node);
+CombineOp combine_op(CompoundOp op);

@@ -9,6 +9,8 @@
 #include "document/text/text_layout.h"
 #include "geometry/path_bounds.h"
 
+static std::optional<FilledPath> area_of(const Node& node, const Transform& world, CombineWork& work);
+
 namespace {
 
 void include(std::optional<Rect>& box, const std::optional<Rect>& part) {
@@ -50,7 +52,7 @@ public:
         return std::visit(
             overloaded{
                 [&](const Layer& layer) { return measure_visible(layer.children, world, depth); },
-                [&](const Group& group) { return measure_group(group, combined_by(node), world, depth); },
+                [&](const Group&) { return measure_group(node, world, depth); },
                 [&](const PathObject& object) { return measure_path(object.path, object.appearance, world); },
                 [&](const ShapeObject& object) {
                     if (extent_ == Extent::geometric)
@@ -88,17 +90,29 @@ private:
     }
 
     // What is cut away from shapes that stay editable takes no room.
-    std::optional<Rect> measure_group(const Group& group, std::optional<CompoundOp> combined, const Transform& world,
-                                      int depth) {
-        if (combined != CompoundOp::minus_front && combined != CompoundOp::intersect)
-            return measure_visible(group.children, world, depth);
-        std::optional<Rect> box;
-        for (const Shared<Node>& child : group.children) {
-            const auto part = child->visible ? measure(*child, world, depth + 1) : std::nullopt;
-            if (!part) continue;
-            if (combined == CompoundOp::minus_front) return part;
-            box = box ? within(*part, *box) : *part;
-        }
+    std::optional<Rect> measure_group(const Node& node, const Transform& world, int depth) {
+        const Nodes& inside = *children(node);
+        const auto combined = combined_by(node);
+        const bool is_cut = combined == CompoundOp::minus_front || combined == CompoundOp::intersect;
+        CombineWork work{10'000'000};  // a few milliseconds
+        const auto left = is_cut ? area_of(node, world, work) : std::nullopt;
+        if (!left) return measure_visible(inside, world, depth);
+
+        const Node* shape = nullptr;  // whose strokes go around what is left
+        for (const Shared<Node>& child : inside)
+            if (child->visible && (!shape || combined == CompoundOp::intersect)) shape = &*child;
+        const auto plain = measure_plain(*shape, world, depth + 1);
+        const auto drawn = extent_ == Extent::geometric ? plain : measure(*shape, world, depth + 1);
+        if (!plain || !drawn) return bounds(left->path);
+        const Rect box = within(bounds(left->path), *plain);
+        return Rect{box.x0 + drawn->x0 - plain->x0, box.y0 + drawn->y0 - plain->y0, box.x1 + drawn->x1 - plain->x1,
+                    box.y1 + drawn->y1 - plain->y1};
+    }
+
+    std::optional<Rect> measure_plain(const Node& node, const Transform& parent, int depth) {
+        const Extent wanted = std::exchange(extent_, Extent::geometric);
+        const std::optional<Rect> box = measure(node, parent, depth);
+        extent_ = wanted;
         return box;
     }
 
@@ -137,9 +151,7 @@ private:
     std::optional<Rect> measure_clipped(const ClipGroup& group, const Transform& world, int depth) {
         const std::optional<Rect> box = measure_visible(group.children, world, depth);
         if (!box) return {};
-        const Extent wanted = std::exchange(extent_, Extent::geometric);
-        const std::optional<Rect> clip = measure(*group.clip, world, depth + 1);
-        extent_ = wanted;
+        const std::optional<Rect> clip = measure_plain(*group.clip, world, depth + 1);
         return clip ? within(*box, *clip) : *box;
     }
 
@@ -202,6 +214,16 @@ std::optional<CompoundOp> combined_by(const Node& node) {
     return {};
 }
 
+CombineOp combine_op(CompoundOp op) {
+    switch (op) {
+        case CompoundOp::unite: return CombineOp::unite;
+        case CompoundOp::minus_front: return CombineOp::minus_front;
+        case CompoundOp::intersect: return CombineOp::intersect;
+        case CompoundOp::exclude: return CombineOp::exclude;
+    }
+    return CombineOp::unite;
+}
+
 std::optional<FilledPath> node_local_path(const Node& node) {
     if (const PathObject* object = std::get_if<PathObject>(&node.kind))
         return FilledPath{object->path, object->fill_rule};
@@ -243,13 +265,14 @@ const Node* mask_window(const Node& node) {
 static std::optional<FilledPath> area_of(const Node& node, const Transform& world, CombineWork& work) {
     std::vector<FilledPath> areas;
     if (std::holds_alternative<Group>(node.kind) || std::holds_alternative<ClipGroup>(node.kind)) {
-        const auto unite = [&] { areas = {{try_boolean_paths(CombineOp::unite, areas, work).value_or(Path())}}; };
+        const auto combined = combined_by(node);
+        const auto combine = [&](CombineOp op) { areas = {{try_boolean_paths(op, areas, work).value_or(Path())}}; };
         for (const Shared<Node>& child : *children(node))
             if (auto area = child->visible ? area_of(*child, world * child->transform, work) : std::nullopt) {
                 areas.push_back(std::move(*area));
-                if (areas.size() == most_combined_shapes) unite();
+                if (!combined && areas.size() == most_combined_shapes) combine(CombineOp::unite);
             }
-        if (areas.size() > 1) unite();
+        if (areas.size() > 1) combine(combined ? combine_op(*combined) : CombineOp::unite);
     } else if (auto outline = outline_of(node, world)) {
         areas.push_back(std::move(*outline));
     }

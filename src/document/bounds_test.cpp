@@ -32,6 +32,9 @@ void expect_near(const std::optional<Rect>& actual, const std::optional<Rect>& e
 }
 
 Node combined(CompoundOp op, Node low, Node high) {
+    Stroke stroke;
+    stroke.width = 2;
+    for (Node* shape : {&low, &high}) appearance(*shape)->items.push_back(stroke);
     Node node = group(1, {std::move(low), std::move(high)});
     node.effects = {CompoundEffect{op}};
     return node;
@@ -70,13 +73,13 @@ TEST(Bounds, OfEveryKindOfObject) {
          {{20, 0, 20, 10}},
          {{20, 0, 20, 10}}},
         {"a shape that another is cut out of",
-         combined(CompoundOp::minus_front, box(2, {0, 0, 10, 10}), box(3, {5, -5, 30, 8})),
-         {{0, 0, 10, 10}},
-         {{0, 0, 10, 10}}},
+         combined(CompoundOp::minus_front, box(2, {0, 0, 10, 10}), box(3, {5, -5, 30, 15})),
+         {{0, 0, 5, 10}},
+         {{-1, -1, 6, 11}}},
         {"where shapes overlap",
          combined(CompoundOp::intersect, box(2, {0, 0, 10, 10}), box(3, {5, -5, 30, 8})),
          {{5, 0, 10, 8}},
-         {{5, 0, 10, 8}}},
+         {{4, -1, 11, 9}}},
         {"an instance", turned(object(1, Instance{1}), 180), {{-10, -20, 0, 0}}, {{-10, -20, 0, 0}}},
         {"an instance of nothing", object(1, Instance{7}), {}, {}},
         {"a symbol within itself", object(1, Instance{2}), {{0, 0, 1, 1}}, {{0, 0, 1, 1}}},

@@ -374,16 +374,6 @@ void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp 
     }
 }
 
-CombineOp combine_op(CompoundOp op) {
-    switch (op) {
-        case CompoundOp::unite: return CombineOp::unite;
-        case CompoundOp::minus_front: return CombineOp::minus_front;
-        case CompoundOp::intersect: return CombineOp::intersect;
-        case CompoundOp::exclude: return CombineOp::exclude;
-    }
-    return CombineOp::unite;
-}
-
 static bool has_area(const Node& node) { return node.visible && appearance(node) && !is_open_line(node); }
 std::optional<Node> only_areas(const Node& node) { return only(node, has_area); }
 std::optional<Node> without_areas(const Node& node) { return only(node, std::not_fn(has_area)); }

@@ -15,7 +15,6 @@ Node seen_shapes(const Node& node);  // also with letters that have colors of th
 // Of objects from the lowest to the topmost. Those that are a window on others stay, and so do those that cut others
 // where no shape that is seen does.
 void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp op);
-CombineOp combine_op(CompoundOp op);
 
 // An object, with only those of the parts in it that have an area to combine, or only the others: lines, pictures,
 // symbols and what is hidden. None when it has no such part.
