@@ -4,7 +4,10 @@
 #include <numbers>
 
 #include "document/bounds.h"
+#include "document/commands/appearance.h"
+#include "document/commands/pieces.h"
 #include "document/paints.h"
+#include "document/text/outline_text.h"
 #include "effects/apply.h"
 #include "effects/drawing_time.h"
 #include "geometry/curve.h"
@@ -141,13 +144,29 @@ void apply(const RepeatEffect& effect, EffectWork& work, ExpandContext& context)
     if (const auto box = own_bounds(context.source, work.object)) show_at(places(effect, *box), work, context);
 }
 
-// An object that is painted itself has sides without steps.
-static void add_sides(const ExtrudeEffect& effect, Point back, EffectWork& work, ExpandContext& context) {
-    const auto outline = node_local_path(work.object);
-    const auto to_own = inverse(work.object.transform);
+// Shapes whose sides have one color, so that it doesn't matter which of them lies on top.
+static bool is_painted_alike(const Node& node) {
+    if (has_points(node)) return true;
+    const Group* group = std::get_if<Group>(&node.kind);
+    return group && has_one_look(node) && std::ranges::all_of(group->children, [](const Shared<Node>& child) {
+               return child->opacity == 1 && child->blend == BlendMode::normal && is_painted_alike(*child);
+           });
+}
+
+// They have sides without steps.
+static void add_sides(const ExtrudeEffect& effect, Point back, const Node& node, const Transform& parent,
+                      EffectWork& work, ExpandContext& context) {
+    const Transform world = parent * node.transform;
+    if (const Nodes* inside = children(node)) {
+        for (const Shared<Node>& child : *inside)
+            if (child->visible) add_sides(effect, back, *child, world, work, context);
+        return;
+    }
+    const auto outline = node_local_path(node);
+    const auto to_own = inverse(world);
     if (!outline || !to_own) return;
     const Point own_back = *to_own * back - *to_own * Point();
-    for (const PaintItem& item : appearance(work.object)->items) {
+    for (const PaintItem& item : appearance(node)->items) {
         const auto* stroke = std::get_if<Stroke>(&item);
         const auto* fill = std::get_if<Fill>(&item);
         if (!(stroke ? stroke->visible : fill->visible)) continue;
@@ -158,7 +177,7 @@ static void add_sides(const ExtrudeEffect& effect, Point back, EffectWork& work,
         if (!area) return;
         Fill side{.paint = Solid{shaded((stroke ? stroke->paint : fill->paint).sample_color(), effect.shade)}};
         side.opacity = stroke ? stroke->opacity : fill->opacity;
-        Node sides{.id = ++context.last_id, .transform = work.object.transform};
+        Node sides{.id = ++context.last_id, .transform = world};
         Path way = swept(*area, own_back);
         context.outlines.left -= cost * std::ssize(*area) + point_work * std::ssize(way);
         sides.kind = PathObject{std::move(way), FillRule::non_zero, {{std::move(side)}}};
@@ -169,7 +188,17 @@ static void add_sides(const ExtrudeEffect& effect, Point back, EffectWork& work,
 void apply(const ExtrudeEffect& effect, EffectWork& work, ExpandContext& context) {
     if (!(effect.depth > 0)) return;
     const Point back = rotation(effect.angle * std::numbers::pi / 180) * Point{effect.depth, 0};
-    if (has_points(work.object)) return add_sides(effect, back, work, context);
+    Node shapes = work.object;
+    edit_tree(shapes, [](Node& part) {
+        if (std::holds_alternative<TextObject>(part.kind)) part = text_as_shapes(part);
+    });
+    std::int64_t points = 0;
+    visit_all(shapes, [&](const Node& part) {
+        if (const auto* path = std::get_if<PathObject>(&part.kind)) points += std::ssize(path->path);
+    });
+    const bool is_long = 200 * point_work * points > context.outlines.left;  // as pages of text, whose steps are small
+    if (has_points(shapes) || (is_painted_alike(shapes) && !is_long))
+        return add_sides(effect, back, shapes, {}, work, context);
 
     const auto wanted = static_cast<std::uint64_t>(std::clamp(std::ceil(effect.depth), 2.0, 80.0));
     const std::uint64_t layers = take_copies(wanted, work.object, work.object.id, context);
