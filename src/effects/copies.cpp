@@ -5,7 +5,6 @@
 
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
-#include "document/commands/pieces.h"
 #include "document/paints.h"
 #include "document/text/outline_text.h"
 #include "effects/apply.h"
@@ -144,13 +143,24 @@ void apply(const RepeatEffect& effect, EffectWork& work, ExpandContext& context)
     if (const auto box = own_bounds(context.source, work.object)) show_at(places(effect, *box), work, context);
 }
 
-// Shapes whose sides have one color, so that it doesn't matter which of them lies on top.
-static bool is_painted_alike(const Node& node) {
-    if (has_points(node)) return true;
-    const Group* group = std::get_if<Group>(&node.kind);
-    return group && has_one_look(node) && std::ranges::all_of(group->children, [](const Shared<Node>& child) {
-               return child->opacity == 1 && child->blend == BlendMode::normal && is_painted_alike(*child);
-           });
+// Whether an object consists of shapes in one color, so that it doesn't matter which of their sides lies on top.
+static bool has_one_color(const Node& node, std::optional<Color>& color) {
+    if (const Group* group = std::get_if<Group>(&node.kind))
+        return std::ranges::all_of(group->children, [&](const Shared<Node>& child) {
+            const bool is_plain =
+                child->opacity == 1 && child->blend == BlendMode::normal && !child->mask && child->effects.empty();
+            return !child->visible || (is_plain && has_one_color(*child, color));
+        });
+    if (!has_points(node)) return false;
+    for (const PaintItem& item : appearance(node)->items) {
+        const auto* stroke = std::get_if<Stroke>(&item);
+        const auto* fill = std::get_if<Fill>(&item);
+        if (!(stroke ? stroke->visible : fill->visible)) continue;
+        const Color own = (stroke ? stroke->paint : fill->paint).sample_color();
+        if (own != color.value_or(own)) return false;
+        color = own;
+    }
+    return true;
 }
 
 // They have sides without steps.
@@ -197,7 +207,8 @@ void apply(const ExtrudeEffect& effect, EffectWork& work, ExpandContext& context
         if (const auto* path = std::get_if<PathObject>(&part.kind)) points += std::ssize(path->path);
     });
     const bool is_long = 200 * point_work * points > context.outlines.left;  // as pages of text, whose steps are small
-    if (has_points(shapes) || (is_painted_alike(shapes) && !is_long))
+    std::optional<Color> color;
+    if (has_points(shapes) || (has_one_color(shapes, color) && !is_long))
         return add_sides(effect, back, shapes, {}, work, context);
 
     const auto wanted = static_cast<std::uint64_t>(std::clamp(std::ceil(effect.depth), 2.0, 80.0));
