@@ -283,6 +283,15 @@ TEST(PathCommands, CutGroupsKeepTheirColors) {
     }
 }
 
+TEST(PathCommands, CutIconsKeepTheLinesWithinTheirShapes) {
+    Node icon = group(2, {path(3, "M0,0 L30,0 L30,30 L0,30 Z"), path(4, "M5,5 L9,5 L9,9 L5,9 Z")});
+    children(icon)->edit_each([](Node& shape) { *appearance(shape) = plain_stroke(blue); });
+    Document document = drawing({layer(1, {icon, path(5, "M20,20 L40,20 L40,40 L20,40 Z")})});
+    const Id made = combine_selection(document, std::vector<Id>{2, 5}, CombineOp::minus_front).at(0);
+    const Nodes* shapes = children(*find_node(document, made)->node);
+    EXPECT_TRUE(shapes && shapes->size() == 2);
+}
+
 TEST(PathCommands, CutLettersKeepTheirColors) {
     TextObject words{.paragraphs = {{{}, {{"H", {.family = "Inter"}}, {"H", {.family = "Inter"}}}}}};
     words.appearance = plain_fill(red);

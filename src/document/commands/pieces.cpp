@@ -384,6 +384,8 @@ bool has_one_look(const Node& node) {
     const auto is_combination = [](const Effect& effect) { return std::holds_alternative<CompoundEffect>(effect); };
     if (std::ranges::any_of(node.effects, is_combination)) return false;
     const auto first = visible_look(*inside->front());
+    // Lines can lie within other shapes.
+    if (inside->size() > 1 && first && first_visible_stroke(*appearance(*first))) return false;
     return std::ranges::all_of(*inside, [&](const Shared<Node>& child) {
         return child->effects.empty() && !child->mask && has_one_look(*child) && visible_look(*child) == first;
     });
