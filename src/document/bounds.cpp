@@ -130,15 +130,8 @@ private:
     std::optional<Rect> measure_text(const TextObject& text, const Transform& world) const {
         const auto drawn = text_outline_paths(text);
         if (!drawn->bounds) return transformed(world, text_frame_bounds(text));
-        const double reach = extent_ == Extent::geometric ? 0 : stroke_reach(text.appearance);
-        if (reach > 0) {
-            constexpr std::size_t few = 100;
-            std::size_t letters = 0;
-            for (const auto& paragraph : drawn->paragraphs)
-                for (const TextOutline& run : paragraph->runs) letters += run.pieces.size();
-            if (letters > few) return transformed(world, grown(*drawn->bounds, reach));  // strokes of many take long
+        if (extent_ != Extent::geometric && stroke_reach(text.appearance) > 0)
             return measure_path(outline_path(text), text.appearance, world);
-        }
         if (world.b == 0 && world.c == 0) return transformed(world, *drawn->bounds);
         std::optional<Rect> box;
         for (const auto& paragraph : drawn->paragraphs)

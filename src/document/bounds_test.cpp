@@ -118,10 +118,14 @@ TEST(Bounds, StrokesReachIntoRegions) {
 TEST(Bounds, OfTextsHoldTheirStrokes) {
     Stroke stroke;
     stroke.width = 20;
-    const Node text = turned(object(1, TextObject{PointFrame(), {{{}, {{"o", {}}}}}, false, {{stroke}}}), 90);
-    const Rect letter = *node_bounds({}, text, {}, Extent::geometric), all = *node_bounds({}, text, {}, Extent::visual);
-    EXPECT_NEAR(all.width(), letter.width() + 20, 1);
-    EXPECT_NEAR(all.height(), letter.height() + 20, 1);
+    for (const std::size_t letters : {1, 150, 1500}) {
+        const TextRun run{std::string(letters, 'o'), {}};
+        const Node text = turned(object(1, TextObject{PointFrame(), {{{}, {run}}}, false, {{stroke}}}), 90);
+        const Rect inner = *node_bounds({}, text, {}, Extent::geometric);
+        const Rect all = *node_bounds({}, text, {}, Extent::visual);
+        EXPECT_NEAR(all.width(), inner.width() + 20, 1) << letters;
+        EXPECT_NEAR(all.height(), inner.height() + 20, 1) << letters;
+    }
 }
 
 TEST(Bounds, OfTextsThatAreNotLaidOut) {
