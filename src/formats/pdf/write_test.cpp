@@ -116,7 +116,7 @@ TEST(PdfWriter, GradientsBeginAndEndWhereTheirStopsAre) {
 TEST(PdfWriter, SeeThroughPartsOfPatternsShowFarFromTheirTile) {
     Document document = page({1000, 1000, 1100, 1100});
     const Gradient fade{.end = {20, 0}, .stops = {{0, {1, 0, 0, 1}}, {1, {0, 0, 1, 1}}}};
-    const ShapeObject square{RectShape{{0, 0, 20, 20}, {}}, {{Fill{.paint = fade}}}};
+    const ShapeObject square{RectShape{{0, 0, 21, 20}, {}}, {{Fill{.paint = fade}}}};  // larger than its tile
     PatternDef pattern{1, {}, {0, 0, 20, 20}, {}};
     pattern.children.push_back(Node{.opacity = 0.5f, .kind = square});
     document.patterns.push_back(std::move(pattern));
@@ -141,6 +141,25 @@ TEST(PdfWriter, WhatRepeatsIsAllThere) {
         const std::string file = write_pdf(document, {});
         EXPECT_EQ(first_row(*read_pdf(file, {}), {0, 0, 9, 1}), "r..r..r..");
         EXPECT_EQ(file.find("/Form"), file.rfind("/Form")) << "a pattern is drawn once";
+    }
+}
+
+TEST(PdfWriter, PatternsHaveNoSeams) {
+    const auto bar = [](Paint paint) {
+        return Node{.kind = ShapeObject{RectShape{{0, 0, 1, 9}, {}}, {{Fill{.paint = std::move(paint)}}}}};
+    };
+    const Node plain = bar(Solid{{1, 0, 0, 1}});
+    const Node fade = bar(Gradient{.end = {0, 9}, .stops = {{0, {1, 0, 0, 1}}, {1, {1, 0, 0, 1}}}});
+    const Fill tiled{.paint = PatternPaint{1, {}}};
+    for (const Node& part : {plain, fade, Node{.kind = Group{{plain}}}, Node{.kind = Instance{1}}}) {
+        Document document = page({0, 0, 9, 9});
+        document.artboards[0].background.reset();
+        document.symbols.push_back(Symbol{1, {}, {plain}});
+        document.patterns.push_back(PatternDef{1, {}, {0, 0, 3, 9}, {part}});
+        add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{0, 0, 9, 9}, {}}, {{tiled}}}});
+        const std::string file = write_pdf(document, {});
+        EXPECT_FALSE(file.contains("/PatternType")) << "readers show where tiles meet";
+        EXPECT_EQ(first_row(*read_pdf(file, {}), {0, 0, 9, 1}), "r..r..r..");
     }
 }
 

@@ -44,7 +44,9 @@ private:
     void fill_with_tiles(const Path& path, FillRule rule, const PatternDef& pattern, const Transform& place,
                          const Transform& world);
     void put_path(const Path& path, const Transform& world);
-    int tile_object(const PatternDef& pattern);  // 0: it can't be drawn any more
+    template <class Draw>
+    void draw_each_copy(const Transform& world, Draw draw);  // what can't be part of one path
+    int tile_object(const PatternDef& pattern);              // 0: it can't be drawn any more
     int put_shading(const Gradient& gradient, bool alpha);
     int put_pixels(DecodedImage image);
     int picture_object(const std::string& key);
@@ -58,9 +60,10 @@ private:
     std::size_t depth_ = 0;
     bool needs_paper_ = false;
     std::map<std::tuple<int, int, BlendMode>, int> states_;
-    std::map<std::string, int> pictures_;  // 0: it cannot be shown
-    std::map<Id, int> tiles_;              // of patterns
-    std::map<Id, bool> blending_;          // whether a pattern has any
+    std::map<std::string, int> pictures_;                     // 0: it cannot be shown
+    std::map<Id, int> tiles_;                                 // of patterns
+    std::map<Id, bool> blending_;                             // whether a pattern has any
+    std::map<Id, std::optional<std::size_t>> tile_elements_;  // of patterns that end at the edges of their tile
     std::vector<Id> open_patterns_;
     std::vector<Point> copies_;  // how far each copy of the pattern that is drawn lies from the first, on the page
 };
