@@ -201,6 +201,14 @@ Way shortest_way(const Ends& a, const Ends& b) {
     return best;
 }
 
+// Leaves out nearly all lines of a large drawing, in much less time than their distance takes.
+bool may_meet(const Ends& a, const Ends& b, double widest) {
+    for (const Point p : a)
+        for (const Point q : b)
+            if (std::abs(p.x - q.x) <= widest && std::abs(p.y - q.y) <= widest) return true;
+    return false;
+}
+
 // The first open part of an object, on the page.
 struct Line {
     Line(const Document& document, Id id) : node(id) {
@@ -252,8 +260,7 @@ bool join(Document& document, Line& line, const Line& next) {
 }  // namespace
 
 std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
-    constexpr std::size_t most_joined = 5000;  // of more, each step takes too long
-    constexpr double small_gap = 1;            // as others' drawings have between lines that should meet
+    constexpr double small_gap = 1;  // as others' drawings have between lines that should meet
 
     const std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
     if (objects.size() < 2) return close_selected_paths(document, ids);
@@ -264,14 +271,15 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
             lines.emplace_back(document, id);
         else
             shapes.push_back(id);
-    if (lines.size() < 2 || lines.size() > most_joined) return {ids.begin(), ids.end()};
+    if (lines.size() < 2 || lines.size() > most_joined_lines) return {ids.begin(), ids.end()};
     tell_kinds(document, lines);
 
     // Lines that meet come first. Only two are led to each other across a gap: of more, nobody knows which.
     for (const double widest : {closing_distance, small_gap, any_gap}) {
         if (widest == any_gap && objects.size() > 2) break;
         const auto gap = [&](const Line& a, const Line& b) {
-            return a.kind == b.kind || widest == any_gap ? shortest_way(a.ends, b.ends).gap : any_gap;
+            const bool may_join = (a.kind == b.kind || widest == any_gap) && may_meet(a.ends, b.ends, widest);
+            return may_join ? shortest_way(a.ends, b.ends).gap : any_gap;
         };
         std::vector<Line> open;
         while (!lines.empty()) {
@@ -279,9 +287,13 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
             lines.erase(lines.begin());
             const auto leads_back = [&] { return line.leads_back(std::min(widest, small_gap)); };
             while (!lines.empty()) {
-                const auto next =
-                    std::ranges::min_element(lines, {}, [&](const Line& each) { return gap(line, each); });
-                const double to_next = gap(line, *next);
+                auto next = lines.begin();
+                double to_next = gap(line, *next);
+                for (auto each = next + 1; each != lines.end(); ++each)
+                    if (const double to_each = gap(line, *each); to_each < to_next) {
+                        next = each;
+                        to_next = to_each;
+                    }
                 const bool ends_here = to_next > widest || (leads_back() && line.own_gap <= to_next);
                 if (ends_here || !join(document, line, *next)) break;
                 lines.erase(next);

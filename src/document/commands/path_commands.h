@@ -32,6 +32,7 @@ std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids
 // Two open paths become one, the lower of them, with all other parts of both. Of more, those of one layer and look are
 // joined that meet, and closed where they lead back to where they began. A single path is closed.
 std::vector<Id> join_paths(Document& document, std::span<const Id> ids);
+constexpr std::size_t most_joined_lines = 20'000;  // with more it does nothing, as it would take too long
 
 // An end of an open part of a path.
 struct PathEnd {

@@ -14,6 +14,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 constexpr Color red{1, 0, 0, 1}, blue{0, 0, 1, 1};
 constexpr std::string_view low_square = "M0,0 L10,0 L10,10 L0,10 Z", high_square = "M5,5 L15,5 L15,15 L5,15 Z";
@@ -120,6 +121,19 @@ TEST(PathCommands, EachShapeOfLinesIsJoinedByItself) {
               "2 path 2: M0,12 L9,12 red\n"
               "3 path 3: M9,0 L0,0 L9,9 L9,0.1 Z red\n"
               "4 path 4: M4,5 L3,3 L5,3 Z red\n");
+}
+
+// Some programs write curves as thousands of short lines.
+TEST(PathCommands, LargeDrawingsAreJoined) {
+    Nodes lines;
+    std::vector<Id> ids;
+    for (int i = 0; i != 2000; ++i)
+        for (const char* side : {"M0,0 L2,0", "M2,2 L0,0", "M2,0 L2,2"}) {
+            ids.push_back(ids.size() + 2);
+            lines.push_back(moved(path(ids.back(), side), {i * 5.0, 0}));
+        }
+    Document document = drawing({layer(1, lines)});
+    EXPECT_THAT(join_paths(document, ids), SizeIs(2000));
 }
 
 // One path may hold a triangle, an open corner and points that are left of other lines.

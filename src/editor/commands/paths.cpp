@@ -50,8 +50,11 @@ Result<void> join_ends(Edit& e) {
     e.selection = join_paths(e.drawing(), e.selection);
     if (e.selection.size() < 2 || e.drawing() != before) return {};
     const auto is_line = [&](Id id) { return has_ends(*find_node(before, id)->node); };
-    return std::ranges::count_if(e.selection, is_line) > 2
-               ? fail(tr("These lines don't meet. Two at a time can be joined across a gap."))
+    const std::size_t lines = std::ranges::count_if(e.selection, is_line);
+    if (lines > most_joined_lines)
+        return fail(fill(tr("At most {n} lines can be joined at a time."), {{"n", std::to_string(most_joined_lines)}}));
+    return lines > 2
+               ? fail(tr("These lines don’t meet, or differ in look or layer. Two at a time can still be joined."))
                : fail(tr("Only open lines have ends to join."));
 }
 void close_lines(Edit& e) { close_selected_paths(e.drawing(), e.selection); }
