@@ -53,7 +53,12 @@ void reshape(LiveShape& shape, const Transform& by) {
     const double scale = by.a;
     std::visit(
         overloaded{
-            [&](RectShape& rect) { rect.rect = mapped(by, rect.rect); },
+            [&](RectShape& rect) {
+                rect.rect = mapped(by, rect.rect);
+                // Stretched buttons keep round corners. An enlarged sign is the same sign.
+                if (scales_evenly(by))
+                    for (Corner& corner : rect.corners) corner.radius *= scale;
+            },
             [&](EllipseShape& ellipse) { ellipse.rect = mapped(by, ellipse.rect); },
             [&](PolygonShape& polygon) {
                 polygon.center = by * polygon.center;

@@ -25,7 +25,9 @@ TEST(Transform, ObjectsStayWhatTheyAreWhereTheyCan) {
         Transform by;
         Node after;  // the same but for its transform: only that changes
     } cases[] = {
-        {"a rectangle keeps its corners", shape(RectShape{{1, 1, 2, 2}, round}), uneven,
+        {"an evenly scaled rectangle", shape(RectShape{{1, 1, 2, 2}, round}), even,
+         shape(RectShape{{3, 2, 5, 4}, {{{6, {}}, {6, {}}, {6, {}}, {6, {}}}}})},
+        {"a stretched rectangle keeps its corners", shape(RectShape{{1, 1, 2, 2}, round}), uneven,
          shape(RectShape{{2, 3, 4, 6}, round})},
         {"a mirrored rectangle", shape(RectShape{{1, 1, 2, 2}, round}), mirror, shape(RectShape{{1, 1, 2, 2}, round})},
         {"an evenly scaled polygon", shape(PolygonShape{{1, 1}, 5, 6, 0.5, 1}), even,
