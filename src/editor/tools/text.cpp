@@ -36,9 +36,10 @@ Point first_letter(const Editor& editor, const TextFrame& frame, Point pressed) 
     return point + Point{ahead.y, -ahead.x} * half;
 }
 
-// What shows around a letter: of locked objects too, and between other words. None where nothing does.
+// What shows behind the middle of a letter: of locked objects too, and between other words. None where nothing does.
+// The whole letter may be larger than the button that people write on.
 std::optional<Color> ground_at(const Editor& editor, Point letter) {
-    const double size = tool_options(editor).font_size / 2;
+    const double size = tool_options(editor).font_size / 8;
     const Rect around = grown({letter.x, letter.y, letter.x, letter.y}, size / 2);
     const RenderOptions options{.artboards = true, .hide_templates = true};
     const auto pixel = render_region(editor.shown()->drawing, around, 1 / size, options);
