@@ -10,7 +10,9 @@ static void begin(Editor& editor, std::uint32_t document, const std::shared_ptr<
                   std::size_t step) {
     const OpenDocument* tab = editor.document(document);
     if (!tab) return;
-    const auto work = [edit, state = tab->history.state()](Progress& progress) -> Result<DocumentState> {
+    DocumentState state = tab->history.state();
+    state.drawing.next_id = tab->history.next_id;  // as for every edit
+    const auto work = [edit, state = std::move(state)](Progress& progress) -> Result<DocumentState> {
         DocumentState changed = state;
         changed.drawing.finder = Finder();  // else the main thread would wait for its turn
         std::vector<Id> objects = edit->objects;

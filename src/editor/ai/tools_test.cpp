@@ -231,6 +231,15 @@ TEST(AiTools, WhatPeopleDrawIsNotTakenForWhatTheyHaveUndone) {
     EXPECT_THAT(a.ask("set_style", R"({"ids":[2],"fill":"#00ff00"})"), StartsWith("No object has id 2."));
     edit(*a, "Nothing", [](Edit&) {});
     EXPECT_EQ(a.step(), "Rectangle");
+
+    EXPECT_EQ(a.ask("set_style", R"({"stroke":"#000000"})"), "Changed 1 objects.");
+    EXPECT_EQ(a.ask("create_shape", star), "Added the Star as object 4.");
+    run(*a, "vector::Undo");
+    a->select({3});
+    run(*a, "vector::OutlineStroke");  // in the background
+    a.stage.settle();
+    EXPECT_EQ(a.step(), "Turn Stroke into Shape");
+    EXPECT_THAT(a.ask("set_style", R"({"ids":[4],"fill":"#00ff00"})"), StartsWith("No object has id 4."));
 }
 
 TEST(AiTools, SymbolsArePlacedAndCounted) {
