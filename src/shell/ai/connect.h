@@ -18,7 +18,8 @@ public:
     std::optional<Tr> problem() const { return problem_; }  // why it is off when somebody has turned it on
     std::vector<std::string> clients() const;               // each name once
 
-    // Changes without a question, until it is turned off; not those that take away what could be redone.
+    // Changes without a question, until it is turned off. Those that take away what could be redone have one of their
+    // own.
     bool allows_changes() const { return allows_changes_; }
     void ask_every_time();
 
@@ -46,7 +47,7 @@ private:
     std::filesystem::path folder_;
     std::unique_ptr<ai::Server> server_;
     std::optional<Tr> problem_;
-    bool allows_changes_ = false;
+    bool allows_changes_ = false, allows_losing_steps_ = false;
     std::deque<ai::ToolCall> waiting_;
     std::map<std::string, std::uint32_t> known_;  // the document that each assistant knows to be shown
     std::shared_ptr<Running> running_;

@@ -266,6 +266,15 @@ TEST(AiConnect, AsksBeforeWhatIsUndoneGoes) {
     EXPECT_TRUE(find_node(c.drawing(), 3));
     c.star();
     c.heard("object 4.");
+    run(*c, "vector::Undo");
+    c.star();
+    ASSERT_TRUE(c.asked());
+    c.stage.advance(600);
+    c.stage.click("ai-allow-session");
+    c.heard("object 5.");
+    run(*c, "vector::Undo");
+    c.star();
+    c.heard("object 6.");
 }
 
 TEST(AiConnect, AsksNoMoreOnceAllowed) {
