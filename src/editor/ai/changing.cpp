@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
@@ -188,12 +189,16 @@ static ToolOutcome combine_shapes(Editor& editor, const CombineArgs& args) {
                 const auto has_area = [&](Id id) {
                     return !is_open_line(*find_node(before, id)->node) && node_world_area(before, id).has_value();
                 };
-                if (std::ranges::count_if(editable_selection(before, ids), has_area) < 2)
+                const auto shapes = std::ranges::count_if(editable_selection(before, ids), has_area);
+                if (shapes < 2)
                     return refuse(
                         ErrorCode::failed,
                         "Nothing was combined: at least two of the objects must be "
                         "shapes that are neither locked nor hidden. A line becomes a shape when the user "
                         "chooses Object, Lines and points, Turn Stroke into Shape.");
+                if (std::cmp_greater(shapes, most_combined_shapes))
+                    return refuse(ErrorCode::failed, fill("Nothing was combined: {n} shapes are the most at a time.",
+                                                          {{"n", std::to_string(most_combined_shapes)}}));
                 return refuse(
                     ErrorCode::failed,
                     op == CombineOp::intersect

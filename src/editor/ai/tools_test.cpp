@@ -217,6 +217,15 @@ TEST(AiTools, AnswersSayWhatDoesNotShow) {
         HasSubstr("Turn Stroke into Shape"));
 }
 
+TEST(AiTools, ManyShapesAreCombinedInParts) {
+    Assistant a(std::vector<Node>(501, square({0, 0, 10, 10})));
+    run(*a, "vector::SelectAll");
+    EXPECT_EQ(a.ask("combine_shapes", R"({"operation":"unite"})"),
+              "Nothing was combined: 500 shapes are the most at a time.");
+    a->select({a->selection().begin() + 1, a->selection().end()});
+    EXPECT_THAT(a.ask("combine_shapes", R"({"operation":"unite"})"), StartsWith("Combined"));
+}
+
 TEST(AiTools, WhatPeopleDrawIsNotTakenForWhatTheyHaveUndone) {
     Assistant a;
     const char* star = R"({"kind":"star","x":0,"y":0,"width":50,"height":50})";
