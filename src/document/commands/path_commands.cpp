@@ -193,12 +193,16 @@ struct Way {
     double gap = any_gap;
     bool from_last = true, to_last = false;
 };
-Way shortest_way(const Ends& a, const Ends& b) {
+Way shortest_way(const Ends& a, const Ends& b, const auto& may_take) {
     Way best;
     for (const bool from_last : {true, false})
         for (const bool to_last : {false, true})
-            if (const double gap = distance(a[from_last], b[to_last]); gap < best.gap) best = {gap, from_last, to_last};
+            if (const double gap = distance(a[from_last], b[to_last]); gap < best.gap && may_take(from_last, to_last))
+                best = {gap, from_last, to_last};
     return best;
+}
+Way shortest_way(const Ends& a, const Ends& b) {
+    return shortest_way(a, b, [](bool, bool) { return true; });
 }
 
 // Leaves out nearly all lines of a large drawing, in much less time than their distance takes.
@@ -214,6 +218,9 @@ struct Line {
     Line(const Document& document, Id id) : node(id) {
         const Outline outline = outline_on_page(document, id);
         const auto open = std::ranges::find_if(outline, is_open);
+        const Anchor &first = open->anchors.front(), &last = open->anchors.back();
+        next_points = {open->anchors[1].point, open->anchors.end()[-2].point};
+        handles = {first.out.value_or(first.point), last.in.value_or(last.point)};
         const auto ends_of = [](const AnchorPath& path) {
             return Ends{path.anchors.front().point, path.anchors.back().point};
         };
@@ -223,11 +230,19 @@ struct Line {
         if (encloses_area(*open)) own_gap = distance(ends[0], ends[1]);
     }
     bool leads_back(double widest) const { return own_gap <= (parts > 2 ? widest : closing_distance); }
+    // Whether the other line would lead back the way that this one came, as doubled lines in others' drawings do.
+    bool is_retraced(bool from_last, const Line& other, bool to_last) const {
+        const double length = distance(ends[from_last], next_points[from_last]);
+        const double nearly = std::min(closing_distance, length / 100);
+        return distance(next_points[from_last], other.next_points[to_last]) <= nearly &&
+               distance(handles[from_last], other.handles[to_last]) <= nearly;
+    }
 
     Id node;
     std::size_t subpath;
-    Ends ends, first_ends;     // of this part, and of the object's first one
-    double own_gap = any_gap;  // between its ends; straight lines can't be closed
+    Ends ends, first_ends;      // of this part, and of the object's first one
+    Ends next_points, handles;  // beside the ends of this part
+    double own_gap = any_gap;   // between its ends; straight lines can't be closed
     std::size_t kind = 0;
     int parts = 1;
 };
@@ -244,8 +259,7 @@ void tell_kinds(const Document& document, std::span<Line> lines) {
 }
 
 // False: they can't be joined.
-bool join(Document& document, Line& line, const Line& next) {
-    const Way way = shortest_way(line.ends, next.ends);
+bool join(Document& document, Line& line, const Line& next, const Way& way) {
     const bool meet = way.gap <= shortest_way(line.first_ends, next.first_ends).gap + 1e-6;
     const std::vector<Id> made =
         connect_ends(document, {line.node, line.subpath, way.from_last}, {next.node, next.subpath, way.to_last}, meet);
@@ -277,9 +291,11 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     // Lines that meet come first. Only two are led to each other across a gap: of more, nobody knows which.
     for (const double widest : {closing_distance, small_gap, any_gap}) {
         if (widest == any_gap && objects.size() > 2) break;
-        const auto gap = [&](const Line& a, const Line& b) {
-            const bool may_join = (a.kind == b.kind || widest == any_gap) && may_meet(a.ends, b.ends, widest);
-            return may_join ? shortest_way(a.ends, b.ends).gap : any_gap;
+        const auto way = [&](const Line& a, const Line& b) -> Way {
+            if (widest == any_gap) return shortest_way(a.ends, b.ends);
+            if (a.kind != b.kind || !may_meet(a.ends, b.ends, widest)) return {};
+            return shortest_way(
+                a.ends, b.ends, [&](bool from_last, bool to_last) { return !a.is_retraced(from_last, b, to_last); });
         };
         std::vector<Line> open;
         while (!lines.empty()) {
@@ -288,14 +304,14 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
             const auto leads_back = [&] { return line.leads_back(std::min(widest, small_gap)); };
             while (!lines.empty()) {
                 auto next = lines.begin();
-                double to_next = gap(line, *next);
+                Way to_next = way(line, *next);
                 for (auto each = next + 1; each != lines.end(); ++each)
-                    if (const double to_each = gap(line, *each); to_each < to_next) {
+                    if (const Way to_each = way(line, *each); to_each.gap < to_next.gap) {
                         next = each;
                         to_next = to_each;
                     }
-                const bool ends_here = to_next > widest || (leads_back() && line.own_gap <= to_next);
-                if (ends_here || !join(document, line, *next)) break;
+                const bool ends_here = to_next.gap > widest || (leads_back() && line.own_gap <= to_next.gap);
+                if (ends_here || !join(document, line, *next, to_next)) break;
                 lines.erase(next);
             }
             if (leads_back())

@@ -123,6 +123,22 @@ TEST(PathCommands, EachShapeOfLinesIsJoinedByItself) {
               "4 path 4: M4,5 L3,3 L5,3 Z red\n");
 }
 
+// Some programs write each line twice.
+TEST(PathCommands, DoubledLinesDontLeadBackAndForth) {
+    const char* arc = "M9,9 C5,12 2,12 0,9";
+    Document document =
+        drawing({layer(1, {path(2, "M0,0 L9,0"), path(3, "M9,0 L0,0"), path(4, "M9,0 L9,9"), path(5, "M9,0 L9,9"),
+                           path(6, arc), path(7, arc), path(8, "M0,9 L0,0"), path(9, "M0,0 L0,9")})});
+    EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4, 5, 6, 7, 8, 9}), ElementsAre(2, 3));
+    EXPECT_EQ(text_of(document),
+              "2 path 2: M0,0 L9,0 L9,9 C5,12 2,12 0,9 Z red\n"
+              "3 path 3: M0,0 L9,0 L9,9 C5,12 2,12 0,9 Z red\n");
+
+    document = drawing({layer(
+        1, {path(2, "M0,0 L0.004,0"), path(3, "M0.004,0 L0.008,0"), path(4, "M0.008,0 L9,0"), path(5, "M9,0 L9,9")})});
+    EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4, 5}), ElementsAre(2)) << "short lines are no doubles";
+}
+
 // Some programs write curves as thousands of short lines.
 TEST(PathCommands, LargeDrawingsAreJoined) {
     Nodes lines;
