@@ -74,7 +74,7 @@ public:
     DxfText text;
     int next_handle = 0x100;
     std::vector<std::string> layers;  // that hold something
-    bool misses_pictures = false, misses_texts = false, misses_clips = false;
+    bool misses_pictures = false, misses_texts = false, misses_clips = false, misses_dashes = false;
     int live_texts = 0;
 
     // How much room all lines and texts take. Strokes and shadows, which the file lacks, take none.
@@ -160,6 +160,10 @@ private:
     void outline(const Node& node, const Appearance& appearance, const Transform& world) {
         const auto path = node_local_path(node);
         if (!path) return;
+        misses_dashes |= std::ranges::any_of(appearance.items, [](const PaintItem& item) {
+            const Stroke* stroke = std::get_if<Stroke>(&item);
+            return stroke && stroke->visible && !stroke->dashes.empty();
+        });
         const int color = color_of(appearance);
         const Path placed = transformed(world, path->path);
         for (const std::span<const PathElement> subpath : split_subpaths(placed)) {
@@ -278,6 +282,9 @@ void tell_losses(const DxfEntities& entities, std::vector<Text>& notices) {
         notices.push_back(tr(
             "DXF files also hold what masks hide. To cut it off, choose Undo Show Only Inside, for lines also Turn "
             "Stroke into Shape, then Crop to Top Shape."));
+    if (entities.misses_dashes)
+        notices.push_back(tr(
+            "DXF files hold dashed lines as whole ones. To cut only the dashes, choose Turn Stroke into Shape first."));
 }
 
 // The tables that every reader looks for. Their rows have handles behind those of all objects.
