@@ -185,6 +185,12 @@ bool open_if_text(Editor& editor, Id id, std::optional<Point> at = {}) {
     if (!std::holds_alternative<TextObject>(find_node(editor.shown()->drawing, id)->node->kind)) return false;
     editor.tool = &text_tool;  // without its hint
     open_text(editor, id, at);
+    const auto words = editor.selection_bounds();
+    if (at || !editor.text_edit || !words) return true;
+    // Where a text is too long to show whole, people see its end, with the letters as large as before.
+    const Point room = editor.view().size() / editor.view().target().zoom;
+    const auto [top, bottom] = editor.text_edit->caret_line(editor.text_edit->caret);
+    bring_into_view(editor, words->width() < room.x && words->height() < room.y ? *words : spanned(top, bottom));
     return true;
 }
 

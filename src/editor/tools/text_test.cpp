@@ -226,6 +226,13 @@ TEST(TextTool, WordsCanBeEditedWithoutAPointer) {
     run(*editor, "vector::FinishTool");
     editor->text_edit->type(" two");
     EXPECT_EQ(plain_text(editor.text(2)), "one two");
+
+    set_tool(*editor, &select_tool);
+    editor->view().pan_by({5000, 0});
+    run(*editor, "vector::FinishTool");
+    editor.stage.advance(1000);
+    const Point shown = editor->view().to_screen(editor->text_edit->caret_line(0)[0]);
+    EXPECT_TRUE(contains(Rect{0, 0, 1200, 800}, shown)) << "people see where they type";
 }
 
 TEST(TextTool, EditsTextsThatAreThere) {
