@@ -40,12 +40,12 @@ TEST(DesktopWindow, StaysMaximizedWhileMinimized) {
     });
 }
 
-// As after a day at a larger screen.
-TEST(DesktopWindow, OpensWhereItsWholeTitleBarCanBeReached) {
+// As after a day at a larger screen, or with smaller letters.
+TEST(DesktopWindow, OpensWhereAllOfItShows) {
     expect_on_desktop([] {
         const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
-        const double width = screen.width() - 100;
-        open_window({.size = {width, 300}, .at = Point{300, 50}}, make<Described>([](Window&) { return El(); }));
+        const Size size = {2.0 * screen.width(), 2.0 * screen.height()};
+        open_window({.size = size, .at = Point{20, 20}}, make<Described>([](Window&) { return El(); }));
         return screen.contains(QGuiApplication::topLevelWindows().front()->geometry());
     });
 }
