@@ -34,6 +34,7 @@ void rename_row(Editor& editor, std::size_t index) {
 
 El artboard_row(Editor& editor, const Artboard& artboard, std::size_t index) {
     const Rect rect = upright(artboard.rect);
+    const std::string size = format_size(rect.width(), rect.height(), editor.units());
     const Hsla soft = theme().muted_foreground;
     const El shown =
         row()
@@ -42,10 +43,9 @@ El artboard_row(Editor& editor, const Artboard& artboard, std::size_t index) {
             .shrink(0)
             .pad_x(8)
             .gap(8)
-            .role(Role::list_item, artboard.name)
+            .role(Role::list_item, artboard.name, size)
             .add(row().shrink(0).color(soft).add(icon("frame", 14)),
-                 name_in(editor, {"board-row", index}, artboard.name),
-                 text(format_size(rect.width(), rect.height(), editor.units())).shrink(0).font(12, 16).color(soft));
+                 name_in(editor, {"board-row", index}, artboard.name), text(size).shrink(0).font(12, 16).color(soft));
     return list_row(shown, index == editor.document()->history.active_artboard, on(editor, show_artboard, index),
                     on(editor, rename_row, index));
 }

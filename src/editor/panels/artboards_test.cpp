@@ -6,6 +6,7 @@
 #include "editor/preferences.h"
 #include "editor/tool.h"
 #include "editor/window/window.h"
+#include "gui/window/window_parts.h"
 
 namespace {
 
@@ -29,6 +30,13 @@ struct ArtboardsTest : testing::Test {
         stage.key("enter");
     }
 };
+
+TEST_F(ArtboardsTest, TellReadersHowLargeTheyAre) {
+    const auto parts = stage.window().parts().accessible();
+    const auto row = std::ranges::find(parts, gui::Role::list_item, &gui::AccessiblePart::role);
+    ASSERT_NE(row, parts.end());
+    EXPECT_EQ(row->description, "612 × 792 px");
+}
 
 TEST_F(ArtboardsTest, AreAddedBesideTheOthers) {
     stage.click("board-add");

@@ -105,6 +105,8 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
     const bool is_top = at.depth == 0;
     const std::string name = caption(node);
     const bool is_chosen = all.is_selected(id) || (is_top && layer == editor.document()->history.active_layer);
+    const Nodes* const inside = children(node);
+    const std::size_t held = inside ? inside->size() : 0;
 
     El shown =
         row()
@@ -113,14 +115,13 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
             .pad({0, 4, 0, 8 + 16.0 * at.depth})
             .margin({.right = 8})  // room for the scroll bar
             .gap(6)
-            .role(Role::tree_item, name)
+            .role(Role::tree_item, name, held ? tr_count("{n} object", "{n} objects", held) : "")
             .drag_over<DraggedRow>(look().bg(colors().accent_tint))
             .on_drag(DraggedRow{id, name})
             .on_drop<DraggedRow>(on_edit(editor, tr("Arrange"), drop, id));
     if (const auto* kind = std::get_if<Layer>(&node.kind)) shown.add(color_dot(editor, node, kind->color));
     shown.add(icon(icon_of(node.kind), 14), name_in(editor, {"layer-row", id}, name).weight(is_top ? 600 : 400));
-    if (const Nodes* inside = children(node); inside && !is_top && !inside->empty())
-        shown.add(text(std::to_string(inside->size())).font(12, 16).color(theme().muted_foreground));
+    if (held && !is_top) shown.add(text(std::to_string(held)).font(12, 16).color(theme().muted_foreground));
     shown.add(row().shrink(0).add(
         IconButton{.id = {"eye", id},
                    .icon = {node.visible ? "eye" : "eye-off"},

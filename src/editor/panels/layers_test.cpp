@@ -10,6 +10,7 @@
 #include "editor/preferences.h"
 #include "editor/window/window.h"
 #include "gui/platform/headless.h"
+#include "gui/window/window_parts.h"
 
 namespace {
 
@@ -62,6 +63,13 @@ TEST_F(LayersTest, RowsStandAsTheDrawingIsStacked) {
     EXPECT_EQ(stage.text("layer-row#5"), "Group 2");
     EXPECT_EQ(stage.text("layer-row#2"), "Sun");
     EXPECT_EQ(stage.text("layer-row#3"), "Shape");
+}
+
+TEST_F(LayersTest, TellReadersHowManyRowsBelongToOne) {
+    std::vector<std::string> held;
+    for (const gui::AccessiblePart& part : stage.window().parts().accessible())
+        if (part.role == gui::Role::tree_item) held.push_back(part.description);
+    EXPECT_THAT(held, ElementsAre("1 object", "2 objects", "", "", "2 objects", "", ""));
 }
 
 TEST_F(LayersTest, ClicksSelectObjectsAndChooseLayers) {
