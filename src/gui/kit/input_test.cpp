@@ -245,3 +245,18 @@ TEST(NumField, HandsOverWhatIsNewAndShowsItsOwnersValue) {
     leave();
     EXPECT_EQ(t.text("number"), "mm");
 }
+
+TEST(NumField, FollowsItsOwnerUntilSomebodyTypes) {
+    Stage t({300, 100});
+    const auto form = t.open<Form>();
+    t.click("name");
+    t.key("tab");
+    const auto set = [&](double value) {
+        form->number = value;
+        form->notify();
+        return t.text("number");
+    };
+    EXPECT_EQ(set(34), "34 mm") << "as when a width that was typed before changes the height";
+    t.type("5");
+    EXPECT_EQ(set(67), "5 mm") << "all of it was selected";
+}

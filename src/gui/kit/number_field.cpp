@@ -108,7 +108,8 @@ struct NumState final : Object {
     Entity<TextInput> input = make<TextInput>();
     std::optional<double> value;  // none when the text is to be written anew
     std::optional<double> told;
-    bool was_typed = false;  // since then
+    bool was_typed = false;    // since then
+    bool is_untouched = true;  // the text is still the one that the field wrote
     Fn<void(double, Window&)> on_change;
     Subscription events = subscribe<InputEvent>(input, bind(&NumState::heard));
 
@@ -116,6 +117,7 @@ struct NumState final : Object {
         if (event == InputEvent::changed) {
             told = value;  // even the same digits count once somebody types them
             was_typed = true;
+            is_untouched = false;
         }
         if (event != InputEvent::submitted && event != InputEvent::handed_over) return;
         const auto typed = typed_number(input->text());
@@ -131,12 +133,15 @@ struct NumState final : Object {
         notify();
     }
 
-    // Never touches what is being typed.
+    // Never touches what is being typed. Where Tab has just come from a field that changes this one, too, nothing is.
     void show(std::optional<double> now, int decimals) {
-        if (window.focused() == input->focus()) return;
+        if (window.focused() == input->focus() && !is_untouched) return;
         const bool differs = value && now ? std::abs(*value - *now) > 1e-9 : value.has_value() != now.has_value();
         if (!differs && now.has_value() != input->text().empty()) return;
+        const bool is_selected = input->selected_text() == input->text();
         input->set_text_quietly(now ? format_decimal(*now, decimals) : "");
+        if (is_selected && window.focused() == input->focus()) input->select_all();
+        is_untouched = true;
         value = now;
         told = typed_number(input->text());
     }
