@@ -161,6 +161,52 @@ static AnchorPath connected(AnchorPath a, const AnchorPath& b, bool meet) {
     return a;
 }
 
+namespace {
+
+struct StrokedLine {
+    AnchorPath path;
+    Appearance look;
+
+    double length() const { return arc_length(path_from_anchors({&path, 1}), 1e-3); }
+};
+
+// It looks as before, and runs the other way.
+StrokedLine turned(StrokedLine line) {
+    line.path = reversed(std::move(line.path));
+    for (PaintItem& item : line.look.items) {
+        Stroke* stroke = std::get_if<Stroke>(&item);
+        if (!stroke) continue;
+        std::swap(stroke->start_arrow, stroke->end_arrow);
+        if (!stroke->profile) continue;
+        std::ranges::reverse(stroke->profile->points);
+        for (auto& point : stroke->profile->points) point[0] = 1 - point[0];
+    }
+    return line;
+}
+
+// Strokes have the color of the first line, but stay as thick or thin along both as they were.
+Appearance joined_look(const StrokedLine& a, const StrokedLine& b, const AnchorPath& path) {
+    Appearance look = a.look;
+    const double whole = std::max(StrokedLine{path}.length(), 1e-9);
+    const double end = std::min(a.length() / whole, 1.0), start = std::max(end, 1 - b.length() / whole);
+    for (std::size_t i = 0; i != std::min(look.items.size(), b.look.items.size()); ++i) {
+        Stroke* stroke = std::get_if<Stroke>(&look.items[i]);
+        const Stroke* next = std::get_if<Stroke>(&b.look.items[i]);
+        if (!stroke || !next) continue;
+        if (next->end_arrow) stroke->end_arrow = next->end_arrow;
+        if (!changes_width(*stroke) && !changes_width(*next)) continue;
+        const WidthProfile first = stroke->profile.value_or(WidthProfile()),
+                           second = next->profile.value_or(WidthProfile());
+        // Where one ends in a tip, the lines would still look parted: they are tapered as one.
+        const double meeting[] = {
+            WidthCurve(first, false).knots().back().factor, WidthCurve(second, false).knots().front().factor};
+        if (std::ranges::min(meeting) > 0) stroke->profile = joined(first, end, second, start);
+    }
+    return look;
+}
+
+}  // namespace
+
 std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet) {
     const std::vector<Id> objects = top_level_selection(document, std::vector{a.node, b.node});
     const auto from_page = inverse(find_node(document, objects[0])->world);
@@ -168,18 +214,29 @@ std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet
     if (a.node != objects[0]) std::swap(a, b);
 
     Outline parts = outline_on_page(document, a.node);
+    std::optional<Appearance> look;
     if (a.node == b.node && a.subpath == b.subpath) {
         close(parts[a.subpath]);
     } else {
         Outline others = a.node == b.node ? Outline() : outline_on_page(document, b.node);
         Outline& of_b = a.node == b.node ? parts : others;
-        AnchorPath &first = parts[a.subpath], &second = of_b[b.subpath];
-        first = connected(a.last ? first : reversed(first), b.last ? reversed(second) : second, meet);
+        const auto line_at = [&](const PathEnd& end, const AnchorPath& path, bool last) {
+            StrokedLine line{path, *appearance(*find_node(document, end.node)->node)};
+            return end.last == last ? line : turned(std::move(line));
+        };
+        const StrokedLine first = line_at(a, parts[a.subpath], true), second = line_at(b, of_b[b.subpath], false);
+        parts[a.subpath] = connected(first.path, second.path, meet);
+        // All parts of a path share its strokes, so that only a single line can keep those of both.
+        const auto changes = [&](Id id) { return changes_along_line(*find_node(document, id)->node); };
+        if (parts.size() + others.size() == 2 && (changes(a.node) || changes(b.node)))
+            look = joined_look(first, second, parts[a.subpath]);
         of_b.erase(of_b.begin() + b.subpath);
         std::ranges::move(others, std::back_inserter(parts));
     }
     for (AnchorPath& part : parts) transform(part, *from_page);
-    edit_outline(*find_node_mut(document, a.node), [&](Outline& outline) { outline = std::move(parts); });
+    Node& made = *find_node_mut(document, a.node);
+    edit_outline(made, [&](Outline& outline) { outline = std::move(parts); });
+    if (look) *appearance(made) = std::move(*look);
     remove_nodes(document, std::span(objects).subspan(1));
     return {a.node};
 }
@@ -251,8 +308,13 @@ struct Line {
 void tell_kinds(const Document& document, std::span<Line> lines) {
     std::vector<std::pair<Id, Appearance>> kinds;
     for (Line& line : lines) {
-        const std::pair kind(
-            find_parent(document, line.node)->node->id, *appearance(*find_node(document, line.node)->node));
+        std::pair kind(find_parent(document, line.node)->node->id, *appearance(*find_node(document, line.node)->node));
+        for (PaintItem& item : kind.second.items)  // lines of one drawing may be drawn with more or less pressure
+            if (Stroke* stroke = std::get_if<Stroke>(&item)) {
+                stroke->profile.reset();
+                stroke->start_arrow.reset();
+                stroke->end_arrow.reset();
+            }
         line.kind = std::ranges::find(kinds, kind) - kinds.begin();
         if (line.kind == kinds.size()) kinds.push_back(kind);
     }

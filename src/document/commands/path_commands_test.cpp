@@ -9,6 +9,7 @@
 #include "document/paints.h"
 #include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
+#include "geometry/width_profile.h"
 
 namespace {
 
@@ -170,6 +171,41 @@ TEST(PathCommands, LinesForOtherToolsStayApart) {
     EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4, 5, 6}), ElementsAre(3, 2, 6));
     EXPECT_EQ(
         text_of(document), "2 path 2: M0,0 L9,9 blue\n3 path 3: M0,0 L9,0 L9,9 Z red\n6 path 6: M2,4 L2,6 blue\n");
+}
+
+// Half of an ornament and its mirror image, for one.
+TEST(PathCommands, JoinedLinesKeepTheirThicknessAndArrowheads) {
+    const auto line = [](Id id, std::string_view outline, std::optional<WidthProfile> profile) {
+        Node node = path(id, outline);
+        Stroke stroke;
+        stroke.profile = std::move(profile);
+        stroke.end_arrow = Arrowhead{};
+        std::get<PathObject>(node.kind).appearance = {{stroke}};
+        return node;
+    };
+    const auto thick_at = [](double place) { return WidthProfile{{{0, 1}, {place, 4}, {1, 1}}}; };
+    const WidthProfile tips{{{0, 0}, {0.5, 1}, {1, 0}}};
+    const struct {
+        const char* name;
+        std::string_view upper;
+        std::optional<WidthProfile> lower_widths, upper_widths;
+        std::vector<std::array<double, 2>> expected;  // factors at places along the whole
+    } cases[] = {
+        {"mirrored", "M0,0 L-100,0", thick_at(0.2), thick_at(0.2), {{0.4, 4}, {0.5, 1}, {0.6, 4}}},
+        {"even beside", "M0,0 L-300,0", thick_at(0.2), {}, {{0.2, 4}, {0.25, 1}, {0.6, 1}}},
+        {"even below", "M-100,0 L0,0", {}, thick_at(0.2), {{0.3, 1}, {0.5, 1}, {0.9, 4}}},
+        {"brush strokes become one", "M0,0 L-100,0", tips, tips, {{0, 0}, {0.5, 1}, {1, 0}}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Document document =
+            drawing({layer(1, {line(2, "M0,0 L100,0", c.lower_widths), line(3, c.upper, c.upper_widths)})});
+        ASSERT_THAT(join_paths(document, std::vector<Id>{2, 3}), ElementsAre(2));
+        const Stroke& stroke = *first_visible_stroke(*appearance(*find_node(document, 2)->node));
+        for (const auto& [place, factor] : c.expected)
+            EXPECT_NEAR(WidthCurve(*stroke.profile, false).between(place, place)[0].factor, factor, 1e-6) << place;
+        EXPECT_TRUE(stroke.start_arrow) << "the joined line begins where the lower one ended";
+    }
 }
 
 TEST(PathCommands, CombineShapes) {

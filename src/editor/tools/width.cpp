@@ -29,7 +29,7 @@ void set_width_factor(Stroke& stroke, double position, double factor) {
     }
     points.push_back({position, factor});
     std::ranges::sort(points);
-    if (points.size() > most) points.resize(most);
+    if (points.size() > most) points.pop_back();  // only one: joined lines may have many more
 }
 
 // Each part of a compound path has the whole profile. Empty when the path has no length.
