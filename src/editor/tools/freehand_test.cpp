@@ -261,6 +261,16 @@ TEST(Knife, CutsOpenLinesAndLeavesNoPointsOnAStraightCut) {
     EXPECT_EQ(hand.objects().size(), 6u);
 }
 
+// However the lengths of its pieces add up.
+TEST(Knife, LeavesTheArrowheadOfALine) {
+    Stroke arrow;
+    arrow.end_arrow = Arrowhead();
+    Hand curve(
+        {Node{.kind = PathObject{path_of("M80,260 C120,60 260,60 200,200 C160,300 300,340 330,160"), {}, {{arrow}}}}});
+    curve.draw("knife", {{30, 170}, {130, 190}, {200, 230}, {280, 200}, {390, 215}});
+    EXPECT_TRUE(curve.stroke(curve.objects().back()).end_arrow);
+}
+
 TEST(Knife, DividesWhatItCrosses) {
     Hand hand({Node{.kind = PathObject{path_of("M0,0 L100,0 L100,100 L0,100 Z M40,40 L60,40 L60,60 L40,60 Z"),
                                        FillRule::even_odd,

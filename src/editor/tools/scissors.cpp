@@ -125,6 +125,7 @@ std::vector<Id> cut_open_lines(Document& drawing, Id id, std::span<const PathEle
             const double start = std::exchange(passed, passed + length_of(piece) / length_of(line));
             pieces.push_back({std::move(piece), start, passed});
         }
+        pieces.back().to = 1;  // not nearly
     }
     if (pieces.size() == lines.size()) return {};
     std::vector<Path> paths;
