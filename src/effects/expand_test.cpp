@@ -195,6 +195,26 @@ TEST(Effects, BrushesStretchEachObjectOfAGroup) {
     EXPECT_EQ(bounds(std::get<PathObject>(painted[1]->kind).path).x0, 50);
 }
 
+// Wherever it is painted, and however thin.
+TEST(Effects, ABrushKeepsTheFadesAndLinesOfItsSymbol) {
+    Stroke thin, outline;
+    thin.width = 5;
+    outline.width = 2;
+    Node line{.id = 2, .kind = PathObject{{move_to({100, 50}), line_to({300, 50})}, {}, {{thin}}}};
+    line.effects = {BrushEffect{.style = BrushStyle::stretch, .shape = BrushShape::symbol, .symbol = 1}};
+    Document document = with(line);
+    Node feather = square(0, {});
+    appearance(feather)->items = {
+        Fill{Gradient{.start = {0, 5}, .end = {10, 5}, .stops = {{0, {1, 0, 0, 1}}, {1, {0, 0, 1, 1}}}}}, outline};
+    document.symbols = {Symbol{1, "", {feather}}};
+    const Document expanded = expand_effects(document, {});
+    const Appearance& look = *appearance(*children(*find_node(expanded, 2)->node)->front());
+    const auto& fade = std::get<Gradient>(std::get<Fill>(look.items[0]).paint);
+    EXPECT_LT(distance(fade.transform * fade.start, {100, 50}), 1e-6);
+    EXPECT_LT(distance(fade.transform * fade.end, {300, 50}), 1e-6);
+    EXPECT_EQ(std::get<Stroke>(look.items[1]).width, 1);
+}
+
 TEST(Effects, TheFirstOnesCanStayForGood) {
     Node line{.id = 2, .kind = PathObject{{move_to({0, 0}), line_to({100, 0})}, {}, {{Stroke()}}}};
     line.effects = {
