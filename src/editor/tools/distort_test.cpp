@@ -75,6 +75,16 @@ TEST(DistortTool, FadesFollowTheirShapes) {
     EXPECT_LT(distance(fade.transform * fade.end, midpoint(corners[1], corners[2])), 1);
 }
 
+TEST(DistortTool, PatternsFollowTheirShapes) {
+    Node floor = shape(RectShape{square, {}});
+    appearance(floor)->items = {Fill{PatternPaint{.pattern = 7}}};
+    Canvas editor({floor});
+    editor.drag({300, 200}, {300, 250}, {.shift = true});  // the right side becomes a point
+    editor.drag({200, 200}, {200, 225}, {.shift = true});
+    const auto& tiles = std::get<PatternPaint>(paint_of(appearance(editor.node(2))->items[0])).transform;
+    EXPECT_LT(distance(tiles * Point{0, 1}, tiles * Point()), 0.7);
+}
+
 TEST(DistortTool, ReachesAllThatAGroupHolds) {
     Node mask = shape(RectShape{{0, 0, 100, 100}, {}}), inner = shape(RectShape{{200, 150, 300, 250}, {}});
     Node word{.kind = TextObject{.frame = AreaFrame{{210, 210, 290, 290}}, .paragraphs = {{{}, {{"Vorm", {}}}}}}};
