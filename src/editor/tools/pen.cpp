@@ -22,6 +22,7 @@ struct OpenEnd {
     Id node = 0;
     std::size_t subpath = 0;
     AnchorPath path;  // on the page; the end comes last
+    bool is_start = false;
 };
 
 std::optional<OpenEnd> open_end_near(const Editor& editor, const Pointer& p) {
@@ -37,7 +38,7 @@ std::optional<OpenEnd> open_end_near(const Editor& editor, const Pointer& p) {
             const AnchorPath& path = outline[i];
             if (path.closed || path.anchors.size() < 2) continue;
             if (p.pixels(path.anchors.back().point, p.at) <= reach) return OpenEnd{id, i, path};
-            if (p.pixels(path.anchors.front().point, p.at) <= reach) return OpenEnd{id, i, reversed(path)};
+            if (p.pixels(path.anchors.front().point, p.at) <= reach) return OpenEnd{id, i, reversed(path), true};
         }
     }
     return {};
@@ -161,7 +162,7 @@ struct Pen final : CanvasTool {
         if (!from_page) return;
         edit_outline(*find_node_mut(drawing, before.node), [&](Outline& outline) {
             if (before.subpath >= outline.size()) return;
-            outline[before.subpath] = drawn;
+            outline[before.subpath] = before.is_start ? reversed(drawn) : drawn;  // arrowheads stay where they are
             transform(outline[before.subpath], *from_page);
         });
     }

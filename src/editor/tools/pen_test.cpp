@@ -94,7 +94,7 @@ TEST(Pen, ContinuesOpenPaths) {
     editor.click({100, 200});  // from its start
     editor.click({100, 300});
     editor.click({300, 300});  // closes it
-    EXPECT_EQ(editor.path(2), "M150,150 L100,100 L50,100 L50,150 Z");
+    EXPECT_EQ(editor.path(2), "M50,150 L50,100 L100,100 L150,150 Z") << "it still runs the same way";
 
     const std::size_t steps = editor->document()->history.steps.size();
     editor.click({100, 200});  // closed now: a new path begins
