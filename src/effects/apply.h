@@ -76,7 +76,7 @@ std::uint64_t copies_in_time(std::uint64_t wanted, Node object, ExpandContext& c
 // Like the function in outlines.h, as far as there is room: each outline costs the points that it has afterwards, some
 // times over where they take long.
 void change_outlines(EffectWork& work, ExpandContext& context, const OutlineChange& change, std::int64_t cost = 1,
-                     const OutlineChange& windows = {}, const FadeChange& fades = {});
+                     const OutlineChange& windows = {}, const PaintChange& paints = {});
 
 // The outlines of an object and of all that shows in it, where its parent sees them.
 Path collect_outlines(const Node& node);

@@ -4,7 +4,6 @@
 #include <numbers>
 
 #include "document/bounds.h"
-#include "document/commands/transform.h"
 #include "effects/apply.h"
 #include "effects/outlines.h"
 #include "effects/sampling.h"
@@ -180,12 +179,11 @@ void bend(EffectWork& work, ExpandContext& context, const Rect& box, const Plane
     change_outlines(
         work, context, [&](const Path& path) { return bent(path, map, accuracy); }, 1,
         [&](const Path& path) { return bent(drawn_in(path, around), map, accuracy); },
-        [&](const Rect& room) {
-            return unbent(map, {std::max(room.x0, around.x0), std::max(room.y0, around.y0),
-                                std::min(room.x1, around.x1), std::min(room.y1, around.y1)});
-        });
-    // All in the same way, so that a pattern runs on from one shape to the next.
-    transform_all_patterns(work.object, unbent(map, box));
+        {[&](const Rect& room) {
+             return unbent(map, {std::max(room.x0, around.x0), std::max(room.y0, around.y0),
+                                 std::min(room.x1, around.x1), std::min(room.y1, around.y1)});
+         },
+         unbent(map, box)});
 }
 
 }  // namespace

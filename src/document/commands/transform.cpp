@@ -129,6 +129,20 @@ bool has_patterns(const Node& node) {
     return found;
 }
 
+// The same for all that an object holds, seen from the object.
+void transform_all_patterns(Node& node, const Transform& by) {
+    transform_patterns(node, by);
+    const auto transform_inner = [&](Shared<Node>& inner) {
+        const auto from_outer = inverse(inner->transform);
+        if (from_outer) transform_all_patterns(inner.edit(), *from_outer * by * inner->transform);
+    };
+    if (ClipGroup* group = std::get_if<ClipGroup>(&node.kind); group && has_patterns(*group->clip))
+        transform_inner(group->clip);
+    if (Nodes* held = children(node))
+        for (auto at = held->begin(); at != held->end(); ++at)
+            if (has_patterns(**at)) transform_inner(held->edit(at.place));
+}
+
 void transform_fade(Paint& paint, const Transform& by) {
     if (Gradient* gradient = std::get_if<Gradient>(&paint)) gradient->transform = by * gradient->transform;
     if (FreeformGradient* freeform = std::get_if<FreeformGradient>(&paint))
@@ -264,22 +278,13 @@ void transform_fades(Node& node, const Transform& by) {
     visit_paints(node, [&](Paint& paint) { transform_fade(paint, by); });
 }
 
-void transform_all_patterns(Node& node, const Transform& by) {
-    transform_patterns(node, by);
-    const auto transform_inner = [&](Shared<Node>& inner) {
-        const auto from_outer = inverse(inner->transform);
-        if (from_outer) transform_all_patterns(inner.edit(), *from_outer * by * inner->transform);
-    };
-    if (ClipGroup* group = std::get_if<ClipGroup>(&node.kind); group && has_patterns(*group->clip))
-        transform_inner(group->clip);
-    if (Nodes* held = children(node))
-        for (auto at = held->begin(); at != held->end(); ++at)
-            if (has_patterns(**at)) transform_inner(held->edit(at.place));
+void transform_patterns(Appearance& look, const Transform& by) {
+    for (PaintItem& item : look.items) transform_pattern(paint_of(item), by);
 }
 
 Appearance transformed(const Transform& by, Appearance look) {
     transform_fades(look, by);
-    for (PaintItem& item : look.items) transform_pattern(paint_of(item), by);
+    transform_patterns(look, by);
     for (PaintItem& item : look.items)
         if (Stroke* stroke = std::get_if<Stroke>(&item)) scale_stroke(*stroke, page_scale(by));
     return look;

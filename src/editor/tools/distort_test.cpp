@@ -93,6 +93,7 @@ TEST(DistortTool, ReachesAllThatAGroupHolds) {
     mask.id = 10;
     inner.id = 11;
     word.id = 12;
+    appearance(word)->items = {Fill{PatternPaint{.pattern = 7}}};
     Canvas editor({{.transform = translation({0, 50}), .kind = ClipGroup{mask, {inner, word}}}});
     editor.drag({300, 350}, {340, 400});
     EXPECT_TRUE(are_close(editor.corners(10), {{300, 250}, {340, 400}, {200, 350}, {200, 250}}));
@@ -101,8 +102,9 @@ TEST(DistortTool, ReachesAllThatAGroupHolds) {
 }
 
 TEST(DistortTool, BentArtGoesWithItsOutline) {
-    Node bent{
-        .transform = translation({0, 50}), .kind = Group{{shape(EllipseShape{{0, 0, 10, 10}}), {.kind = Instance{}}}}};
+    Node ball = shape(EllipseShape{{0, 0, 10, 10}});
+    appearance(ball)->items = {Fill{PatternPaint{.pattern = 7}}};
+    Node bent{.transform = translation({0, 50}), .kind = Group{{ball, {.kind = Instance{}}}}};
     bent.effects = {EnvelopeEffect{.shape = rect_path({200, 150, 300, 250})}};
     Canvas editor({bent});
     const Node art = *(*children(editor.node(2)))[0];
