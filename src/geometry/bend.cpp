@@ -94,12 +94,19 @@ Path bent(std::span<const PathElement> path, const PlaneMap& map, double accurac
 Transform unbent(const PlaneMap& map, const Rect& box) {
     // A line takes a little room to its sides, too.
     const double least = std::max({box.width(), box.height(), 1e-3}) / 1000;
-    const Point center = box.center(), across{std::max(box.width(), least) / 2, 0},
-                down{0, std::max(box.height(), least) / 2};
-    const Point left = map(center - across), right = map(center + across), top = map(center - down),
-                bottom = map(center + down);
-    const Point x = (right - left) / (2 * across.x), y = (bottom - top) / (2 * down.y);
-    return translation((left + right + top + bottom) / 4) * Transform{x.x, x.y, y.x, y.y, 0, 0} * translation(-center);
+    const Point center = box.center();
+    const double across = std::max(box.width(), least) / 2, down = std::max(box.height(), least) / 2;
+    // Least squares over the corners, the middles of the sides and that of the box: art that is pinched in one place
+    // must not count as flat.
+    Point middle, x, y;
+    for (const int column : {-1, 0, 1})
+        for (const int row : {-1, 0, 1}) {
+            const Point at = map(center + Point{column * across, row * down});
+            middle = middle + at / 9;
+            x = x + at * (column / (6 * across));
+            y = y + at * (row / (6 * down));
+        }
+    return translation(middle) * Transform{x.x, x.y, y.x, y.y, 0, 0} * translation(-center);
 }
 
 std::optional<Perspective> Perspective::between(const Rect& box, const std::array<Point, 4>& corners) {
