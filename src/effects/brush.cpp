@@ -215,6 +215,8 @@ std::optional<Nodes> stretched(const BrushEffect& effect, const Path& spine, con
         const auto [at, direction] = track.at((p.x - box.x0) / std::max(box.width(), 1e-9) * track.length());
         return at + left_of(direction) * ((p.y - box.center().y) / std::max(box.height(), 1e-9) * ink.size);
     };
+    // Lines would cover all else in a thin brush stroke. They don't grow: a nearly flat symbol is stretched a lot.
+    const double thinner = std::min(ink.size / std::max(box.height(), 1e-9), 1.0);
     Nodes made;
     for (Tip& tip : tips) {
         Node node{.id = ++context.last_id};
@@ -223,8 +225,7 @@ std::optional<Nodes> stretched(const BrushEffect& effect, const Path& spine, con
         // Fades lead from the start of the line to its end. On a ring, these are one.
         transform_fades(tip.look, track.is_closed() ? from_box_to_box(room, bounds(painted)) : unbent(place, room));
         for (PaintItem& item : tip.look.items)
-            if (Stroke* stroke = std::get_if<Stroke>(&item); stroke && box.height() > 1e-9)
-                scale_stroke(*stroke, ink.size / box.height());
+            if (Stroke* stroke = std::get_if<Stroke>(&item)) scale_stroke(*stroke, thinner);
         node.kind = PathObject{std::move(painted), FillRule::non_zero, std::move(tip.look)};
         made.push_back(std::move(node));
     }

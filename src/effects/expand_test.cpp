@@ -213,6 +213,11 @@ TEST(Effects, ABrushKeepsTheFadesAndLinesOfItsSymbol) {
     EXPECT_LT(distance(fade.transform * fade.start, {100, 50}), 1e-6);
     EXPECT_LT(distance(fade.transform * fade.end, {300, 50}), 1e-6);
     EXPECT_EQ(std::get<Stroke>(look.items[1]).width, 1);
+
+    std::get<RectShape>(std::get<ShapeObject>(feather.kind).shape).rect.y1 = 0.01;
+    document.symbols = {Symbol{1, "", {feather}}};
+    const Document flat = expand_effects(document, {});
+    EXPECT_EQ(first_visible_stroke(*appearance(*children(*find_node(flat, 2)->node)->front()))->width, 2);
 }
 
 TEST(Effects, TheFirstOnesCanStayForGood) {
