@@ -99,12 +99,3 @@ WidthProfile part_of(const WidthProfile& profile, bool closed, double from, doub
     }
     return part;
 }
-
-WidthProfile joined(const WidthProfile& first, double end, const WidthProfile& second, double start) {
-    WidthProfile whole;
-    for (const auto& [position, factor] : part_of(first, false, 0, 1).points)
-        whole.points.push_back({position * end, factor});
-    for (const auto& [position, factor] : part_of(second, false, 0, 1).points)
-        whole.points.push_back({std::lerp(start, 1, position), factor});
-    return whole;
-}

@@ -30,6 +30,3 @@ private:
 
 // What a piece of the path needs to look as before. On a closed path it may run on over the start, so `to` reaches 2.
 WidthProfile part_of(const WidthProfile& profile, bool closed, double from, double to);
-// Of a line made of two, which keep their widths: the first ends at one place from 0 to 1, the second begins at
-// another.
-WidthProfile joined(const WidthProfile& first, double end, const WidthProfile& second, double start);

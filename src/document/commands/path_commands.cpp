@@ -195,12 +195,13 @@ Appearance joined_look(const StrokedLine& a, const StrokedLine& b, const AnchorP
         if (!stroke || !next) continue;
         if (next->end_arrow) stroke->end_arrow = next->end_arrow;
         if (!changes_width(*stroke) && !changes_width(*next)) continue;
-        const WidthProfile first = stroke->profile.value_or(WidthProfile()),
-                           second = next->profile.value_or(WidthProfile());
+        const WidthCurve first(stroke->profile.value_or(WidthProfile()), false),
+            second(next->profile.value_or(WidthProfile()), false);
         // Where one ends in a tip, the lines would still look parted: they are tapered as one.
-        const double meeting[] = {
-            WidthCurve(first, false).knots().back().factor, WidthCurve(second, false).knots().front().factor};
-        if (std::ranges::min(meeting) > 0) stroke->profile = joined(first, end, second, start);
+        if (!(first.knots().back().factor > 0) || !(second.knots().front().factor > 0)) continue;
+        std::vector<std::array<double, 2>>& points = stroke->profile.emplace().points;
+        for (const auto& knot : first.knots()) points.push_back({knot.position * end, knot.factor});
+        for (const auto& knot : second.knots()) points.push_back({std::lerp(start, 1, knot.position), knot.factor});
     }
     return look;
 }
