@@ -261,14 +261,29 @@ TEST(Knife, CutsOpenLinesAndLeavesNoPointsOnAStraightCut) {
     EXPECT_EQ(hand.objects().size(), 6u);
 }
 
-// However the lengths of its pieces add up.
-TEST(Knife, LeavesTheArrowheadOfALine) {
-    Stroke arrow;
-    arrow.end_arrow = Arrowhead();
-    Hand curve(
-        {Node{.kind = PathObject{path_of("M80,260 C120,60 260,60 200,200 C160,300 300,340 330,160"), {}, {{arrow}}}}});
-    curve.draw("knife", {{30, 170}, {130, 190}, {200, 230}, {280, 200}, {390, 215}});
-    EXPECT_TRUE(curve.stroke(curve.objects().back()).end_arrow);
+// However the lengths of the pieces add up.
+TEST(Freehand, CutsLeaveTheArrowheadOfALine) {
+    const struct {
+        const char* tool;
+        std::string_view line;
+        std::vector<Point> cut;
+    } cases[] = {
+        {"knife",
+         "M80,260 C120,60 260,60 200,200 C160,300 300,340 330,160",
+         {{30, 170}, {130, 190}, {200, 230}, {280, 200}, {390, 215}}},
+        {"eraser",
+         "M80,260 C120,60 263.9,60 200,200 C160,300 300,328.3 347.81,169.23",
+         {{180, 190}, {200, 200}, {220, 210}}},
+    };
+    for (const auto& c : cases) {
+        Stroke arrow;
+        arrow.end_arrow = Arrowhead();
+        arrow.width = 2;
+        Hand curve({Node{.kind = PathObject{path_of(c.line), {}, {{arrow}}}}});
+        curve.draw(c.tool, c.cut);
+        EXPECT_GT(curve.objects().size(), 1u) << c.tool;
+        EXPECT_TRUE(curve.stroke(curve.objects().back()).end_arrow) << c.tool;
+    }
 }
 
 TEST(Knife, DividesWhatItCrosses) {

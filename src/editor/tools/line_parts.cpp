@@ -52,6 +52,7 @@ public:
     }
     double whole() const { return starts_.back(); }
     double length_at(std::size_t segment, double t) const {
+        if (t == 1) return starts_[segment + 1];  // not nearly: there the whole line may end
         return starts_[segment] + arc_length(piece(segment_at(path_, segment), 0, t), accuracy);
     }
     // On a closed line, lengths go on behind its end.
