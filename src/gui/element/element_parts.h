@@ -158,9 +158,9 @@ inline Box scroll_bar(const Element& element) {
     return {at.right() - 8, at.y + 2 + float(part) * (at.h - 4 - height), 6, height};
 }
 
+// A key that nothing else may have, also of addresses that lie close together and small numbers.
 inline std::uint64_t mixed(std::uint64_t a, std::uint64_t b) {
-    a ^= b + 0x9e3779b97f4a7c15ull + (a << 6) + (a >> 2);
-    a *= 0xff51afd7ed558ccdull;
+    a = (a * 0x9e3779b97f4a7c15ull ^ b) * 0xff51afd7ed558ccdull;
     return a ^ a >> 32;
 }
 constexpr std::uint64_t hash_text(std::string_view text) {

@@ -183,7 +183,7 @@ const Label::DrawnLines& Label::lines(float room, bool one_line, bool cut) const
     drawn_ = {room, one_line, cut, {}};
     const auto add = [&](LabelLine line) {
         for (const LabelGlyph& glyph : line.glyphs) {
-            line.hash = mixed(line.hash, reinterpret_cast<std::uintptr_t>(glyph.font.get()) ^ glyph.glyph);
+            line.hash = mixed(mixed(line.hash, reinterpret_cast<std::uintptr_t>(glyph.font.get())), glyph.glyph);
             line.hash = mixed(line.hash, std::bit_cast<std::uint32_t>(glyph.x) ^ std::uint64_t(glyph.mark) << 32);
         }
         line.hash = mixed(line.hash, std::bit_cast<std::uint32_t>(font.size));

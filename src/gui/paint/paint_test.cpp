@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <unordered_set>
+
 #include "gui/platform/headless.h"
 #include "gui/test/described.h"
 #include "gui/window/window_parts.h"
@@ -105,4 +107,11 @@ TEST(Paint, HoveringRepaintsOneControl) {
     for (const PixelRect& changed : t.platform().windows[0]->changed) pixels += changed.width() * changed.height();
     EXPECT_GT(pixels, 0);
     EXPECT_LE(pixels, 4 * 3 * 32 * 32);
+}
+
+TEST(Paint, LettersOfFontsThatLieCloseTogetherAreToldApart) {
+    std::unordered_set<std::uint64_t> keys;
+    for (std::uint64_t font = 0x5581'2345'0000; font != 0x5581'2345'1000; font += 16)
+        for (std::uint64_t letter = 0; letter != 600; ++letter) keys.insert(mixed(font, letter));
+    EXPECT_EQ(keys.size(), 0x1000 / 16 * 600u);
 }
