@@ -142,6 +142,15 @@ std::optional<std::size_t> step_with(const DocumentState& saved, const History& 
     return {};
 }
 
+// Documents that were opened from or saved to this file show what no file holds any more.
+void mark_replaced(Editor& editor, const fs::path& real_path, std::uint32_t by) {
+    for (const auto& tab : editor.tabs) {
+        if (tab->number == by || tab->real_path != real_path) continue;
+        tab->history.saved_step.reset();
+        tab->history.first_change_time = std::chrono::steady_clock::now();
+    }
+}
+
 enum class Replace : bool { unless_changed, always };
 void ask_to_replace(Editor& editor, std::uint32_t number, const fs::path& path, const Continue& then);
 
@@ -173,7 +182,10 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
                 discard_journal(*tab);
             }
         }
-        if (written->outcome == Saved::written) note_recent_file(written->real_path);
+        if (written->outcome == Saved::written) {
+            mark_replaced(editor, written->real_path, number);
+            note_recent_file(written->real_path);
+        }
         show_toast({.message = tr("Saved."), .symbol = {"circle-check"}});
         editor.notify();
         if (then) then(editor);
@@ -312,8 +324,9 @@ void save_copy(Editor& editor) {
     const OpenDocument* tab = editor.document();
     if (!tab) return;
     const std::string name = fill(tr("{name} copy"), {{"name", name_of(*tab)}});
-    const auto finish = [](Editor&, const Result<Saved>& written) {
+    const auto finish = [number = tab->number](Editor& editor, const Result<Saved>& written) {
         if (!written) return show_failure(written.error());
+        if (written->outcome == Saved::written) mark_replaced(editor, written->real_path, number);
         show_toast({.message = tr("Saved a copy. This window still shows the original."), .symbol = {"circle-check"}});
     };
     const auto write = [finish, job = Job(*tab)](Editor& editor, const fs::path& path) {
