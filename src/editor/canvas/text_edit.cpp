@@ -367,13 +367,19 @@ bool awaits_words(const History& history) {
 void end_text_edit(Editor& editor) {
     const std::shared_ptr<TextEdit> ended = std::exchange(editor.text_edit, nullptr);
     if (!ended) return;
-    if (const TextObject* edited = ended->object(); edited && is_blank(plain_text(*edited)))
-        edit(editor, tr("Delete"), [&](Edit& e) {
-            // A shape that made room for a text comes back when no words are left in it.
-            if (const DocumentState* before = state_before_words(editor.document()->history, ended->text))
-                e.state = *before;
-            else
-                delete_selection(e.drawing(), {&ended->text, 1});
-        });
+    if (const TextObject* edited = ended->object(); edited && is_blank(plain_text(*edited))) {
+        History& history = editor.document()->history;
+        const DocumentState* before = state_before_words(history, ended->text);
+        if (before && history.current + 1 != history.steps.size())  // a new step would end what can be redone
+            while (&history.state() != before) history.undo(std::chrono::steady_clock::now());
+        else
+            edit(editor, tr("Delete"), [&](Edit& e) {
+                // A shape that made room for a text comes back when no words are left in it.
+                if (before)
+                    e.state = *before;
+                else
+                    delete_selection(e.drawing(), {&ended->text, 1});
+            });
+    }
     editor.notify();
 }
