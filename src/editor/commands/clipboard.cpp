@@ -116,7 +116,7 @@ using Write = Result<std::string> (*)(const Document& page, const Progress& prog
 void copy_for_others(Editor& editor, const char* mime, Write write) {
     keep_begun(editor);
     if (editor.selection().empty()) return;
-    const DocumentState& state = editor.document()->history.state();
+    const DocumentState& state = *editor.shown();
     const auto work =
         [write, copied = std::make_shared<const Copied>(state, editor.selection())](const Progress& progress) {
             const auto page = page_of(copied->clip());
@@ -301,7 +301,7 @@ void copy_selection(Editor& editor, bool cut) {
     if (edit_characters(editor, cut ? "x" : "c")) return;
     keep_begun(editor);
     if (editor.selection().empty()) return;
-    const DocumentState& state = editor.document()->history.state();
+    const DocumentState& state = *editor.shown();  // quick hands copy before the button is up
     const auto copied = std::make_shared<const Copied>(state, editor.selection());
     ++editor.own<Copies>().begun;
     std::any last = gui::clipboard().own();
