@@ -9,7 +9,7 @@
 
 void finish_work(Editor& editor) {
     if (!editor.document()) return;
-    if (editor.drag && !editor.drag->is_click) finish_drag(editor);  // a click may ask something
+    finish_moved_drag(editor);
     editor.canvas_tool().finish(editor);
     editor.drag.reset();
     editor.document()->preview.reset();

@@ -93,6 +93,10 @@ void finish_drag(Editor& editor) {
     editor.notify();
 }
 
+void finish_moved_drag(Editor& editor) {
+    if (editor.drag && !editor.drag->is_click) finish_drag(editor);
+}
+
 void set_tool(Editor& editor, Tool tool) {
     finish_drag(editor);  // quick hands press the next key a moment before the button is up
     CanvasTool& former = editor.canvas_tool();

@@ -299,6 +299,7 @@ void paste_picture(Editor& editor) {
 
 void copy_selection(Editor& editor, bool cut) {
     if (edit_characters(editor, cut ? "x" : "c")) return;
+    if (cut) finish_moved_drag(editor);  // as before Delete
     keep_begun(editor);
     if (editor.selection().empty()) return;
     const DocumentState& state = *editor.shown();  // quick hands copy before the button is up

@@ -251,13 +251,21 @@ TEST(Clipboard, PastesOnEveryArtboard) {
     }
 }
 
-TEST(Clipboard, QuickHandsCopyBeforeTheButtonIsUp) {
-    TestEditor editor({square(0)});
-    editor.open_canvas();
-    editor.stage.press({5, 5}, gui::MouseButton::left, {.alt = true});
-    editor.stage.move({205, 5}, {.alt = true});
-    run(*editor, "vector::Copy");
-    editor.stage.release({.alt = true});
-    run(*editor, "vector::Paste");
-    EXPECT_EQ(objects(editor).size(), 3u);
+TEST(Clipboard, QuickHandsPressKeysBeforeTheButtonIsUp) {
+    const struct {
+        const char* command;
+        std::size_t left, pasted;
+    } cases[] = {{"vector::Copy", 2, 1}, {"vector::Cut", 1, 1}, {"vector::Delete", 1, 0}};
+    for (const auto& c : cases) {
+        TestEditor editor({square(0)});
+        editor.open_canvas();
+        editor.stage.press({5, 5}, gui::MouseButton::left, {.alt = true});
+        editor.stage.move({205, 5}, {.alt = true});
+        run(*editor, c.command);
+        editor.stage.release({.alt = true});
+        ASSERT_EQ(objects(editor).size(), c.left) << c.command;
+        EXPECT_EQ(objects(editor)[0]->id, 2u) << "the original stays";
+        run(*editor, "vector::Paste");
+        EXPECT_EQ(objects(editor).size(), c.left + c.pasted) << c.command;
+    }
 }

@@ -81,6 +81,7 @@ void go_to_step(Editor& editor, std::size_t step) {
 
 void delete_selected(Editor& editor) {
     if (edit_characters(editor, "delete")) return;
+    finish_moved_drag(editor);  // else the original of a copy that is being dragged would go, and the copy with it
     if (editor.canvas_tool().step_back(editor)) return;
     if (editor.tool == &direct_tool && !editor.document()->selected_points.empty()) return delete_points(editor);
     const auto count = static_cast<std::uint32_t>(editor.selection().size());
