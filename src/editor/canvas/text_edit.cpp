@@ -5,6 +5,7 @@
 #include "document/commands/arrange.h"
 #include "document/commands/fades.h"
 #include "document/hits.h"
+#include "document/selection.h"
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
 #include "editor/actions.h"
@@ -340,18 +341,14 @@ static const DocumentState* state_before(const History& history, Id text) {
     return last && !find_node(last->drawing, text) ? last : nullptr;
 }
 
-// The drawing as it was before the text was made, if only the text's words have changed since.
+// The drawing as it was before the text was made, if nothing was made with it and nothing else has changed since.
 static const DocumentState* state_before_words(const History& history, Id text) {
     for (std::size_t i = history.current; i != 0; --i) {
         const DocumentState &before = history.steps[i - 1].state, &made = history.steps[i].state;
         if (find_node(before.drawing, text)) continue;
+        if (history.steps[i].selection_after != std::vector{text}) return nullptr;
         DocumentState now = history.state();
-        const auto first = find_node(made.drawing, text);
-        Node* node = find_node_mut(now.drawing, text);
-        const TextObject* first_text = first ? std::get_if<TextObject>(&first->node->kind) : nullptr;
-        TextObject* now_text = node ? std::get_if<TextObject>(&node->kind) : nullptr;
-        if (!first_text || !now_text) return nullptr;
-        now_text->paragraphs = first_text->paragraphs;
+        *find_node_mut(now.drawing, text) = *find_node(made.drawing, text)->node;
         return now == made ? &before : nullptr;
     }
     return nullptr;
@@ -370,9 +367,12 @@ void end_text_edit(Editor& editor) {
     if (const TextObject* edited = ended->object(); edited && is_blank(plain_text(*edited))) {
         History& history = editor.document()->history;
         const DocumentState* before = state_before_words(history, ended->text);
-        if (before && history.current + 1 != history.steps.size())  // a new step would end what can be redone
+        if (before && history.current + 1 != history.steps.size()) {  // a new step would end what can be redone
+            const std::vector<Id> selected = history.selection;       // perhaps what people turn to
             while (&history.state() != before) history.undo(std::chrono::steady_clock::now());
-        else
+            end_preview(editor);
+            editor.select(existing(before->drawing, selected));
+        } else {
             edit(editor, tr("Delete"), [&](Edit& e) {
                 // A shape that made room for a text comes back when no words are left in it.
                 if (before)
@@ -380,6 +380,7 @@ void end_text_edit(Editor& editor) {
                 else
                     delete_selection(e.drawing(), {&ended->text, 1});
             });
+        }
     }
     editor.notify();
 }
