@@ -146,8 +146,9 @@ std::optional<std::size_t> step_with(const DocumentState& saved, const History& 
 void mark_replaced(Editor& editor, const fs::path& real_path, std::uint32_t by) {
     for (const auto& tab : editor.tabs) {
         if (tab->number == by || tab->real_path != real_path) continue;
+        // Older changes keep their time, or the next copy of them would wait for as long as the other one is saved.
+        if (tab->is_clean()) tab->history.first_change_time = std::chrono::steady_clock::now();
         tab->history.saved_step.reset();
-        tab->history.first_change_time = std::chrono::steady_clock::now();
     }
 }
 
@@ -329,7 +330,10 @@ void save_copy(Editor& editor) {
         if (written->outcome == Saved::written) mark_replaced(editor, written->real_path, number);
         show_toast({.message = tr("Saved a copy. This window still shows the original."), .symbol = {"circle-check"}});
     };
-    const auto write = [finish, job = Job(*tab)](Editor& editor, const fs::path& path) {
+    const auto write = [finish, number = tab->number, job = Job(*tab)](Editor& editor, const fs::path& path) {
+        const OpenDocument* tab = editor.document(number);
+        if (tab && (tab->path == path || tab->real_path == path))  // a copy in place of the original is no copy
+            return save_document_to(editor, number, path, Replace::always, {});
         Job copy = job;
         copy.path = path;
         in_background(copy).then(gui::Weak<Editor>(editor), finish);
