@@ -8,6 +8,7 @@
 #include "editor/editor.h"
 #include "editor/files/documents.h"
 #include "editor/files/existing.h"
+#include "editor/files/save.h"
 #include "editor/tool.h"
 #include "effects/expand.h"
 #include "formats/editing_data.h"
@@ -95,6 +96,7 @@ void show_outcome(Editor& editor, std::uint32_t document, const Exported& export
         return show_toast({.message = fill(tr("The export failed: {reason}"), {{"reason", written.error().message}}),
                            .sticky = true});
     if (OpenDocument* tab = editor.document(document)) tab->exported = true;
+    for (const fs::path& file : *written) mark_replaced(editor, file, document);
     editor.notify();
     if (written->size() > 1) folder = written->front().parent_path();
     const std::string name = written->empty() ? "" : written->front().filename().string();

@@ -194,13 +194,11 @@ TEST_F(Files, ChangesOfOthersAreNotReplacedUnasked) {
 TEST_F(Files, ADrawingWhoseFileNowHoldsAnotherIsUnsaved) {
     const fs::path file = folder.path / "a.qvec";
     add_changed("A");
-    stage.key("ctrl-s");
-    stage.choose({file});
     add_changed("B");
     for (const char* command : {"vector::SaveAs", "vector::SaveCopy"}) {
         switch_document(*editor, 0);
         stage.key("ctrl-s");
-        if (stage.window().dialog_open()) stage.answer("Replace");
+        stage.choose({file});
         ASSERT_EQ(page_in(file), "A");
         ASSERT_FALSE(editor->document()->is_modified());
         switch_document(*editor, 1);
@@ -215,8 +213,16 @@ TEST_F(Files, ADrawingWhoseFileNowHoldsAnotherIsUnsaved) {
         EXPECT_EQ(editor->tabs[0]->history.first_change_time, Time()) << "which doesn't wait for the other's saves";
     }
     switch_document(*editor, 0);
+    EXPECT_FALSE(can_run(*editor, action_named("vector::Revert"))) << "the other drawing would take its place";
     EXPECT_TRUE(switch_to_file(*editor, file));
     EXPECT_EQ(editor->active_tab, 1u) << "whose drawing the file holds";
+
+    editor->tabs[0]->path = folder.path / "a.svg";
+    editor->tabs[0]->history.saved_step = editor->tabs[0]->history.current;
+    run(*editor, "vector::ExportSvg");
+    stage.choose({folder.path / "a.svg"});
+    stage.settle();
+    EXPECT_TRUE(editor->tabs[0]->is_modified()) << "exports replace files, too";
 }
 
 TEST_F(Files, ACopyInPlaceOfTheOriginalSavesIt) {

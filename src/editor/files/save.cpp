@@ -142,16 +142,6 @@ std::optional<std::size_t> step_with(const DocumentState& saved, const History& 
     return {};
 }
 
-// Documents that were opened from or saved to this file show what no file holds any more.
-void mark_replaced(Editor& editor, const fs::path& real_path, std::uint32_t by) {
-    for (const auto& tab : editor.tabs) {
-        if (tab->number == by || tab->real_path != real_path) continue;
-        // Older changes keep their time, or the next copy of them would wait for as long as the other one is saved.
-        if (tab->is_clean()) tab->history.first_change_time = std::chrono::steady_clock::now();
-        tab->history.saved_step.reset();
-    }
-}
-
 enum class Replace : bool { unless_changed, always };
 void ask_to_replace(Editor& editor, std::uint32_t number, const fs::path& path, const Continue& then);
 
@@ -271,6 +261,16 @@ void ask_about_next(Editor& editor, const std::shared_ptr<Closing>& closing) {
 }
 
 }  // namespace
+
+void mark_replaced(Editor& editor, const fs::path& file, std::uint32_t by) {
+    for (const auto& tab : editor.tabs) {
+        if (tab->number == by || (tab->path != file && tab->real_path != file)) continue;
+        // Older changes keep their time, or the next copy of them would wait for as long as the other one is saved.
+        if (tab->is_clean()) tab->history.first_change_time = std::chrono::steady_clock::now();
+        tab->history.saved_step.reset();
+        tab->needs_save_as = true;
+    }
+}
 
 void save_document(Editor& editor, std::uint32_t number, bool as_new, Continue then) {
     keep_begun(editor);
