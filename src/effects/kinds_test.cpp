@@ -59,6 +59,12 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
          line_to({40, 40}), close_path()},
         {},
         *appearance(dotted)};
+    Node sparkle = square();
+    sparkle.kind = PathObject{
+        {move_to({50, 10}), cubic_to({50, 32}, {68, 50}, {90, 50}), cubic_to({68, 50}, {50, 68}, {50, 90}),
+         cubic_to({50, 68}, {32, 50}, {10, 50}), cubic_to({32, 50}, {50, 32}, {50, 10}), close_path()},
+        {},
+        *appearance(sparkle)};
     const Node clipped{.id = 9, .kind = ClipGroup{upper, {square()}}};
     Stroke wide;
     wide.width = 40;
@@ -101,6 +107,10 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
          dotted,
          {RoundCornersEffect{.radius = 10}},
          {{50, 50, 255}, {41, 41, 0}, {50, 41, 255}, {58, 58, 0}}},
+        {"round corners at tips of bent sides",
+         sparkle,
+         {RoundCornersEffect{.radius = 1}},
+         {{50, 28, 255}, {50, 12, 0}, {28, 50, 255}, {12, 50, 0}}},
         {"pinched", square(), {PuckerBloatEffect{.amount = -60}}, {{50, 50, 255}, {50, 41, 0}, {38, 38, 255}}},
         {"puffed", square(), {PuckerBloatEffect{.amount = 60}}, {{50, 50, 255}, {41, 41, 0}, {50, 38, 255}}},
         {"zigzag", square(), {ZigZagEffect{.size = 10, .ridges = 1}}, {{35, 50, 255}, {50, 42, 0}, {65, 50, 255}}},
