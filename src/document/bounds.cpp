@@ -6,6 +6,7 @@
 #include "base/parallel.h"
 #include "base/utf8.h"
 #include "document/area.h"
+#include "document/commands/pieces.h"
 #include "document/text/text_layout.h"
 #include "geometry/path_bounds.h"
 
@@ -89,24 +90,28 @@ private:
         return united_all(boxes);
     }
 
-    // What is cut away from shapes that stay editable takes no room.
+    // What is cut away from shapes that stay editable takes no room. Lines and pictures among them stay whole.
     std::optional<Rect> measure_group(const Node& node, const Transform& world, int depth) {
-        const Nodes& inside = *children(node);
         const auto combined = combined_by(node);
         const bool is_cut = combined == CompoundOp::minus_front || combined == CompoundOp::intersect;
         CombineWork work{10'000'000};  // a few milliseconds
-        const auto left = is_cut ? area_of(node, world, work) : std::nullopt;
-        if (!left) return measure_visible(inside, world, depth);
+        const auto shapes = is_cut ? only_areas(node) : std::nullopt;
+        const auto left = shapes ? area_of(*shapes, world, work) : std::nullopt;
+        if (!left) return measure_visible(*children(node), world, depth);
 
         const Node* shape = nullptr;  // whose strokes go around what is left
-        for (const Shared<Node>& child : inside)
-            if (child->visible && (!shape || combined == CompoundOp::intersect)) shape = &*child;
+        for (const Shared<Node>& child : *children(*shapes))
+            if (!shape || combined == CompoundOp::intersect) shape = &*child;
         const auto plain = measure_plain(*shape, world, depth + 1);
         const auto drawn = extent_ == Extent::geometric ? plain : measure(*shape, world, depth + 1);
-        if (!plain || !drawn) return bounds(left->path);
-        const Rect box = within(bounds(left->path), *plain);
-        return Rect{box.x0 + drawn->x0 - plain->x0, box.y0 + drawn->y0 - plain->y0, box.x1 + drawn->x1 - plain->x1,
-                    box.y1 + drawn->y1 - plain->y1};
+        std::optional<Rect> box = bounds(left->path);
+        if (plain && drawn) {
+            const Rect part = within(*box, *plain);
+            box = Rect{part.x0 + drawn->x0 - plain->x0, part.y0 + drawn->y0 - plain->y0,
+                       part.x1 + drawn->x1 - plain->x1, part.y1 + drawn->y1 - plain->y1};
+        }
+        if (const auto others = without_areas(node)) include(box, measure_visible(*children(*others), world, depth));
+        return box;
     }
 
     std::optional<Rect> measure_plain(const Node& node, const Transform& parent, int depth) {

@@ -342,39 +342,58 @@ void apply(const OffsetEffect& effect, EffectWork& work, ExpandContext& context)
 }
 
 // A group becomes one outline, or several where a group in it is cut that has many colors.
-void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& context) {
-    const auto* group = std::get_if<Group>(&work.object.kind);
-    if (!group) return;
+static void combine(CompoundOp op, Node& object, ExpandContext& context) {
     std::vector<FilledPath> outlines;
     std::optional<Node> style;
-    for (const auto& child : group->children) {
+    for (const auto& child : *children(object)) {
         if (!child->visible) continue;
         Node seen = seen_shapes(*child);
         auto area = node_area(seen, {}, context.outlines);
         if (!area) continue;
         outlines.push_back(std::move(*area));
-        if (!style || (effect.op != CompoundOp::minus_front && is_seen(seen))) style = std::move(seen);
+        if (!style || (op != CompoundOp::minus_front && is_seen(seen))) style = std::move(seen);
     }
     if (outlines.empty() || outlines.size() > most_combined_shapes || context.outlines.left < 0) return;
     if (outlines.size() > 1) {
         for (const FilledPath& outline : outlines) context.outlines.left -= 2 * point_work * std::ssize(outline.path);
-        if (effect.op == CompoundOp::minus_front && !has_one_look(*style)) {
+        if (op == CompoundOp::minus_front && (!has_one_look(*style) || without_areas(*style))) {
             outlines.erase(outlines.begin());
             const auto others = try_boolean_paths(CombineOp::unite, outlines, context.outlines);
             auto left = others ? cut_out(*style, {}, {*others}, context.outlines) : std::nullopt;
-            if (context.outlines.left >= 0) work.object.kind = left ? Group{{std::move(*left)}} : Group();
+            if (context.outlines.left >= 0) object.kind = left ? Group{{std::move(*left)}} : Group();
             return;
         }
-        auto combined = try_boolean_paths(combine_op(effect.op), outlines, context.outlines);
+        auto combined = try_boolean_paths(combine_op(op), outlines, context.outlines);
         if (!combined) return;
         outlines = {{std::move(*combined)}};
     }
 
     const Node look = visible_look(*style).value_or(Node{.kind = PathObject{.appearance = plain_fill(Color())}});
-    work.object.kind = PathObject{std::move(outlines[0].path), outlines[0].rule, *appearance(look)};
-    work.object.opacity *= look.opacity;
-    if (work.object.blend == BlendMode::normal) work.object.blend = look.blend;
-    const bool stays_within = effect.op == CompoundOp::minus_front || effect.op == CompoundOp::intersect;
-    if (auto mask = stays_within ? mask_for_parts(*style, work.object.transform) : std::nullopt)
-        add_mask(work.object, std::move(*mask));
+    object.kind = PathObject{std::move(outlines[0].path), outlines[0].rule, *appearance(look)};
+    object.opacity *= look.opacity;
+    if (object.blend == BlendMode::normal) object.blend = look.blend;
+    const bool stays_within = op == CompoundOp::minus_front || op == CompoundOp::intersect;
+    if (auto mask = stays_within ? mask_for_parts(*style, object.transform) : std::nullopt)
+        add_mask(object, std::move(*mask));
+}
+
+void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& context) {
+    const auto* group = std::get_if<Group>(&work.object.kind);
+    if (!group) return;
+    Nodes shapes, below, above;  // lines and pictures stay below the shapes or above them
+    for (const Shared<Node>& child : group->children) {
+        if (!child->visible) continue;
+        auto areas = only_areas(*child);
+        const bool is_cut = areas && shapes.empty() && effect.op == CompoundOp::minus_front;
+        if (auto others = is_cut ? std::nullopt : without_areas(*child))
+            (shapes.empty() && !has_others_above_areas(*child) ? below : above).push_back(std::move(*others));
+        if (areas) shapes.push_back(is_cut ? *child : std::move(*areas));
+    }
+    if (shapes.empty()) return;
+    if (below.empty() && above.empty()) return combine(effect.op, work.object, context);
+    Node whole{.id = ++context.last_id, .kind = Group{std::move(shapes)}};
+    combine(effect.op, whole, context);
+    below.push_back(std::move(whole));
+    for (const Shared<Node>& other : above) below.push_back(other);
+    work.object.kind = Group{std::move(below)};
 }

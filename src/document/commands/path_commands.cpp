@@ -2,6 +2,7 @@
 
 #include <array>
 #include <numeric>
+#include <ranges>
 
 #include "document/area.h"
 #include "document/bounds.h"
@@ -418,10 +419,13 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
     const bool cuts_first = op == CombineOp::minus_front;
     const auto& [object, shapes] = cuts_first ? wholes.front() : wholes.back();
     const Transform to_place = place->parent_inverse * object.parent;
+    const bool stays_group =
+        (cuts_first || op == CombineOp::minus_back) && (!has_one_look(shapes) || without_areas(*object.node));
     Node made;
-    if ((cuts_first || op == CombineOp::minus_back) && !has_one_look(shapes)) {
+    if (stays_group) {
         areas.erase(cuts_first ? areas.begin() : areas.end() - 1);
-        const auto left = cut_out(shapes, object.parent, {boolean_paths(CombineOp::unite, areas)}, work);
+        const auto left =
+            cut_out(seen_shapes(*object.node), object.parent, {boolean_paths(CombineOp::unite, areas)}, work);
         if (!left || work.left < 0) return unchanged;
         made = copy_with_new_ids(document, *left);
         change_space(made, to_place);
@@ -434,14 +438,24 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
 
     std::vector<Id> replaced;
     std::vector<Node> rest;
-    for (const Whole& whole : wholes)
-        if (auto others = without_areas(*whole.object.node))
+    for (const Whole& whole : wholes) {
+        auto others = without_areas(*whole.object.node);
+        if (others && !(stays_group && whole.object.node == object.node))
             rest.push_back(std::move(*others));
         else
             replaced.push_back(whole.object.node->id);
+    }
+    // Lines and pictures that lie on the lowest shape would vanish below what is made.
+    const Node& lowest = *wholes.front().object.node;
+    const auto first = std::ranges::find(taken, lowest.id) + (has_others_above_areas(lowest) ? 0 : 1);
+    const auto last = std::ranges::find(taken, wholes.back().object.node->id) + 1;
+    std::vector<Id> raised(first, last);
+    std::erase_if(raised, [&](Id each) { return std::ranges::count(replaced, each) != 0; });
+
     const Id id = replace_with_node(document, *place, replaced, Group());
     made.id = id;
     *find_node_mut(document, id) = std::move(made);
     for (Node& others : rest) *find_node_mut(document, others.id) = std::move(others);
+    for (const Id each : raised | std::views::reverse) drop_node(document, each, id);
     return {id};
 }

@@ -15,6 +15,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::MatchesRegex;
 using testing::SizeIs;
 
 constexpr Color red{1, 0, 0, 1}, blue{0, 0, 1, 1};
@@ -382,10 +383,25 @@ TEST(PathCommands, CombineWhatCanBeSeenAndLeaveTheRest) {
     Document document = drawing({layer(1, {clipped, group(5, {path(8, "M8,0 L9,0 L9,20 L8,20 Z"), line, hidden})})});
     const Id made = combine_selection(document, std::vector<Id>{2, 5}, CombineOp::minus_front).at(0);
     EXPECT_EQ(text_of(document),
-              "5 : \n6 path 6: M0,20 L9,30 L0,30 blue line\n7 path 7: M50,0 L60,0 L60,9 Z red\n"
-              "100 : M5,0 L8,0 L8,10 L5,10 L5,0 Z M9,0 L10,0 L10,10 L9,10 L9,0 Z blue\n");
+              "100 : M5,0 L8,0 L8,10 L5,10 L5,0 Z M9,0 L10,0 L10,10 L9,10 L9,0 Z blue\n"
+              "5 : \n6 path 6: M0,20 L9,30 L0,30 blue line\n7 path 7: M50,0 L60,0 L60,9 Z red\n");
     EXPECT_EQ(find_node(document, made)->node->opacity, 0.5f);
     EXPECT_TRUE(find_node(document, made)->node->mask);
+}
+
+TEST(PathCommands, LinesStayAboveOrBelowTheShapesThatAreCombined) {
+    Node below = path(3, "M0,1 L9,1"), above = path(5, "M0,2 L9,2");
+    for (Node* line : {&below, &above}) *appearance(*line) = plain_stroke(blue);
+    const Node shape = path(4, low_square), badge = path(6, high_square);
+    for (const CombineOp op : {CombineOp::unite, CombineOp::minus_front, CombineOp::intersect, CombineOp::exclude}) {
+        Document document = drawing({layer(1, {below, shape, above, badge})});
+        combine_selection(document, std::vector<Id>{3, 4, 5, 6}, op);
+        EXPECT_THAT(text_of(document), MatchesRegex("3 .* line\n.* red\n5 .* line\n")) << int(op);
+
+        document = drawing({layer(1, {group(2, {shape, above}), badge})});
+        combine_selection(document, std::vector<Id>{2, 6}, op);
+        EXPECT_THAT(text_of(document), MatchesRegex(".* red\n.* line\n")) << int(op);
+    }
 }
 
 TEST(PathCommands, ShapesCombineAsLargeAsTheirMasksShowThem) {

@@ -377,6 +377,15 @@ void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp 
 static bool has_area(const Node& node) { return node.visible && appearance(node) && !is_open_line(node); }
 std::optional<Node> only_areas(const Node& node) { return only(node, has_area); }
 std::optional<Node> without_areas(const Node& node) { return only(node, std::not_fn(has_area)); }
+bool has_others_above_areas(const Node& node) {
+    bool found_area = false, found = false;
+    visit_all(node, [&](const Node& part) {
+        if (children(part)) return;
+        found |= found_area && !has_area(part);
+        found_area |= has_area(part);
+    });
+    return found;
+}
 
 bool has_one_look(const Node& node) {
     const Nodes* inside = children(node);
@@ -402,6 +411,7 @@ std::optional<Node> cut_out(const Node& node, const Transform& parent, const Fil
         *children(rest) = std::move(left);
         return rest;
     }
+    if (!has_area(node)) return rest;
     const auto whole = node_area(node, parent, work);
     const auto from_page = inverse(world);
     if (!whole || !from_page) return {};

@@ -20,11 +20,12 @@ void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp 
 // symbols and what is hidden. None when it has no such part.
 std::optional<Node> only_areas(const Node& node);
 std::optional<Node> without_areas(const Node& node);
+bool has_others_above_areas(const Node& node);  // any of the others
 
 // Whether one path can take the place of all shapes in an object.
 bool has_one_look(const Node& node);
-// What is left of an object without an area. Each shape in it keeps its look. None: nothing is left. `parent` leads
-// from the coordinates that the object stands in to those of the area.
+// What is left of an object without an area. Each shape in it keeps its look, and what has no area stays whole. None:
+// nothing is left. `parent` leads from the coordinates that the object stands in to those of the area.
 std::optional<Node> cut_out(const Node& node, const Transform& parent, const FilledPath& area, CombineWork& work);
 
 // A group of pieces takes the place of what is selected and can be edited. For the operations that give pieces.

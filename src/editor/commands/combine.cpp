@@ -103,8 +103,8 @@ Result<void> combine_live(Edit& e, CompoundOp op) {
     std::vector<Id> ids = editable_selection(e.drawing(), e.selection);
     if (ids.size() > 1) {
         leave_out_unseen(e.drawing(), ids, combine_op(op));
-        std::erase_if(ids, [&](Id id) { return !only_areas(*find_node(e.drawing(), id)->node); });
-        if (ids.size() < 2) return why_not_combined(e);
+        const auto has_area = [&](Id id) { return only_areas(*find_node(e.drawing(), id)->node).has_value(); };
+        if (std::ranges::count_if(ids, has_area) < 2) return why_not_combined(e);
         ids = group_selection(e.drawing(), ids);
     } else if (ids.empty() || !combination_of(e.drawing(), ids[0])) {
         return fail(tr("Select two or more shapes to combine them."));
