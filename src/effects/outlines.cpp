@@ -384,12 +384,15 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& contex
     for (const Shared<Node>& child : group->children) {
         if (!child->visible) continue;
         auto areas = only_areas(*child);
-        const bool is_cut = areas && shapes.empty() && effect.op == CompoundOp::minus_front;
-        if (auto others = is_cut ? std::nullopt : without_areas(*child))
+        // A shape that was opened later is still one, and what is cut keeps its lines itself.
+        if (!areas || (shapes.empty() && effect.op == CompoundOp::minus_front)) {
+            shapes.push_back(child);
+            continue;
+        }
+        if (auto others = without_areas(*child))
             (shapes.empty() && !has_others_above_areas(*child) ? below : above).push_back(std::move(*others));
-        if (areas) shapes.push_back(is_cut ? *child : std::move(*areas));
+        shapes.push_back(std::move(*areas));
     }
-    if (shapes.empty()) return;
     if (below.empty() && above.empty()) return combine(effect.op, work.object, context);
     Node whole{.id = ++context.last_id, .kind = Group{std::move(shapes)}};
     combine(effect.op, whole, context);

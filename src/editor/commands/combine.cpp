@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <ranges>
 
 #include "document/area.h"
 #include "document/bounds.h"
@@ -105,7 +106,14 @@ Result<void> combine_live(Edit& e, CompoundOp op) {
         leave_out_unseen(e.drawing(), ids, combine_op(op));
         const auto has_area = [&](Id id) { return only_areas(*find_node(e.drawing(), id)->node).has_value(); };
         if (std::ranges::count_if(ids, has_area) < 2) return why_not_combined(e);
+        // Lines and pictures between the shapes would vanish below what these make.
+        while (!has_area(ids.back())) ids.pop_back();
+        ids.erase(ids.begin(), std::ranges::find_if(ids, has_area));
+        const auto others = std::ranges::stable_partition(ids, has_area);
+        const std::vector<Id> raised(others.begin(), others.end());
+        ids.erase(others.begin(), others.end());
         ids = group_selection(e.drawing(), ids);
+        for (const Id id : raised | std::views::reverse) drop_node(e.drawing(), id, ids.at(0));
     } else if (ids.empty() || !combination_of(e.drawing(), ids[0])) {
         return fail(tr("Select two or more shapes to combine them."));
     }

@@ -91,7 +91,8 @@ TEST(Combine, LinesAndPicturesStayInSightBesideShapesThatStayEditable) {
     EXPECT_EQ(editor->document()->history.steps.size(), 1u);
     editor->select({2, 3, 4, 5});
     run(*editor, "vector::Unite");
-    EXPECT_EQ(children(editor.node(editor->selection().at(0)))->size(), 4u);
+    EXPECT_EQ(children(editor.node(editor->selection().at(0)))->size(), 2u);
+    EXPECT_EQ(children(*editor.drawing().layers[0])->front()->id, editor->selection().at(0)) << "below the others";
 }
 
 TEST(Combine, ShadowsOfCopiesStayTheirOwn) {
