@@ -90,18 +90,26 @@ private:
         return united_all(boxes);
     }
 
-    // What is cut away from shapes that stay editable takes no room. Lines and pictures among them stay whole.
+    // What is cut away from shapes that stay editable takes no room. Lines and pictures on them stay whole.
     std::optional<Rect> measure_group(const Node& node, const Transform& world, int depth) {
         const auto combined = combined_by(node);
-        const bool is_cut = combined == CompoundOp::minus_front || combined == CompoundOp::intersect;
+        if (combined != CompoundOp::minus_front && combined != CompoundOp::intersect)
+            return measure_visible(*children(node), world, depth);
+        Node shapes = node;
+        Nodes others, *inside = children(shapes);
+        for (std::size_t i = 0; i != inside->size(); ++i) {
+            auto areas = only_areas(*(*inside)[i]);
+            if (!areas) continue;
+            if (auto rest = without_areas(*(*inside)[i])) others.push_back(std::move(*rest));
+            inside->edit(i) = std::move(*areas);
+        }
         CombineWork work{10'000'000};  // a few milliseconds
-        const auto shapes = is_cut ? only_areas(node) : std::nullopt;
-        const auto left = shapes ? area_of(*shapes, world, work) : std::nullopt;
+        const auto left = area_of(shapes, world, work);
         if (!left) return measure_visible(*children(node), world, depth);
 
         const Node* shape = nullptr;  // whose strokes go around what is left
-        for (const Shared<Node>& child : *children(*shapes))
-            if (!shape || combined == CompoundOp::intersect) shape = &*child;
+        for (const Shared<Node>& child : *inside)
+            if (child->visible && (!shape || combined == CompoundOp::intersect)) shape = &*child;
         const auto plain = measure_plain(*shape, world, depth + 1);
         const auto drawn = extent_ == Extent::geometric ? plain : measure(*shape, world, depth + 1);
         std::optional<Rect> box = bounds(left->path);
@@ -110,7 +118,7 @@ private:
             box = Rect{part.x0 + drawn->x0 - plain->x0, part.y0 + drawn->y0 - plain->y0,
                        part.x1 + drawn->x1 - plain->x1, part.y1 + drawn->y1 - plain->y1};
         }
-        if (const auto others = without_areas(node)) include(box, measure_visible(*children(*others), world, depth));
+        include(box, measure_visible(others, world, depth));
         return box;
     }
 

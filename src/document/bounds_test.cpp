@@ -52,6 +52,8 @@ TEST(Bounds, OfEveryKindOfObject) {
     Document document;
     document.symbols.push_back(Symbol{1, "", {box(9, {0, 0, 10, 20})}});
     document.symbols.push_back(Symbol{2, "", {object(9, Instance{2}), box(8, {0, 0, 1, 1})}});  // holds itself
+    Node cut_icon = group(1, {group(2, {box(3, {0, 0, 10, 10}), line(4, {5, 5}, {20, 5}, 2)}), box(5, {8, 0, 30, 10})});
+    cut_icon.effects = {CompoundEffect{CompoundOp::minus_front}};
     const struct {
         const char* name;
         Node node;
@@ -80,11 +82,7 @@ TEST(Bounds, OfEveryKindOfObject) {
          combined(CompoundOp::intersect, box(2, {0, 0, 10, 10}), box(3, {5, -5, 30, 8})),
          {{5, 0, 10, 8}},
          {{4, -1, 11, 9}}},
-        {"a line on a shape that is cut",
-         combined(CompoundOp::minus_front, box(2, {0, 0, 10, 10}),
-                  object(3, PathObject{{move_to({5, 5}), line_to({20, 5})}})),
-         {{0, 0, 20, 10}},
-         {{-1, -1, 20, 11}}},
+        {"a line on a shape that is cut", cut_icon, {{0, 0, 20, 10}}, {{0, 0, 20, 10}}},
         {"an instance", turned(object(1, Instance{1}), 180), {{-10, -20, 0, 0}}, {{-10, -20, 0, 0}}},
         {"an instance of nothing", object(1, Instance{7}), {}, {}},
         {"a symbol within itself", object(1, Instance{2}), {{0, 0, 1, 1}}, {{0, 0, 1, 1}}},

@@ -66,16 +66,18 @@ TEST(Effects, AGroupThatIsCutKeepsItsColors) {
 }
 
 TEST(Effects, LinesStayOnShapesThatAreCombined) {
+    const Node below{.kind = PathObject{path_of("M0,5 L20,5"), {}, plain_stroke(Color())}};
     const Node line{.kind = PathObject{path_of("M1,2 L9,2 L3,8"), {}, plain_stroke(Color())}};
     for (const CompoundOp op : {CompoundOp::unite, CompoundOp::minus_front, CompoundOp::intersect}) {
-        Node group{.id = 2, .kind = Group{{Node{.kind = Group{{square(0, {}), line}}}, square(5, {})}}};
+        Node group{.id = 2, .kind = Group{{Node{.kind = Group{{below, square(0, {}), line}}}, square(5, {})}}};
         group.effects = {CompoundEffect{op}};
         std::vector<NodeKind> shown;
         visit_all(*find_node(expand_effects(with(group), {}), 2)->node, [&](const Node& node) {
             if (has_points(node)) shown.push_back(node.kind);
         });
-        ASSERT_EQ(shown.size(), 2u) << int(op);
-        EXPECT_EQ(shown[1], line.kind) << int(op);
+        ASSERT_EQ(shown.size(), 3u) << int(op);
+        EXPECT_EQ(shown[0], below.kind) << int(op);
+        EXPECT_EQ(shown[2], line.kind) << int(op);
     }
 }
 

@@ -371,8 +371,8 @@ void apply(const CompoundEffect& effect, EffectWork& work, ExpandContext& contex
             shapes.push_back(child);
             continue;
         }
-        if (auto others = without_areas(*child))
-            (shapes.empty() && !has_others_above_areas(*child) ? below : above).push_back(std::move(*others));
+        if (auto others = parts_below_areas(*child)) below.push_back(std::move(*others));
+        if (auto others = parts_on_areas(*child)) above.push_back(std::move(*others));
         shapes.push_back(std::move(*areas));
     }
     if (below.empty() && above.empty()) return combine(effect.op, work.object, context);

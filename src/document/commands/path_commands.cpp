@@ -436,26 +436,38 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
         if (op != CombineOp::unite && op != CombineOp::exclude) made.mask = mask_for_parts(shapes, to_place);
     }
 
+    // Lines and pictures on the shapes would vanish below what is made. What Minus Back leaves hid them before.
     std::vector<Id> replaced;
-    std::vector<Node> rest;
-    for (const Whole& whole : wholes) {
-        auto others = without_areas(*whole.object.node);
-        if (others && !(stays_group && whole.object.node == object.node))
-            rest.push_back(std::move(*others));
+    std::vector<Node> left, raised;
+    auto whole = wholes.begin();
+    for (const Id id : taken) {
+        if (whole == wholes.end()) break;
+        const Found each = *find_node(document, id);
+        const bool is_whole = whole->object.node->id == id;
+        if (!is_whole && whole == wholes.begin()) continue;
+        if (is_whole) ++whole;
+        std::optional<Node> below, above;
+        if (op == CombineOp::minus_back) {
+            below = without_areas(*each.node);
+        } else {
+            if (is_whole) below = parts_below_areas(*each.node);
+            above = is_whole ? parts_on_areas(*each.node) : *each.node;
+        }
+        if (stays_group && each.node == object.node) below = above = {};
+        if (above) {
+            raised.push_back(below ? copy_with_new_ids(document, *above) : std::move(*above));
+            change_space(raised.back(), place->parent_inverse * each.parent);
+        }
+        if (below)
+            left.push_back(std::move(*below));
         else
-            replaced.push_back(whole.object.node->id);
+            replaced.push_back(id);
     }
-    // Lines and pictures that lie on the lowest shape would vanish below what is made.
-    const Node& lowest = *wholes.front().object.node;
-    const auto first = std::ranges::find(taken, lowest.id) + (has_others_above_areas(lowest) ? 0 : 1);
-    const auto last = std::ranges::find(taken, wholes.back().object.node->id) + 1;
-    std::vector<Id> raised(first, last);
-    std::erase_if(raised, [&](Id each) { return std::ranges::count(replaced, each) != 0; });
 
     const Id id = replace_with_node(document, *place, replaced, Group());
     made.id = id;
     *find_node_mut(document, id) = std::move(made);
-    for (Node& others : rest) *find_node_mut(document, others.id) = std::move(others);
-    for (const Id each : raised | std::views::reverse) drop_node(document, each, id);
+    for (Node& rest : left) *find_node_mut(document, rest.id) = std::move(rest);
+    for (Node& rest : raised | std::views::reverse) insert_nodes_above(document, {&id, 1}, {std::move(rest)});
     return {id};
 }

@@ -393,15 +393,20 @@ TEST(PathCommands, LinesStayAboveOrBelowTheShapesThatAreCombined) {
     Node below = path(3, "M0,1 L9,1"), above = path(5, "M0,2 L9,2");
     for (Node* line : {&below, &above}) *appearance(*line) = plain_stroke(blue);
     const Node shape = path(4, low_square), badge = path(6, high_square);
+    Node empty_frame = path(7, low_square);
+    *appearance(empty_frame) = {};
     for (const CombineOp op : {CombineOp::unite, CombineOp::minus_front, CombineOp::intersect, CombineOp::exclude}) {
         Document document = drawing({layer(1, {below, shape, above, badge})});
         combine_selection(document, std::vector<Id>{3, 4, 5, 6}, op);
         EXPECT_THAT(text_of(document), MatchesRegex("3 .* line\n.* red\n5 .* line\n")) << int(op);
 
-        document = drawing({layer(1, {group(2, {shape, above}), badge})});
+        document = drawing({layer(1, {group(2, {empty_frame, below, shape, above}), badge})});
         combine_selection(document, std::vector<Id>{2, 6}, op);
-        EXPECT_THAT(text_of(document), MatchesRegex(".* red\n.* line\n")) << int(op);
+        EXPECT_THAT(text_of(document), MatchesRegex(".*M0,1 .* line\n.* red\n.*M0,2 .* line\n")) << int(op);
     }
+    Document document = drawing({layer(1, {shape, above, badge})});
+    combine_selection(document, std::vector<Id>{4, 5, 6}, CombineOp::minus_back);
+    EXPECT_THAT(text_of(document), MatchesRegex("5 .* line\n.* red\n")) << "the badge hid the line before";
 }
 
 TEST(PathCommands, ShapesCombineAsLargeAsTheirMasksShowThem) {

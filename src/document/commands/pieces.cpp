@@ -377,15 +377,15 @@ void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp 
 static bool has_area(const Node& node) { return node.visible && appearance(node) && !is_open_line(node); }
 std::optional<Node> only_areas(const Node& node) { return only(node, has_area); }
 std::optional<Node> without_areas(const Node& node) { return only(node, std::not_fn(has_area)); }
-bool has_others_above_areas(const Node& node) {
-    bool found_area = false, found = false;
-    visit_all(node, [&](const Node& part) {
-        if (children(part)) return;
-        found |= found_area && !has_area(part);
-        found_area |= has_area(part);
+static std::optional<Node> without_areas(const Node& node, bool on_areas) {
+    bool found_area = false;
+    return only(node, [&](const Node& part) {
+        found_area |= has_area(part) && is_seen(part);
+        return !has_area(part) && found_area == on_areas;
     });
-    return found;
 }
+std::optional<Node> parts_below_areas(const Node& node) { return without_areas(node, false); }
+std::optional<Node> parts_on_areas(const Node& node) { return without_areas(node, true); }
 
 bool has_one_look(const Node& node) {
     const Nodes* inside = children(node);

@@ -20,7 +20,9 @@ void leave_out_unseen(const Document& document, std::vector<Id>& ids, CombineOp 
 // symbols and what is hidden. None when it has no such part.
 std::optional<Node> only_areas(const Node& node);
 std::optional<Node> without_areas(const Node& node);
-bool has_others_above_areas(const Node& node);  // any of the others
+// Those of the others that lie below the lowest area that can be seen in the object, and those above it.
+std::optional<Node> parts_below_areas(const Node& node);
+std::optional<Node> parts_on_areas(const Node& node);
 
 // Whether one path can take the place of all shapes in an object.
 bool has_one_look(const Node& node);
