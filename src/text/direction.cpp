@@ -49,6 +49,9 @@ TextLevels text_levels(std::string_view text, TextDirection direction) {
     const UBiDiLevel* levels = ubidi_getLevels(bidi.get(), &error);
     if (U_FAILURE(error)) return result;
     result.base = ubidi_getParaLevel(bidi.get());
+    // Dashes and quotes may turn, but seldom do.
+    if (std::all_of(levels, levels + units.size(), [&](UBiDiLevel level) { return level == result.base; }))
+        return result;
     result.levels.resize(text.size());
     for (std::size_t i = 0; i < units.size(); ++i) {
         std::size_t end = i + 1 < units.size() ? offsets[i + 1] : text.size();

@@ -119,7 +119,9 @@ std::vector<TextRun> with_signs(std::vector<TextRun> runs) {
 char32_t bracket_as_read(char32_t bracket, std::string_view seen) {
     // Some programs name them as they are read already: the first that is seen closes then, and the last one opens.
     const auto other = static_cast<char32_t>(u_charMirror(static_cast<UChar32>(bracket)));
-    const bool opens = (U_GET_GC_MASK(static_cast<UChar32>(bracket)) & (U_GC_PS_MASK | U_GC_PI_MASK)) != 0;
+    const std::uint32_t kind = U_GET_GC_MASK(static_cast<UChar32>(bracket));
+    if (kind & U_GC_SM_MASK) return other;  // "<" and "≤" come in any order
+    const bool opens = (kind & (U_GC_PS_MASK | U_GC_PI_MASK)) != 0;
     const std::string opening = utf8(opens ? bracket : other), closing = utf8(opens ? other : bracket);
     const std::size_t first = seen.find(closing), last = seen.rfind(opening);
     const bool is_read = last != seen.npos && first < seen.find(opening) && last > seen.rfind(closing);

@@ -273,6 +273,10 @@ TEST(PdfReader, HebrewAndArabicAreReadFromTheRight) {
     EXPECT_EQ(texts(drawn(turned, font)), "[one (two][(אב]");
     const char* around = "BT /F 12 Tf [(\\)) -2000 (\\()] TJ 4 0 Td (BA) Tj ET";
     EXPECT_EQ(texts(drawn(around, font)), "[(][)][אב]") << "brackets first, as those of another font";
+    const char* relations = "BT /F 12 Tf [(<) -2000 (>)] TJ 4 0 Td (BA) Tj ET";
+    EXPECT_EQ(texts(drawn(relations, font)), "[<][>][אב]") << "which don't belong together";
+    const char* english = "BT /F 12 Tf [(\\)) -2000 (\\226) -2000 (\\()] TJ ET";
+    EXPECT_EQ(texts(drawn(english, page_with_font("/BaseFont/Helvetica/Encoding/WinAnsiEncoding"))), "[)][–][(]");
 }
 
 TEST(PdfReader, LettersMayBeSpelledOut) {
