@@ -23,6 +23,12 @@ constexpr std::u32string_view
     tex_european = U"`´ˆ˜¨˝˚ˇ˘¯˙¸˛‚‹›“”„«»–— 0ıȷ\ufb00ﬁﬂ\ufb03\ufb04",
     more_european =  // from 128 on
     U"ĂĄĆČĎĚĘĞĹĽŁŃŇŊŐŔŘŚŠŞŤŢŰŮŸŹŽŻĲİđ§ăąćčďěęğĺľłńňŋőŕřśšşťţűůÿźžżĳ¡¿£",
+    tex_signs =  // from 24 on, but for those that texts have in the same place
+    U"←→          $  '  ∗    ⁄            ⟨−⟩              ℧         Ω   ⟦ ⟧↑↓",
+    more_signs =  // from 128 on
+    U"˘ˇ˝\u030f†‡‖‰•℃$¢ƒ₡₩₦₲₱₤℞‽⸘₫™‱¶฿№⁒℮◦℠⁅⁆¢£¤¥¦§¨©ª🄯¬℗®¯°±²³´µ¶·※¹º√¼½¾€                      ×                 "
+    U" "
+    U"             ÷",
     tex_text =
         U"ΓΔΘΛΞΠΣΥΦΨΩ\ufb00ﬁﬂ\ufb03\ufb04ıȷ`´ˇ˘¯˚¸ßæœøÆŒØ"
         U" !”#$%&’()*+,-./0123456789:;¡=¿?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[“]ˆ˙‘abcdefghijklmnopqrstuvwxyz–—˝˜¨",
@@ -111,6 +117,11 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
         add(160, more_symbols);
         return texts;
     }
+    if (encoding == PdfEncoding::tex_signs) {
+        add(24, tex_signs);
+        add(128, more_signs);
+        return texts;
+    }
     // Fonts of formulas have no other letters.
     for (const auto& [formulas, characters] :
          {std::pair(PdfEncoding::tex_italic, tex_italic),
@@ -146,6 +157,7 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
         case PdfEncoding::tex_italic:
         case PdfEncoding::tex_symbols:
         case PdfEncoding::tex_large:
+        case PdfEncoding::tex_signs:
         case PdfEncoding::greek:
         case PdfEncoding::signs:
         case PdfEncoding::none: break;
@@ -223,8 +235,7 @@ std::string text_of_glyph(std::string_view name) {
             "existential=∃ logicaland=∧ logicalor=∨ intersection=∩ union=∪ lozenge=◊ arrowleft=← arrowright=→ "
             "arrowup=↑ "
             "arrowdown=↓ arrowboth=↔ arrowdblleft=⇐ arrowdblright=⇒ angbracketleft=⟨ angbracketright=⟩ prime=′ star=⋆ "
-            "aleph=ℵ contourintegral=∮ "
-            "a136=• ";  // of lists in scientific texts, where it is drawn as a picture
+            "aleph=ℵ contourintegral=∮ centigrade=℃ ohm=Ω mho=℧ pertenthousand=‱ numero=№ bardbl=‖ openbullet=◦ ";
         std::map<std::string_view, std::string_view> names;
         for (std::size_t at = 0; at != all.size();) {
             const std::size_t equals = all.find('=', at), end = all.find(' ', equals);

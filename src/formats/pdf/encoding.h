@@ -21,6 +21,7 @@ enum class PdfEncoding : std::uint8_t {
     printers,
     mac,
     tex_european,  // of texts in many languages
+    tex_signs,     // beside them, such as units
     tex_text,
     tex_typewriter,
     tex_italic,

@@ -226,22 +226,24 @@ void read_differences(PdfFile& file, const PdfArray& differences, bool are_dingb
 }
 
 // Scientific programs draw letters as pictures where they have no outlines of a font, and name them by their codes,
-// such as "a28". Signs have a font of their own.
+// such as "a28". Signs have a font of their own, which says so only by the codes it has.
 Texts texts_of_pictures(PdfFile& file, const PdfArray& differences, Texts usual) {
-    bool are_codes = false, has_digits_or_letters = false;
+    Texts signs = texts_of_codes(PdfEncoding::tex_signs);
+    bool are_codes = false, are_signs = true, has_more = false;
     std::uint32_t code = 0, count = 0;
     for (const PdfObject& part : std::span(differences).first(std::min(differences.size(), most_differences))) {
         const PdfObject element = file.resolved(part);
         if (element.number()) code = code_of(element, 255);
-        const bool is_code = element.name() && *element.name() == fmt::format("a{}", code);
-        are_codes |= is_code;
-        has_digits_or_letters |= is_code && code < 128;
+        if (element.name() && *element.name() == fmt::format("a{}", code)) {
+            are_codes = true;
+            are_signs &= signs.contains(code);
+            has_more |= code > 127;  // a text would have letters besides
+        }
         if (element.name()) ++code, ++count;
     }
-    if (are_codes && count == code) return {};  // converters number the pictures of any letters from 0 on
-    if (has_digits_or_letters) return texts_of_codes(PdfEncoding::tex_european);
-    if (are_codes) usual[191] = "€";
-    return usual;
+    if (!are_codes) return usual;
+    if (count == code) return {};  // converters number the pictures of any letters from 0 on
+    return are_signs && has_more ? signs : texts_of_codes(PdfEncoding::tex_european);
 }
 
 void read_composite_widths(PdfFile& file, const PdfArray& all, PdfFont& font) {
