@@ -26,9 +26,7 @@ constexpr std::u32string_view
     tex_signs =  // from 24 on, but for those that texts have in the same place
     U"←→          $  '  ∗    ⁄            ⟨−⟩              ℧         Ω   ⟦ ⟧↑↓",
     more_signs =  // from 128 on
-    U"˘ˇ˝\u030f†‡‖‰•℃$¢ƒ₡₩₦₲₱₤℞‽⸘₫™‱¶฿№⁒℮◦℠⁅⁆¢£¤¥¦§¨©ª🄯¬℗®¯°±²³´µ¶·※¹º√¼½¾€                      ×                 "
-    U" "
-    U"             ÷",
+    U"˘ˇ˝ †‡‖‰•℃$¢ƒ₡₩₦₲₱₤℞‽⸘₫™‱¶฿№⁒℮◦℠⁅⁆¢£¤¥¦§¨©ª ¬℗®¯°±²³´µ¶·※¹º√¼½¾€",
     tex_text =
         U"ΓΔΘΛΞΠΣΥΦΨΩ\ufb00ﬁﬂ\ufb03\ufb04ıȷ`´ˇ˘¯˚¸ßæœøÆŒØ"
         U" !”#$%&’()*+,-./0123456789:;¡=¿?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[“]ˆ˙‘abcdefghijklmnopqrstuvwxyz–—˝˜¨",
@@ -40,7 +38,13 @@ constexpr std::u32string_view
         U"0123456789.,</>⋆∂ABCDEFGHIJKLMNOPQRSTUVWXYZ♭♮♯⌣⌢ℓabcdefghijklmnopqrstuvwxyzıȷ℘\u20d7 ",
     tex_symbols =
         U"−·×∗÷⋄±∓⊕⊖⊗⊘⊙○∘•≍≡⊆⊇≤≥≼≽∼≈⊂⊃≪≫≺≻←→↑↓↔↗↘≃⇐⇒⇑⇓⇔↖↙∝′∞∈∋△▽\u0338↦∀∃¬∅ℜℑ⊤⊥"
-        U"ℵABCDEFGHIJKLMNOPQRSTUVWXYZ∪∩⊎∧∨⊢⊣⌊⌋⌈⌉{}⟨⟩|∥↕⇕\\≀√⨿∇∫⊔⊓⊑⊒§†‡¶♣♢♡♠";
+        U"ℵABCDEFGHIJKLMNOPQRSTUVWXYZ∪∩⊎∧∨⊢⊣⌊⌋⌈⌉{}⟨⟩|∥↕⇕\\≀√⨿∇∫⊔⊓⊑⊒§†‡¶♣♢♡♠",
+    tex_more_symbols =
+        U"⊡⊞⊠□■·◊⧫↻↺⇌⇋⊟⊩⊪⊨↠↞⇇⇉⇈⇊↾⇂↿⇃↣↢⇆⇄↰↱⇝↭↫↬≗≿≳⪆⊸∴∵≑≜≾≲⪅⪕⪖⋞⋟≼≦⩽≶‵ ≓≒≽≧⩾≷"
+        U"⊏⊐⊳⊲⊵⊴★≬▼▶◀  △▲▽≖⋚⋛⪋⪌¥⇛⇚✓⊻⊼⩞∠∡∢∝⌣⌢⋐⋑⋓⋒⋏⋎⋋⋌⫅⫆≏≎⋘⋙⌜⌝®Ⓢ⋔∔∽⋍⌞⌟✠∁⊺⊚⊛⊝",
+    tex_still_more_symbols =
+        U"≨≩≰≱≮≯⊀⊁≨≩≰≱⪇⪈⋠⋡⋨⋩⋦⋧≰≱⪵⪶⪹⪺⪉⪊≁≇╱╲⊊⊋⊈⊉⫋⫌⫋⫌⊊⊋⊈⊉∦∤∤∦⊬⊮⊭⊯⋭⋬⋪⋫↚↛⇍⇏⇎↮⋇∅∄"
+        U"𝔸𝔹ℂ𝔻𝔼𝔽𝔾ℍ𝕀𝕁𝕂𝕃𝕄ℕ𝕆ℙℚℝ𝕊𝕋𝕌𝕍𝕎𝕏𝕐ℤˆˆ˜˜ Ⅎ⅁    ℧ð≂ℶℷℸ⋖⋗⋉⋊∣∥∖∼≈≊⪸⪷↶↷ϝϰ𝕜ℏℏ϶";
 // Longer ones are put together from pieces.
 constexpr std::u32string_view tex_large =
     U"()[]⌊⌋⌈⌉{}⟨⟩|∥/\\()()[]⌊⌋⌈⌉{}⟨⟩/\\()[]⌊⌋⌈⌉{}⟨⟩/\\/\\⎛⎞⎡⎤⎣⎦⎢⎥⎧⎫⎩⎭⎨⎬⎪⏐⎝⎠⎜⎟⟨⟩⨆⨆∮∮⨀⨀⨁⨁⨂⨂∑∏∫⋃⋂⨄⋀⋁∑∏∫⋃⋂⨄⋀⋁∐∐ˆˆˆ˜˜˜"
@@ -55,7 +59,7 @@ constexpr std::pair<std::uint32_t, double> large_heights[] = {
     {0x70, 1.2}, {0x71, 1.8},  {0x72, 2.4}, {0x73, 3},    {0x74, 1.82}, {0x75, 0.62}};
 static_assert(tex_large.size() == 128);
 static_assert(tex_text.size() == 128 && tex_typewriter.size() == 128 && tex_italic.size() == 128 &&
-              tex_symbols.size() == 128);
+              tex_symbols.size() == 128 && tex_more_symbols.size() == 128 && tex_still_more_symbols.size() == 128);
 // Of the font "Symbol", from 32 and from 160 on.
 constexpr std::u32string_view
     symbol = U" !∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_ αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼",
@@ -120,12 +124,16 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
     if (encoding == PdfEncoding::tex_signs) {
         add(24, tex_signs);
         add(128, more_signs);
+        texts[214] = "×";
+        texts[246] = "÷";
         return texts;
     }
     // Fonts of formulas have no other letters.
     for (const auto& [formulas, characters] :
          {std::pair(PdfEncoding::tex_italic, tex_italic),
           {PdfEncoding::tex_symbols, tex_symbols},
+          {PdfEncoding::tex_more_symbols, tex_more_symbols},
+          {PdfEncoding::tex_still_more_symbols, tex_still_more_symbols},
           {PdfEncoding::tex_large, tex_large}})
         if (encoding == formulas) {
             add_scientific(characters);
@@ -156,6 +164,8 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
         case PdfEncoding::latin:
         case PdfEncoding::tex_italic:
         case PdfEncoding::tex_symbols:
+        case PdfEncoding::tex_more_symbols:
+        case PdfEncoding::tex_still_more_symbols:
         case PdfEncoding::tex_large:
         case PdfEncoding::tex_signs:
         case PdfEncoding::greek:

@@ -26,6 +26,8 @@ enum class PdfEncoding : std::uint8_t {
     tex_typewriter,
     tex_italic,
     tex_symbols,
+    tex_more_symbols,
+    tex_still_more_symbols,
     tex_large,  // signs that hang from the line
     greek,
     signs,

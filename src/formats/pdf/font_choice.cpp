@@ -39,6 +39,8 @@ constexpr Scientific scientific[] = {
     {"CMMIB", "LMRoman*-BoldItalic", PdfEncoding::tex_italic},
     {"CMSY", "LatinModernMath-Regular", PdfEncoding::tex_symbols},
     {"CMBSY", "LatinModernMath-Regular", PdfEncoding::tex_symbols},
+    {"MSAM", "LatinModernMath-Regular", PdfEncoding::tex_more_symbols},
+    {"MSBM", "LatinModernMath-Regular", PdfEncoding::tex_still_more_symbols},
     {"CMEX", "LatinModernMath-Regular", PdfEncoding::tex_large},
     {"LMMathItalic", "LMRoman*-Italic", PdfEncoding::tex_italic},
     {"LMMathSymbols", "LatinModernMath-Regular", PdfEncoding::tex_symbols},
