@@ -10,17 +10,25 @@
 #include "formats/pdf/encoding.h"
 #include "text/characters.h"
 
+static constexpr std::pair<std::string_view, char32_t> accents[] = {
+    {"`", 0x300}, {"´", 0x301}, {"ˆ", 0x302}, {"˜", 0x303}, {"¯", 0x304}, {"˘", 0x306},
+    {"˙", 0x307}, {"¨", 0x308}, {"˚", 0x30a}, {"˝", 0x30b}, {"ˇ", 0x30c}, {"¸", 0x327}};
+
+std::string_view accent_alone(std::string_view mark) {
+    std::size_t at = 0;
+    const char32_t character = mark.empty() ? 0 : next_character(mark, at);
+    const auto* found = std::ranges::find(accents, character, &std::pair<std::string_view, char32_t>::second);
+    return at == mark.size() && found != std::end(accents) ? found->first : "";
+}
+
 // None where few fonts have such a letter.
 static std::string accented(char32_t letter, std::string_view accent) {
-    constexpr std::pair<std::string_view, UChar32> accents[] = {
-        {"`", 0x300}, {"´", 0x301}, {"ˆ", 0x302}, {"˜", 0x303}, {"¯", 0x304}, {"˘", 0x306},
-        {"˙", 0x307}, {"¨", 0x308}, {"˚", 0x30a}, {"˝", 0x30b}, {"ˇ", 0x30c}, {"¸", 0x327}};
-    const auto* found = std::ranges::find(accents, accent, &std::pair<std::string_view, UChar32>::first);
+    const auto* found = std::ranges::find(accents, accent, &std::pair<std::string_view, char32_t>::first);
     if (found == std::end(accents)) return {};
     if (letter == U'ı') letter = U'i';
     if (letter == U'ȷ') letter = U'j';
     UErrorCode error = U_ZERO_ERROR;
-    const UChar32 both = unorm2_composePair(unorm2_getNFCInstance(&error), UChar32(letter), found->second);
+    const UChar32 both = unorm2_composePair(unorm2_getNFCInstance(&error), UChar32(letter), UChar32(found->second));
     constexpr UChar32 last = 0x17f;  // of those that European languages use
     return both > 0 && both <= last ? utf8(static_cast<char32_t>(both)) : std::string();
 }
@@ -37,10 +45,10 @@ bool PdfTextLine::looks_like(const PdfTextLine& other) const {
            length(up) < unseen * own;
 }
 
-bool PdfTextLine::is_followed_by(Point start) const {
+bool PdfTextLine::is_followed_by(Point start, double widest) const {
     const Point at = inverse(place).value_or(Transform()) * start;
     const double gap = at.x - end;
-    return std::abs(at.y) < 0.2 * em() && gap >= -most_overlap * em() && gap < widest_space * em();
+    return std::abs(at.y) < 0.2 * em() && gap >= -most_overlap * em() && gap < widest * em();
 }
 
 void PdfWords::add(std::string_view more, double width, double room_behind) {

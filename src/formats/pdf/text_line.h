@@ -23,6 +23,9 @@ struct PdfWords {
     std::string_view last_letter() const;
 };
 
+// What an accent that combines with letters looks like beside them; empty for other texts.
+std::string_view accent_alone(std::string_view mark);
+
 struct PdfTextLine {
     // Between its pieces, in sizes of its letters.
     static constexpr double most_overlap = 0.3, widest_kerning = 0.15, widest_space = 0.7;
@@ -46,7 +49,7 @@ struct PdfTextLine {
     double em() const { return double(size) / 100; }
     bool looks_like(const PdfTextLine& other) const;
     // Whether another piece stands on the same line and right behind it.
-    bool is_followed_by(Point start) const;
+    bool is_followed_by(Point start, double widest = widest_space) const;
     // Adds a piece that follows, and its words to those written so far.
     void append(const PdfTextLine& piece, std::string_view words, std::string& written);
     // Arabic and Hebrew accents may stand above or below the line, but belong to the letter written last.
