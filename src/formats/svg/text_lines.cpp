@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "document/text/text_layout.h"
+#include "text/characters.h"
 
 namespace {
 
@@ -73,6 +74,11 @@ private:
         return letter + 1 == letters_.size() ? text_.text.size() : letters_[letter + 1].start;
     }
     bool is_space(std::size_t letter) const { return text_.text[letters_[letter].start] == ' '; }
+    bool is_accent(std::size_t letter) const {  // without room of its own
+        std::size_t at = letters_[letter].start;
+        const char32_t character = next_character(text_.text, at);
+        return (character >= 0x300 && character < 0x370) || character == 0x20d7;
+    }
     bool is_blank(const Line& line) const {
         for (std::size_t i = line.first; i != line.last; ++i)
             if (!is_space(i)) return false;
@@ -112,7 +118,10 @@ private:
             const double size = style.letters.size;
             const double dx = letter.dx + (i && is_space(i - 1) ? style.word_spacing : 0);
             const bool is_turned = letter.turn != 0 || (i && letters_[i - 1].turn != 0);
-            const bool fits = i && !is_turned && fits_into(style.look, letters_[lines_.back().first].style->look);
+            // Charts place accents by themselves, as their letters are in another text.
+            const bool is_apart = i && letter.x && (is_accent(i) || is_accent(i - 1));
+            const bool fits =
+                i && !is_turned && !is_apart && fits_into(style.look, letters_[lines_.back().first].style->look);
             if (fits && !letter.x && !letter.y && dx == 0 && letter.dy == 0) {
                 y_[i] = pen.y + style.lowered;
                 continue;
