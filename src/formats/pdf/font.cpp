@@ -457,7 +457,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
         if (const auto data = file.decode(*stream)) read_codes(file, *data, *font);
     const bool says_so = encoding.dictionary() && file.get(*encoding.dictionary(), "WMode").number() == 1;
     font->is_vertical = is_composite && (says_so || (encoding.name() && encoding.name()->ends_with('V')));
-    if (choice.is_guess || (is_drawn && !file.get(*dictionary, "BaseFont").name())) guess_family(*font);
+    if (choice.is_guess) guess_family(*font);
     if (is_drawn)
         measure_letters(file, *dictionary, *font);
     else if (has_own_units(file, *dictionary))

@@ -364,6 +364,7 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         {"/BaseFont/LMSans17-Oblique", "LM Sans 17 Italic"},
         {"/BaseFont/Inter-SemiBold", "Inter SemiBold"},
         {"/BaseFont/InterSemiBold", "Inter SemiBold"},
+        {"/FontDescriptor<</FontName/ABCDEF+Inter-SemiBold>>", "Inter SemiBold"},
         {"/BaseFont/Palatino-Roman", "Palatino Regular"},
         {"/BaseFont/STIXGeneral-Bold/FontDescriptor<</Flags 32>>", "Times New Roman Bold"},
         {"/BaseFont/Unknown/FontDescriptor<</Flags 1>>", "Courier New Regular"},
