@@ -252,6 +252,7 @@ TEST(SvgRead, LinesOfTextStayTogether) {
         {"accents that charts place by themselves move nothing else",
          "<text x='10 30 50'>=\u0302+</text>",
          {"10,0 =", "30,0 \u0302", "50,0 +"}},
+        {"others stay with their letter", "<text x='10 19 27 27'>=x\u0304+</text>", {"10,0 =x\u0304+"}},
         {"a gap follows the last spaced letter, too",
          "<text x='50' text-anchor='end' letter-spacing='8'>a</text>",
          {"42,0 a"}},

@@ -11,7 +11,7 @@
 namespace {
 
 // In ems: letters within these limits go on with their line.
-constexpr double unseen_gap = 0.015, widest_gap = 1, widest_overlap = 0.25, highest_step = 0.7;
+constexpr double unseen_gap = 0.015, widest_gap = 1, widest_overlap = 0.25, highest_step = 0.7, widest_slip = 0.1;
 // Lines within these are paragraphs of one text.
 constexpr double nearest_line = 0.5, farthest_line = 3, unseen_indent = 0.02;
 
@@ -118,10 +118,7 @@ private:
             const double size = style.letters.size;
             const double dx = letter.dx + (i && is_space(i - 1) ? style.word_spacing : 0);
             const bool is_turned = letter.turn != 0 || (i && letters_[i - 1].turn != 0);
-            // Charts place accents by themselves, as their letters are in another text.
-            const bool is_apart = i && letter.x && (is_accent(i) || is_accent(i - 1));
-            const bool fits =
-                i && !is_turned && !is_apart && fits_into(style.look, letters_[lines_.back().first].style->look);
+            const bool fits = i && !is_turned && fits_into(style.look, letters_[lines_.back().first].style->look);
             if (fits && !letter.x && !letter.y && dx == 0 && letter.dy == 0) {
                 y_[i] = pen.y + style.lowered;
                 continue;
@@ -135,9 +132,19 @@ private:
                 if (!letter.x) at.x += follows;
                 gap = at.x - follows;
             }
+            // Charts place accents by themselves, as their letters are in another text. Elsewhere they stand where the
+            // letter before them ends.
+            bool is_apart = letter.x && i && is_accent(i - 1) && lines_.back().first == i - 1;
+            if (letter.x && i && is_accent(i)) {
+                is_apart = !fits || steps_far || std::abs(gap + starts[i] - starts[i + 1]) > widest_slip * size;
+                if (!is_apart) {
+                    y_[i] = pen.y + style.lowered;
+                    continue;
+                }
+            }
             const bool is_anchored = i == 0 || letter.x || letter.y;
             const double anchor = svg_text_anchor(style.look);
-            if (fits && !steps_far && !(is_anchored && anchor != 0) && gap >= -widest_overlap * size &&
+            if (fits && !is_apart && !steps_far && !(is_anchored && anchor != 0) && gap >= -widest_overlap * size &&
                 gap <= widest_gap * size) {
                 const double last = i - 1 == lines_.back().first ? 0 : gaps_[i - 2];
                 gaps_[i - 1] = std::abs(gap - last) <= unseen_gap * size ? last : gap;
