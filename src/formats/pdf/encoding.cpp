@@ -25,8 +25,8 @@ constexpr std::u32string_view
     U"ĂĄĆČĎĚĘĞĹĽŁŃŇŊŐŔŘŚŠŞŤŢŰŮŸŹŽŻĲİđ§ăąćčďěęğĺľłńňŋőŕřśšşťţűůÿźžżĳ¡¿£",
     tex_signs =  // from 24 on, but for those that texts have in the same place
     U"←→          $  '  ∗    ⁄            ⟨−⟩              ℧         Ω   ⟦ ⟧↑↓",
-    more_signs =  // from 128 on
-    U"˘ˇ˝ †‡‖‰•℃$¢ƒ₡₩₦₲₱₤℞‽⸘₫™‱¶฿№⁒℮◦℠⁅⁆¢£¤¥¦§¨©ª ¬℗®¯°±²³´µ¶·※¹º√¼½¾€",
+    more_signs =  // from 128 on, but for "℠" where texts have the far more frequent "§"
+    U"˘ˇ˝ †‡‖‰•℃$¢ƒ₡₩₦₲₱₤℞‽⸘₫™‱¶฿№⁒℮◦ ⁅⁆¢£¤¥¦§¨©ª ¬℗®¯°±²³´µ¶·※¹º√¼½¾€",
     tex_text =
         U"ΓΔΘΛΞΠΣΥΦΨΩ\ufb00ﬁﬂ\ufb03\ufb04ıȷ`´ˇ˘¯˚¸ßæœøÆŒØ"
         U" !”#$%&’()*+,-./0123456789:;¡=¿?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[“]ˆ˙‘abcdefghijklmnopqrstuvwxyz–—˝˜¨",
