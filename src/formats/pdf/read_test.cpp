@@ -318,7 +318,10 @@ TEST(PdfReader, AccentsOfChartsStandAboveTheirLetters) {
     EXPECT_EQ(texts(mean), "[¯][x]");
     const Rect accent = bounds(transformed(mean[0]->transform, outline_path(std::get<TextObject>(mean[0]->kind))));
     EXPECT_NEAR(accent.center().x, 12.5, 0.3);
-    EXPECT_EQ(texts(drawn("BT /F 10 Tf (B) Tj (A) Tj ET", font)), "[x\u0304]") << "written behind the letter";
+    // Others write it behind its letter, and place it.
+    for (const char* behind : {"(B) Tj (A) Tj (B) Tj", "(B) Tj 4 2.5 Td (A) Tj 1 -2.5 Td (B) Tj",
+                               "[(B) 400 (A) -400 (B)] TJ", "[(B) -200 (A) 200 (B)] TJ"})
+        EXPECT_EQ(texts(drawn(fmt::format("BT /F 10 Tf {} ET", behind), font)), "[x\u0304x]") << behind;
 }
 
 TEST(PdfReader, DotsThatLeadToAPageNumberAreOneRun) {

@@ -45,10 +45,10 @@ bool PdfTextLine::looks_like(const PdfTextLine& other) const {
            length(up) < unseen * own;
 }
 
-bool PdfTextLine::is_followed_by(Point start, double widest) const {
+bool PdfTextLine::is_followed_by(Point start) const {
     const Point at = inverse(place).value_or(Transform()) * start;
     const double gap = at.x - end;
-    return std::abs(at.y) < 0.2 * em() && gap >= -most_overlap * em() && gap < widest * em();
+    return std::abs(at.y) < 0.2 * em() && gap >= -most_overlap * em() && gap < widest_space * em();
 }
 
 void PdfWords::add(std::string_view more, double width, double room_behind) {
@@ -59,6 +59,14 @@ void PdfWords::add(std::string_view more, double width, double room_behind) {
 
 std::string_view PdfWords::last_letter() const {
     return std::string_view(text).substr(letters.size() > 1 ? letters[letters.size() - 2].end : 0);
+}
+
+bool PdfWords::is_accent() const {
+    for (std::size_t at = 0; at != text.size();) {
+        const char32_t character = next_character(text, at);
+        if (character < 0x300 || character > 0x333) return false;
+    }
+    return !text.empty() && letters.back().to == 0;
 }
 
 void PdfTextLine::append(const PdfTextLine& piece, std::string_view words, std::string& written) {
@@ -76,7 +84,7 @@ void PdfTextLine::append(const PdfTextLine& piece, std::string_view words, std::
                            letter.is_in_formula});
     written += words;
     end = from + piece.end * stretch;
-    space_pending = false;
+    space_pending = is_accented = false;
 }
 
 bool PdfTextLine::take_accent(const PdfTextLine& accent, std::string_view words, std::string& written) {
@@ -92,6 +100,19 @@ bool PdfTextLine::take_accent(const PdfTextLine& accent, std::string_view words,
     if (at.x < last.from - reach || at.x > last.to + reach || std::abs(at.y) > em()) return false;
     written.insert(last.end, words);
     for (PdfLetter& letter : letters) letter.end += words.size();
+    return true;
+}
+
+bool PdfTextLine::take_european_accent(const PdfTextLine& accent, std::string_view words, std::string& written) {
+    constexpr double farthest = 0.3;  // from a narrow letter; those of the next one are farther
+    PdfLetter& last = letters.back();
+    const Point at = inverse(place).value_or(Transform()) * (accent.place * Point());
+    const bool is_beside = at.x < last.from || at.x > last.to + farthest * em() || std::abs(at.y) > 0.5 * em();
+    if (is_beside || written.ends_with(' ')) return false;
+    written += words;
+    last.end = written.size();
+    end = std::max(end, last.to);
+    is_accented = true;
     return true;
 }
 

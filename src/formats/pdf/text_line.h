@@ -21,6 +21,8 @@ struct PdfWords {
 
     void add(std::string_view more, double width, double room_behind = 0);
     std::string_view last_letter() const;
+    // Whether it is nothing but accents, which take no room and combine with a letter.
+    bool is_accent() const;
 };
 
 // What an accent that combines with letters looks like beside them; empty for other texts.
@@ -45,15 +47,18 @@ struct PdfTextLine {
     bool has_spaces = false;    // that the file writes
     bool is_in_pieces = false;  // of several letters
     bool runs_left = false;     // from letter to letter
+    bool is_accented = false;   // by the last piece, for which the pen left the end of the line
 
     double em() const { return double(size) / 100; }
     bool looks_like(const PdfTextLine& other) const;
     // Whether another piece stands on the same line and right behind it.
-    bool is_followed_by(Point start, double widest = widest_space) const;
+    bool is_followed_by(Point start) const;
     // Adds a piece that follows, and its words to those written so far.
     void append(const PdfTextLine& piece, std::string_view words, std::string& written);
     // Arabic and Hebrew accents may stand above or below the line, but belong to the letter written last.
     bool take_accent(const PdfTextLine& accent, std::string_view words, std::string& written);
+    // Others are written behind their letter as well, and placed anywhere above or below it.
+    bool take_european_accent(const PdfTextLine& accent, std::string_view words, std::string& written);
     // Scientific programs write an accent first, and then its letter below it.
     bool take_accented_letter(PdfTextLine piece, std::string words, std::string& written);
     // Takes the spaces out of words whose letters are set apart.
