@@ -401,6 +401,7 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         {"L", "/BaseFont/CMSY10", "[ℒ]"},
         {"6\\012", "/BaseFont/MSAM10", "[⩽⇌]"},
         {"R", "/BaseFont/MSBM10", "[ℝ]"},
+        {"R", "/BaseFont/MSBM10/Encoding<</Differences[82/R]>>", "[ℝ]"},
     };
     const std::string own_signs =
         "endobj 9 0 obj<<>>stream\n9 beginbfchar <78> <F0B7> <79> <F765> <7A> <062F> <01> <66006900> <02> <6600d200> "
