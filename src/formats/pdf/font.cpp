@@ -302,8 +302,8 @@ void read_widths(PdfFile& file, const PdfDictionary& dictionary, PdfFont& font) 
 }
 
 // How far the letters of a family are from having the same proportions.
-double unlikeness(const std::array<double, 26>& widths, const char* family) {
-    TextRun letters{"abcdefghijklmnopqrstuvwxyz", {.family = family, .size = 1000}};
+double unlikeness(const std::array<double, 26>& widths, const FontName& name) {
+    TextRun letters{"abcdefghijklmnopqrstuvwxyz", {.family = name.family, .face = name.face, .size = 1000}};
     const std::vector<CaretSpan> carets = line_carets({.runs = {std::move(letters)}});
     double own = 0, other = 0, difference = 0;
     for (const CaretSpan& letter : carets)
@@ -332,7 +332,8 @@ void guess_family(PdfFont& font) {
     if (std::ranges::count(widths, 0.0) > 21) return;  // too few to tell
     if (widest - narrowest < 0.01 * widest)
         font.name.family = "Courier New";
-    else if (unlikeness(widths, "Times New Roman") < unlikeness(widths, "Helvetica"))
+    else if (unlikeness(widths, {"Times New Roman", font.name.face}) <
+             unlikeness(widths, {"Helvetica", font.name.face}))
         font.name.family = "Times New Roman";
 }
 

@@ -190,7 +190,11 @@ PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font) {
         if (kind.contains("Mono")) other = "Courier New";
         return {{other, face_name(kind.contains("Bold"), says(kind, {"Italic", "Oblique", "Slant"}))}, known->encoding};
     }
-    if (auto found = font_of_postscript_name(name)) return {std::move(*found)};
+    if (auto found = font_of_postscript_name(name)) {
+        // Variable fonts have one name in all their weights.
+        if (!base.name() && flags.bold && !bold) found->face = face_name(true, italic);
+        return {std::move(*found)};
+    }
     const std::string found = face_name(bold || flags.bold, italic || flags.italic);
     if (has_font_family(family)) return {{family, found}};
     // Most fonts that files carry are not at hand: one of their kind takes their place.

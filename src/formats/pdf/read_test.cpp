@@ -368,12 +368,14 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         {"/BaseFont/Inter-SemiBold", "Inter SemiBold"},
         {"/BaseFont/InterSemiBold", "Inter SemiBold"},
         {"/FontDescriptor<</FontName/ABCDEF+Inter-SemiBold>>", "Inter SemiBold"},
+        {"/FontDescriptor<</FontName/Inter-Italic/FontWeight 700>>", "Inter Bold Italic"},  // a variable font
         {"/BaseFont/Palatino-Roman", "Palatino Regular"},
         {"/BaseFont/STIXGeneral-Bold/FontDescriptor<</Flags 32>>", "Times New Roman Bold"},
         {"/BaseFont/Unknown/FontDescriptor<</Flags 1>>", "Courier New Regular"},
         {"/BaseFont/Unknown/FirstChar 97/Widths[1 1 1 1 1 1]", "Courier New Regular"},
         {"/BaseFont/Unknown/FirstChar 97/Widths[40 47 42 50 41 30 45]", "Times New Roman Regular"},
         {"/BaseFont/Unknown/FirstChar 97/Widths[55 55 50 55 56 28 56]", "Unknown Regular"},
+        {"/BaseFont/Unknown-Bold/FirstChar 97/Widths[56 61 56 61 56 33 61]", "Unknown Bold"},
         {"/BaseFont/Unknown/FontDescriptor<</Flags 2/FontWeight 700/ItalicAngle -9>>", "Times New Roman Bold Italic"},
     };
     for (const auto& c : cases) {
