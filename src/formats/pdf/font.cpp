@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <map>
 
 #include "document/text/text_layout.h"
 #include "formats/pdf/font_choice.h"
@@ -318,7 +317,8 @@ double unlikeness(const std::array<double, 26>& widths, const FontName& name) {
 }
 
 // Typewriters give all letters the same room, and fonts with serifs share it out differently from those without.
-void guess_family(PdfFont& font) {
+// False where it has too few letters to tell.
+bool guess_family(PdfFont& font) {
     std::array<double, 26> widths{};
     double narrowest = 1e9, widest = 0;
     for (const auto& [code, text] : font.texts) {
@@ -329,12 +329,22 @@ void guess_family(PdfFont& font) {
         narrowest = std::min(narrowest, width->second);
         widest = std::max(widest, width->second);
     }
-    if (std::ranges::count(widths, 0.0) > 21) return;  // too few to tell
+    if (std::ranges::count(widths, 0.0) > 21) return false;
     if (widest - narrowest < 0.01 * widest)
         font.name.family = "Courier New";
     else if (unlikeness(widths, {"Times New Roman", font.name.face}) <
              unlikeness(widths, {"Helvetica", font.name.face}))
         font.name.family = "Times New Roman";
+    return true;
+}
+
+// Browsers give letters and digits fonts of their own: the prices of a menu look like its dishes.
+void choose_stand_in(PdfFont& font, PdfStandIns& known) {
+    const std::string family = font.name.family;
+    const bool is_told = guess_family(font);
+    if (family == "Helvetica") return;  // fonts without a name, which may differ
+    if (is_told) known.try_emplace(family, font.name.family);
+    if (const auto found = known.find(family); found != known.end()) font.name.family = found->second;
 }
 
 // Some fonts draw letters far larger or smaller than the size of the text says. How long they are beside those of the
@@ -406,7 +416,7 @@ std::string text_of_utf16(std::string_view bytes) {
     return text;
 }
 
-std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& object) {
+std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& object, PdfStandIns& stand_ins) {
     const PdfDictionary* dictionary = object.dictionary();
     if (!dictionary) return nullptr;
     auto font = std::make_shared<PdfFont>();
@@ -459,7 +469,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
         if (const auto data = file.decode(*stream)) read_codes(file, *data, *font);
     const bool says_so = encoding.dictionary() && file.get(*encoding.dictionary(), "WMode").number() == 1;
     font->is_vertical = is_composite && (says_so || (encoding.name() && encoding.name()->ends_with('V')));
-    if (choice.is_guess) guess_family(*font);
+    if (choice.is_guess) choose_stand_in(*font, stand_ins);
     if (is_drawn)
         measure_letters(file, *dictionary, *font);
     else if (has_own_units(file, *dictionary))

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -31,5 +32,7 @@ struct PdfFont {
 };
 // A single byte is a character, too.
 std::string text_of_utf16(std::string_view bytes);
+// Families of a file, and those here that take their place.
+using PdfStandIns = std::map<std::string, std::string>;
 // Null when nobody could tell what its texts say.
-std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& object);
+std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& object, PdfStandIns& stand_ins);

@@ -148,6 +148,7 @@ private:
     std::size_t tokens_ = 0;
     int hidden_ = 0;  // layers that are switched off and open
     std::map<Named, std::shared_ptr<const PdfFont>> fonts_;
+    PdfStandIns stand_ins_;
     std::map<std::uint32_t, External> externals_;
     std::map<Named, std::optional<Picture>> stencils_;
     std::map<Named, std::optional<Paint>> patterns_, gradients_;

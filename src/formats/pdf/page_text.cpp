@@ -491,6 +491,6 @@ const PdfFont* PdfPageReader::font(const Run& run) {
     const PdfObject found = resource(*run.resources, "Font", name);
     if (std::holds_alternative<std::monostate>(found)) return nullptr;
     const auto [known, is_new] = fonts_.try_emplace(named(found, name, run));
-    if (is_new) known->second = load_pdf_font(file_, file_.resolved(found));
+    if (is_new) known->second = load_pdf_font(file_, file_.resolved(found), stand_ins_);
     return known->second.get();
 }
