@@ -36,14 +36,10 @@ bool show_document(Editor& editor, std::uint32_t number) {
 }
 
 std::optional<std::size_t> tab_of_file(const Editor& editor, const std::filesystem::path& path) {
-    std::optional<std::size_t> found;
-    for (std::size_t i = 0; i != editor.tabs.size(); ++i) {
-        const OpenDocument& tab = *editor.tabs[i];
-        if (tab.path != path && tab.real_path != path) continue;
-        // Where another drawing has taken the place of the first, the file holds that one.
-        if (!found || tab.file_time > editor.tabs[*found]->file_time) found = i;
-    }
-    return found;
+    const auto open =
+        std::ranges::find_if(editor.tabs, [&](const auto& tab) { return tab->path == path || tab->real_path == path; });
+    if (open == editor.tabs.end()) return {};
+    return static_cast<std::size_t>(open - editor.tabs.begin());
 }
 
 bool switch_to_file(Editor& editor, const std::filesystem::path& path) {

@@ -18,9 +18,9 @@ struct DocumentTab {
 
     History history;
     std::string title;
-    std::optional<std::filesystem::path> path;
-    std::filesystem::path real_path;                           // the same without links, as it was opened or saved
-    bool needs_save_as = false;                                // its file is a sample, another program's or drawing's
+    std::optional<std::filesystem::path> path;  // its folder alone once the file holds another drawing
+    std::filesystem::path real_path;            // the same without links, as it was opened or saved
+    bool needs_save_as = false;                 // the path is another program's file, a sample, or a folder
     std::optional<std::filesystem::file_time_type> file_time;  // when the file was changed that we know
     PackageExtras package_extras;
     std::optional<std::uint64_t> declined_revision;  // whose changes the person did not want to keep

@@ -214,8 +214,8 @@ TEST_F(Files, ADrawingWhoseFileNowHoldsAnotherIsUnsaved) {
     }
     switch_document(*editor, 0);
     EXPECT_FALSE(can_run(*editor, action_named("vector::Revert"))) << "the other drawing would take its place";
-    EXPECT_TRUE(switch_to_file(*editor, file));
-    EXPECT_EQ(editor->active_tab, 1u) << "whose drawing the file holds";
+    EXPECT_FALSE(switch_to_file(*editor, file)) << "opening it shows what it holds now";
+    switch_document(*editor, 1);
 
     editor->tabs[0]->path = folder.path / "a.svg";
     editor->tabs[0]->history.saved_step = editor->tabs[0]->history.current;

@@ -268,6 +268,8 @@ void mark_replaced(Editor& editor, const fs::path& file, std::uint32_t by) {
         // Older changes keep their time, or the next copy of them would wait for as long as the other one is saved.
         if (tab->is_clean()) tab->history.first_change_time = std::chrono::steady_clock::now();
         tab->history.saved_step.reset();
+        tab->path = tab->path->parent_path() / "";  // the folder stays: its linked pictures may lie there
+        tab->real_path.clear();
         tab->needs_save_as = true;
     }
 }
