@@ -64,6 +64,7 @@ struct PlannedFile {
 struct Exported {
     Result<std::vector<fs::path>> files;
     std::vector<Text> notices{};
+    std::vector<fs::path> real_paths{};  // of the files, without links
 };
 
 struct Job {
@@ -86,7 +87,9 @@ struct Job {
             if (!paths) return {paths};
             written.insert(written.end(), paths->begin(), paths->end());
         }
-        return {written, notices};
+        std::vector<fs::path> real_paths;
+        for (const fs::path& file : written) real_paths.push_back(without_links(file));
+        return {written, notices, real_paths};
     }
 };
 
@@ -96,7 +99,7 @@ void show_outcome(Editor& editor, std::uint32_t document, const Exported& export
         return show_toast({.message = fill(tr("The export failed: {reason}"), {{"reason", written.error().message}}),
                            .sticky = true});
     if (OpenDocument* tab = editor.document(document)) tab->exported = true;
-    for (const fs::path& file : *written) mark_replaced(editor, file, document);
+    for (const fs::path& file : exported.real_paths) mark_replaced(editor, file, document);
     editor.notify();
     if (written->size() > 1) folder = written->front().parent_path();
     const std::string name = written->empty() ? "" : written->front().filename().string();

@@ -217,10 +217,12 @@ TEST_F(Files, ADrawingWhoseFileNowHoldsAnotherIsUnsaved) {
     EXPECT_FALSE(switch_to_file(*editor, file)) << "opening it shows what it holds now";
     switch_document(*editor, 1);
 
+    std::ofstream(folder.path / "a.svg") << "?";
+    fs::create_symlink("a.svg", folder.path / "link.svg");
     editor->tabs[0]->path = folder.path / "a.svg";
     editor->tabs[0]->history.saved_step = editor->tabs[0]->history.current;
     run(*editor, "vector::ExportSvg");
-    stage.choose({folder.path / "a.svg"});
+    stage.choose({folder.path / "link.svg"});
     stage.settle();
     EXPECT_TRUE(editor->tabs[0]->is_modified()) << "exports replace files, too";
 }
