@@ -135,12 +135,6 @@ std::string shortened(std::string name, std::size_t most) {
     return name;
 }
 
-std::string backup_name(const fs::path& file) {
-    constexpr std::size_t longest = 255;  // bytes, that file systems take
-    const std::string ending = shortened(".bak" + file.extension().string(), longest);
-    return shortened(file.stem().string(), longest - ending.size()) + ending;
-}
-
 // Until then, a power cut may cost a file its bytes, and a folder its newest names.
 Result<void> sync(const fs::path& path) {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
@@ -185,11 +179,17 @@ Result<void> copy_to_backup(const fs::path& file) {
     Result<void> kept = keep_owner_and_rights(copy, file);
     if (kept) kept = copy_bytes(file, copy);
     close(copy);
-    if (kept && rename(path->c_str(), (folder_of(file) / backup_name(file)).c_str()) != 0) kept = system_failure();
+    if (kept && rename(path->c_str(), backup_of(file).c_str()) != 0) kept = system_failure();
     if (!kept) unlink(path->c_str());
     return kept;
 }
 }  // namespace
+
+fs::path backup_of(const fs::path& file) {
+    constexpr std::size_t longest = 255;  // bytes, that file systems take
+    const std::string ending = shortened(".bak" + file.extension().string(), longest);
+    return folder_of(file) / (shortened(file.stem().string(), longest - ending.size()) + ending);
+}
 
 Result<FileReplacement> FileReplacement::begin(const fs::path& target) {
     FileReplacement made;

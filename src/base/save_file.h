@@ -10,6 +10,8 @@
 
 Result<void> write_file_replacing(const std::filesystem::path& target, std::string_view bytes);
 
+std::filesystem::path backup_of(const std::filesystem::path& file);  // of "drawing.qvec", "drawing.bak.qvec"
+
 // The same for a file that is written in pieces. Without `finish`, nothing of it remains.
 class FileReplacement {
 public:
@@ -19,9 +21,8 @@ public:
     ~FileReplacement();
 
     Result<void> write(std::string_view bytes);
-    Result<void> flush();  // what takes long on slow drives
-    // The backup of "drawing.qvec" is "drawing.bak.qvec"; there is none of a file that did not exist.
-    Result<void> keep_backup() const;
+    Result<void> flush();              // what takes long on slow drives
+    Result<void> keep_backup() const;  // there is none of a file that did not exist
     Result<void> finish();
 
 private:

@@ -18,6 +18,7 @@
 #include "editor/files/save.h"
 #include "editor/hooks.h"
 #include "editor/new_object.h"
+#include "editor/preferences.h"
 #include "editor/shown_document.h"
 #include "editor/tool.h"
 #include "gui/core/job.h"
@@ -225,6 +226,23 @@ TEST_F(Files, ADrawingWhoseFileNowHoldsAnotherIsUnsaved) {
     stage.choose({folder.path / "link.svg"});
     stage.settle();
     EXPECT_TRUE(editor->tabs[0]->is_modified()) << "exports replace files, too";
+}
+
+TEST_F(Files, AnOpenBackupIsUnsavedOnceANewerOneTakesItsPlace) {
+    change_preferences([](Preferences& p) { p.backup_on_save = true; });
+    add_changed("A").path = folder.path / "a.qvec";
+    stage.key("ctrl-s");
+    rename_page(*editor, "spoilt");
+    stage.key("ctrl-s");
+    stage.key("ctrl-o");
+    stage.choose({folder.path / "a.bak.qvec"});
+    ASSERT_EQ(editor->tabs.size(), 2u);
+    EXPECT_FALSE(editor->tabs[1]->is_modified());
+    switch_document(*editor, 0);
+    stage.key("ctrl-s");
+    EXPECT_EQ(page_in(folder.path / "a.bak.qvec"), "spoilt");
+    EXPECT_TRUE(editor->tabs[1]->is_modified());
+    change_preferences([](Preferences& p) { p.backup_on_save = false; });
 }
 
 TEST_F(Files, ACopyInPlaceOfTheOriginalSavesIt) {
