@@ -354,11 +354,15 @@ static const DocumentState* state_before_words(const History& history, Id text) 
     return nullptr;
 }
 
-bool awaits_words(const History& history) {
-    if (history.selection.size() != 1) return false;
-    const auto found = find_node(history.state().drawing, history.selection[0]);
+static bool is_text_without_words(const DocumentState& state, Id id) {
+    const auto found = find_node(state.drawing, id);
     const TextObject* text = found ? std::get_if<TextObject>(&found->node->kind) : nullptr;
-    return text && is_blank(plain_text(*text)) && state_before(history, found->node->id);
+    return text && is_blank(plain_text(*text));
+}
+
+bool awaits_words(const History& history) {
+    return history.selection.size() == 1 && is_text_without_words(history.state(), history.selection[0]) &&
+           state_before(history, history.selection[0]);
 }
 
 void end_text_edit(Editor& editor) {
@@ -367,9 +371,12 @@ void end_text_edit(Editor& editor) {
     if (const TextObject* edited = ended->object(); edited && is_blank(plain_text(*edited))) {
         History& history = editor.document()->history;
         const DocumentState* before = state_before_words(history, ended->text);
-        if (before && history.current + 1 != history.steps.size()) {  // a new step would end what can be redone
-            const std::vector<Id> selected = history.selection;       // perhaps what people turn to
-            while (&history.state() != before) history.undo(std::chrono::steady_clock::now());
+        std::size_t step = history.current;
+        while (step != 0 && is_text_without_words(history.steps[step].state, ended->text)) --step;
+        // A new step would end what can be redone. But words that it had before stay only with one, for Undo.
+        if (before == &history.steps[step].state && history.current + 1 != history.steps.size()) {
+            const std::vector<Id> selected = history.selection;  // perhaps what people turn to
+            while (history.current != step) history.undo(std::chrono::steady_clock::now());
             end_preview(editor);
             editor.select(existing(before->drawing, selected));
         } else {
