@@ -90,7 +90,8 @@ private:
         return united_all(boxes);
     }
 
-    // What is cut away from shapes that stay editable takes no room. Lines and pictures on them stay whole.
+    // What is cut away from shapes that stay editable takes no room, and the frames of icons cut nothing. Lines and
+    // pictures on them stay whole.
     std::optional<Rect> measure_group(const Node& node, const Transform& world, int depth) {
         const auto combined = combined_by(node);
         if (combined != CompoundOp::minus_front && combined != CompoundOp::intersect)
@@ -101,7 +102,7 @@ private:
             auto areas = only_areas(*(*inside)[i]);
             if (!areas) continue;
             if (auto rest = without_areas(*(*inside)[i])) others.push_back(std::move(*rest));
-            inside->edit(i) = std::move(*areas);
+            inside->edit(i) = seen_parts(*areas);
         }
         CombineWork work{10'000'000};  // a few milliseconds
         const auto left = area_of(shapes, world, work);
@@ -109,7 +110,7 @@ private:
 
         const Node* shape = nullptr;  // whose strokes go around what is left
         for (const Shared<Node>& child : *inside)
-            if (child->visible && (!shape || combined == CompoundOp::intersect)) shape = &*child;
+            if (child->visible && (!shape || (combined == CompoundOp::intersect && is_seen(*child)))) shape = &*child;
         const auto plain = measure_plain(*shape, world, depth + 1);
         const auto drawn = extent_ == Extent::geometric ? plain : measure(*shape, world, depth + 1);
         std::optional<Rect> box = bounds(left->path);

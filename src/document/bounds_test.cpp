@@ -34,7 +34,8 @@ void expect_near(const std::optional<Rect>& actual, const std::optional<Rect>& e
 Node combined(CompoundOp op, Node low, Node high) {
     Stroke stroke;
     stroke.width = 2;
-    for (Node* shape : {&low, &high}) appearance(*shape)->items.push_back(stroke);
+    for (Node* shape : {&low, &high})
+        if (Appearance* look = appearance(*shape)) look->items.push_back(stroke);
     Node node = group(1, {std::move(low), std::move(high)});
     node.effects = {CompoundEffect{op}};
     return node;
@@ -54,6 +55,7 @@ TEST(Bounds, OfEveryKindOfObject) {
     document.symbols.push_back(Symbol{2, "", {object(9, Instance{2}), box(8, {0, 0, 1, 1})}});  // holds itself
     Node cut_icon = group(1, {group(2, {box(3, {0, 0, 10, 10}), line(4, {5, 5}, {20, 5}, 2)}), box(5, {8, 0, 30, 10})});
     cut_icon.effects = {CompoundEffect{CompoundOp::minus_front}};
+    const Node frame = object(3, PathObject{rect_path({5, -5, 30, 15})});
     const struct {
         const char* name;
         Node node;
@@ -82,6 +84,10 @@ TEST(Bounds, OfEveryKindOfObject) {
          combined(CompoundOp::intersect, box(2, {0, 0, 10, 10}), box(3, {5, -5, 30, 8})),
          {{5, 0, 10, 8}},
          {{4, -1, 11, 9}}},
+        {"a shape that an icon with an empty frame is cut out of",
+         combined(CompoundOp::minus_front, box(2, {0, 0, 10, 10}), group(4, {frame, box(5, {6, 2, 8, 4})})),
+         {{0, 0, 10, 10}},
+         {{-1, -1, 11, 11}}},
         {"a line on a shape that is cut", cut_icon, {{0, 0, 20, 10}}, {{0, 0, 20, 10}}},
         {"an instance", turned(object(1, Instance{1}), 180), {{-10, -20, 0, 0}}, {{-10, -20, 0, 0}}},
         {"an instance of nothing", object(1, Instance{7}), {}, {}},
