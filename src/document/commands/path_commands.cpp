@@ -188,8 +188,6 @@ StrokedLine turned(StrokedLine line) {
 // Strokes have the color of the first line, but stay as thick or thin along both as they were.
 Appearance joined_look(const StrokedLine& a, const StrokedLine& b, const AnchorPath& path) {
     Appearance look = a.look;
-    const double whole = std::max(StrokedLine{path}.length(), 1e-9);
-    const double end = std::min(a.length() / whole, 1.0), start = std::max(end, 1 - b.length() / whole);
     for (std::size_t i = 0; i != std::min(look.items.size(), b.look.items.size()); ++i) {
         Stroke* stroke = std::get_if<Stroke>(&look.items[i]);
         const Stroke* next = std::get_if<Stroke>(&b.look.items[i]);
@@ -200,6 +198,8 @@ Appearance joined_look(const StrokedLine& a, const StrokedLine& b, const AnchorP
             second(next->profile.value_or(WidthProfile()), false);
         // Where one ends in a tip, the lines would still look parted: they are tapered as one.
         if (!(first.knots().back().factor > 0) || !(second.knots().front().factor > 0)) continue;
+        const double whole = std::max(StrokedLine{path}.length(), 1e-9);
+        const double end = std::min(a.length() / whole, 1.0), start = std::max(end, 1 - b.length() / whole);
         std::vector<std::array<double, 2>>& points = stroke->profile.emplace().points;
         for (const auto& knot : first.knots()) points.push_back({knot.position * end, knot.factor});
         for (const auto& knot : second.knots()) points.push_back({std::lerp(start, 1, knot.position), knot.factor});
@@ -222,8 +222,8 @@ std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet
     } else {
         Outline others = a.node == b.node ? Outline() : outline_on_page(document, b.node);
         Outline& of_b = a.node == b.node ? parts : others;
-        const auto line_at = [&](const PathEnd& end, const AnchorPath& path, bool last) {
-            StrokedLine line{path, *appearance(*find_node(document, end.node)->node)};
+        const auto line_at = [&](const PathEnd& end, AnchorPath& path, bool last) {
+            StrokedLine line{std::move(path), *appearance(*find_node(document, end.node)->node)};
             return end.last == last ? line : turned(std::move(line));
         };
         const StrokedLine first = line_at(a, parts[a.subpath], true), second = line_at(b, of_b[b.subpath], false);
@@ -237,7 +237,7 @@ std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet
     }
     for (AnchorPath& part : parts) transform(part, *from_page);
     Node& made = *find_node_mut(document, a.node);
-    edit_outline(made, [&](Outline& outline) { outline = std::move(parts); });
+    path_object(made)->path = path_from_anchors(parts);
     if (look) *appearance(made) = std::move(*look);
     remove_nodes(document, std::span(objects).subspan(1));
     return {a.node};
@@ -444,7 +444,7 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
         if (whole == wholes.end()) break;
         const Found each = *find_node(document, id);
         const bool is_whole = whole->object.node->id == id;
-        if (!is_whole && whole == wholes.begin()) continue;
+        if (!is_whole && (whole == wholes.begin() || op == CombineOp::minus_back)) continue;
         if (is_whole) ++whole;
         std::optional<Node> below, above;
         if (op == CombineOp::minus_back) {
