@@ -96,15 +96,16 @@ Transform unbent(const PlaneMap& map, const Rect& box) {
     const double least = std::max({box.width(), box.height(), 1e-3}) / 1000;
     const Point center = box.center();
     const double across = std::max(box.width(), least) / 2, down = std::max(box.height(), least) / 2;
-    // Least squares over the corners, the middles of the sides and that of the box: art that is pinched in one place
-    // must not count as flat.
+    // Least squares over the whole box, by Simpson's rule: art that is pinched in one place must not count as flat, and
+    // the middle of an arc counts for more than its ends.
     Point middle, x, y;
     for (const int column : {-1, 0, 1})
         for (const int row : {-1, 0, 1}) {
             const Point at = map(center + Point{column * across, row * down});
-            middle = middle + at / 9;
-            x = x + at * (column / (6 * across));
-            y = y + at * (row / (6 * down));
+            const double width = column == 0 ? 4. / 6 : 1. / 6, height = row == 0 ? 4. / 6 : 1. / 6;
+            middle = middle + at * (width * height);
+            x = x + at * (column * height / (2 * across));
+            y = y + at * (row * width / (2 * down));
         }
     return translation(middle) * Transform{x.x, x.y, y.x, y.y, 0, 0} * translation(-center);
 }
