@@ -65,6 +65,12 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
          cubic_to({50, 68}, {32, 50}, {10, 50}), cubic_to({32, 50}, {50, 32}, {50, 10}), close_path()},
         {},
         *appearance(sparkle)};
+    Node heart = square();
+    heart.kind = PathObject{
+        {move_to({50, 90}), cubic_to({-10, 50}, {0, 10}, {30, 10}), cubic_to({42, 10}, {50, 20}, {50, 28}),
+         cubic_to({50, 20}, {58, 10}, {70, 10}), cubic_to({100, 10}, {110, 50}, {50, 90}), close_path()},
+        {},
+        *appearance(heart)};
     const Node clipped{.id = 9, .kind = ClipGroup{upper, {square()}}};
     Stroke wide;
     wide.width = 40;
@@ -115,6 +121,10 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
          sparkle,
          {RoundCornersEffect{.radius = 10}},
          {{50, 36, 255}, {50, 31, 0}, {36, 50, 255}, {31, 50, 0}}},
+        {"round corners leave no bump on a heart",
+         heart,
+         {RoundCornersEffect{.radius = 40}},
+         {{50, 15, 255}, {50, 8, 0}, {50, 80, 255}, {50, 88, 0}}},
         {"pinched", square(), {PuckerBloatEffect{.amount = -60}}, {{50, 50, 255}, {50, 41, 0}, {38, 38, 255}}},
         {"puffed", square(), {PuckerBloatEffect{.amount = 60}}, {{50, 50, 255}, {41, 41, 0}, {50, 38, 255}}},
         {"zigzag", square(), {ZigZagEffect{.size = 10, .ridges = 1}}, {{35, 50, 255}, {50, 42, 0}, {65, 50, 255}}},
