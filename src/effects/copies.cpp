@@ -190,6 +190,11 @@ static void add_sides(const ExtrudeEffect& effect, Point back, const Node& node,
         Node sides{.id = ++context.last_id, .transform = world};
         Path way = swept(*area, own_back);
         context.outlines.left -= cost * std::ssize(*area) + point_work * std::ssize(way);
+        if (context.options.shows_lines) {
+            const FilledPath overlapping{way, FillRule::non_zero};
+            if (auto plain = try_boolean_paths(CombineOp::unite, {&overlapping, 1}, context.outlines))
+                way = std::move(*plain);
+        }
         sides.kind = PathObject{std::move(way), FillRule::non_zero, {{std::move(side)}}};
         work.below.push_back(std::move(sides));
     }

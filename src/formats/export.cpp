@@ -30,7 +30,7 @@ Document expanded(const Document& document, const Format& format, const ExportOp
     double scale = print_scale;
     if (format.flags & draws_region) scale = icon_scale;
     if (format.flags & has_size) scale = options.scale;
-    Document plain = expand_effects(document, {.scale = scale});
+    Document plain = expand_effects(document, {.scale = scale, .shows_lines = options.kind == ExportKind::dxf});
     if (!(format.flags & draws_region)) store_pictures(plain, scale);
     return plain;
 }

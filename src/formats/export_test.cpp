@@ -88,6 +88,19 @@ TEST(Export, LargeDrawingsStayEditableOnlyInTheirOwnFiles) {
     EXPECT_EQ(notices.size(), 1u);
 }
 
+TEST(Export, MachinesCutThickShapesAroundTheirSides) {
+    Node plate = box(2, {10, 10, 50, 50});
+    plate.effects = {ExtrudeEffect{}};
+    Document document = drawing({layer(1, {plate})});
+    document.artboards = {{"", {0, 0, 100, 100}, {}}};
+    const TemporaryFolder folder;
+    ASSERT_TRUE(export_document(document, nullptr, {.kind = ExportKind::dxf}, folder.path / "a.dxf"));
+    const std::string file = *read_file(folder.path / "a.dxf");
+    std::size_t lines = 0;
+    for (std::size_t at = 0; (at = file.find("AcDbPolyline", at)) != file.npos; ++at) ++lines;
+    EXPECT_EQ(lines, 2u) << "the shape, and all sides together";
+}
+
 TEST(Export, CutsADrawingDownToWhatARegionShows) {
     const Document document = three_cards();
     EXPECT_THAT(
