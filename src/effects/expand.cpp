@@ -396,7 +396,7 @@ static std::optional<Node> expand_for_good(
     Document alone = document;
     alone.finder = Finder();
     alone.layers = {Node{.transform = found.parent, .kind = Layer{{*found.node}}}};
-    data.layers = expand_effects(alone, {.scale = print_scale, .stop = std::move(stop)}).layers;
+    data.layers = expand_effects(alone, {.scale = print_scale, .shows_lines = true, .stop = std::move(stop)}).layers;
     if (data.layers == alone.layers) return {};
     store_pictures(data, print_scale);
     return *children(*data.layers[0])->front();

@@ -15,7 +15,7 @@ inline constexpr double most_effect_pixels = 64e6;  // of all pictures that one 
 struct ExpandOptions {
     double scale = 1;           // pixels to the point, of effects made of pixels
     double most_pixels = 24e6;  // in one of them
-    bool shows_lines = false;   // in place of areas, so that none may overlap itself
+    bool shows_lines = false;   // people cut or change the outlines, so that none may overlap itself
     // When it is time to stop: objects whose turn has not come stay as they are, for the next pass. Each pass works out
     // one at least, so that the passes come to an end.
     std::optional<std::chrono::steady_clock::time_point> until = {};

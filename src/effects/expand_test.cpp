@@ -254,6 +254,18 @@ TEST(Effects, TheFirstOnesCanStayForGood) {
     EXPECT_EQ(children(kept)->back()->id + 1, document.next_id);
 }
 
+TEST(Effects, SidesForGoodAreOneOutline) {
+    Node plate = square(0, {});
+    plate.id = 2;
+    plate.effects = {ExtrudeEffect{}};
+    Document document = with(plate);
+    Progress progress;
+    const Id ids[] = {2};
+    expand_objects(document, ids, progress);
+    const Node& sides = *children(*find_node(document, 2)->node)->front();
+    EXPECT_EQ(split_subpaths(std::get<PathObject>(sides.kind).path).size(), 1u);
+}
+
 TEST(Effects, ABlendGroupShowsStepsOnTheWay) {
     const struct {
         BlendEffect effect;
