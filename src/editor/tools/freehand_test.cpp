@@ -184,6 +184,15 @@ TEST(Freehand, CombineJoinsShapesBelowTheirLines) {
     EXPECT_EQ(*appearance(*pieces[2]), *appearance(ring));
 }
 
+TEST(Freehand, CombineJoinsRingsBesideAFilledShape) {
+    Node rings[] = {box(0, {0, 0, 20, 20}), box(0, {10, 0, 30, 20})};
+    for (Node& ring : rings) *appearance(ring) = plain_stroke(Color{1, 0, 0, 1});
+    Hand hand({rings[0], rings[1], box(0, {50, 0, 60, 10})});
+    hand->select({2, 3, 4});
+    hand.draw("builder", {{5, 5}, {25, 5}});
+    EXPECT_EQ(children(hand.node(hand->selection().at(0)))->size(), 2u);
+}
+
 TEST(Freehand, CombineLeavesWhatItDoesNotCross) {
     const Node words{.kind = TextObject{.frame = AreaFrame{{0, 50, 100, 90}}, .paragraphs = {{{}, {{"Vorm", {}}}}}}};
     const Node card{.kind = Group{{box(5, {0, 40, 100, 90}), Node{.id = 6, .kind = words.kind}}}};

@@ -90,21 +90,17 @@ void release_pieces(Document& drawing, Id around, Id inner) {
     replace_node(drawing, inner, {released.begin(), released.end()});
 }
 
-// Lines have no area to cross. Closed ones without a fill are lines where other shapes have a fill, as when they were
-// split.
+// Lines have no area to cross. Closed ones without a fill have one only where the drawn line crosses no fill, so that a
+// ring stays when shapes in it are joined or removed.
 std::vector<Id> crossed_pieces(const Document& drawing, const Nodes& pieces, const Scribble& drawn) {
-    const auto is_filled = [](const Shared<Node>& piece) {
-        const Appearance* look = appearance(*piece);
-        return look && first_visible_fill(*look);
-    };
-    const bool has_fills = std::ranges::any_of(pieces, is_filled);
-    std::vector<Id> crossed;
+    std::vector<Id> filled, empty;
     for (const Shared<Node>& piece : pieces) {
-        const bool is_line = has_fills ? !is_filled(piece) : is_open_line(*piece);
-        const auto outline = is_line ? std::nullopt : node_world_path(drawing, piece->id);
-        if (outline && crosses(drawn, *outline)) crossed.push_back(piece->id);
+        const auto outline = is_open_line(*piece) ? std::nullopt : node_world_path(drawing, piece->id);
+        if (!outline || !crosses(drawn, *outline)) continue;
+        const Appearance* look = appearance(*piece);
+        (look && first_visible_fill(*look) ? filled : empty).push_back(piece->id);
     }
-    return crossed;
+    return filled.empty() ? empty : filled;
 }
 
 // Takes them apart, and joins or removes the pieces that the line crosses.
