@@ -37,24 +37,36 @@ std::vector<Id> chosen_objects(Edit& e) {
     return objects;
 }
 
+// What a shape hides below it.
+struct Cover {
+    FilledPath area;
+    Rect room;
+};
+
 // Lines, and shapes without a fill, cover nothing.
-bool covers(const Document& drawing, Id shape, Rect room) {
+std::optional<Cover> cover_of(const Document& drawing, Id shape) {
     const Appearance* look = appearance(*find_node(drawing, shape)->node);
-    if (look && !first_visible_fill(*look)) return false;
-    const auto area = node_world_area(drawing, shape);
-    return area && overlap(bounds(area->path), room) &&
-           !boolean_paths(CombineOp::intersect, std::vector{*area, {rect_path(room)}}).empty();
+    if (look && !first_visible_fill(*look)) return {};
+    auto area = node_world_area(drawing, shape);
+    if (!area) return {};
+    const Rect room = bounds(area->path);
+    return Cover{std::move(*area), room};
+}
+
+bool hides(const Cover& cover, Rect room) {
+    return overlap(cover.room, room) &&
+           !boolean_paths(CombineOp::intersect, std::vector{cover.area, {rect_path(room)}}).empty();
 }
 
 // Words lose their text when they are taken apart, and pictures and symbols would end up among the pieces. What holds
 // any of them stays whole, on top of the pieces, unless the line crosses a shape or letter in it or a shape covers it.
-bool stays_whole(const Document& drawing, Id id, std::span<const Id> shapes_above, const Scribble& drawn) {
+bool stays_whole(const Document& drawing, Id id, std::span<const Cover> above, const Scribble& drawn) {
     const Node& object = *find_node(drawing, id)->node;
     bool holds_more_than_shapes = false;
     visit_all(object, [&](const Node& part) { holds_more_than_shapes |= !has_points(part) && !children(part); });
     if (!holds_more_than_shapes) return false;
     const Rect room = node_world_bounds(drawing, id, Extent::visual).value_or(Rect());
-    if (std::ranges::any_of(shapes_above, [&](Id shape) { return covers(drawing, shape, room); })) return false;
+    if (std::ranges::any_of(above, [&](const Cover& cover) { return hides(cover, room); })) return false;
     const auto outline = only_areas(object) ? node_world_path(drawing, id) : std::nullopt;
     return !outline || !crosses(drawn, *outline);
 }
@@ -66,11 +78,14 @@ struct Chosen {
 Chosen choose(Edit& e, const Scribble& drawn) {
     const std::vector<Id> objects = chosen_objects(e);
     Chosen chosen;
+    std::vector<Cover> covers;  // of the shapes: outlines take long to make anew for each picture below
     for (const Id id : objects | std::views::reverse)
-        if (!stays_whole(e.drawing(), id, chosen.shapes, drawn))
+        if (!stays_whole(e.drawing(), id, covers, drawn)) {
             chosen.shapes.push_back(id);
-        else if (!chosen.shapes.empty())
+            if (auto cover = cover_of(e.drawing(), id)) covers.push_back(std::move(*cover));
+        } else if (!chosen.shapes.empty()) {
             chosen.wholes.push_back(id);
+        }
     if (drawn.press.alt && chosen.shapes.size() < 2) return {objects};  // letters cut the only shape
     return chosen;
 }
