@@ -341,15 +341,21 @@ static const DocumentState* state_before(const History& history, Id text) {
     return last && !find_node(last->drawing, text) ? last : nullptr;
 }
 
+static bool differs_only_in(Id text, const DocumentState& now, const DocumentState& before) {
+    const auto old = find_node(before.drawing, text);
+    if (!old) return false;
+    DocumentState changed = now;
+    *find_node_mut(changed.drawing, text) = *old->node;
+    return changed == before;
+}
+
 // The drawing as it was before the text was made, if nothing was made with it and nothing else has changed since.
 static const DocumentState* state_before_words(const History& history, Id text) {
     for (std::size_t i = history.current; i != 0; --i) {
         const DocumentState &before = history.steps[i - 1].state, &made = history.steps[i].state;
         if (find_node(before.drawing, text)) continue;
         if (history.steps[i].selection_after != std::vector{text}) return nullptr;
-        DocumentState now = history.state();
-        *find_node_mut(now.drawing, text) = *find_node(made.drawing, text)->node;
-        return now == made ? &before : nullptr;
+        return differs_only_in(text, history.state(), made) ? &before : nullptr;
     }
     return nullptr;
 }
@@ -373,12 +379,16 @@ void end_text_edit(Editor& editor) {
         const DocumentState* before = state_before_words(history, ended->text);
         std::size_t step = history.current;
         while (step != 0 && is_text_without_words(history.steps[step].state, ended->text)) --step;
-        // A new step would end what can be redone. But words that it had before stay only with one, for Undo.
-        if (before == &history.steps[step].state && history.current + 1 != history.steps.size()) {
+        const DocumentState& earlier = history.steps[step].state;  // with its former words, or without the text
+        const bool can_go_back =
+            !is_text_without_words(earlier, ended->text) &&
+            (before == &earlier || differs_only_in(ended->text, history.state(), earlier));
+        // A new step would end what can be redone.
+        if (can_go_back && history.current + 1 != history.steps.size()) {
             const std::vector<Id> selected = history.selection;  // perhaps what people turn to
             while (history.current != step) history.undo(std::chrono::steady_clock::now());
             end_preview(editor);
-            editor.select(existing(before->drawing, selected));
+            editor.select(existing(earlier.drawing, selected));
         } else {
             edit(editor, tr("Delete"), [&](Edit& e) {
                 // A shape that made room for a text comes back when no words are left in it.

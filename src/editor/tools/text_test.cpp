@@ -89,10 +89,10 @@ TEST(TextTool, WordsBeforeThoseThatWereUndoneStay) {
     editor.stage.type("n");
     editor.stage.key("ctrl-z");
     editor.stage.key("escape");
-    EXPECT_FALSE(find_node(editor.drawing(), 2));
-    run(*editor, "vector::Undo");
-    run(*editor, "vector::Undo");
     EXPECT_EQ(plain_text(editor.text(2)), "old");
+    run(*editor, "vector::Redo");
+    run(*editor, "vector::Redo");
+    EXPECT_EQ(plain_text(editor.text(2)), "n") << "leaving the text is no change";
 }
 
 TEST(TextTool, AnEmptiedTextTakesNothingElseAlong) {
