@@ -226,6 +226,11 @@ TEST_F(Files, ADrawingWhoseFileNowHoldsAnotherIsUnsaved) {
     stage.choose({folder.path / "link.svg"});
     stage.settle();
     EXPECT_TRUE(editor->tabs[0]->is_modified()) << "exports replace files, too";
+
+    editor->tabs[0]->path = file;
+    editor->tabs[0]->history.first_change_time.reset();
+    mark_replaced(*editor, file, editor->tabs[1]->number);
+    EXPECT_TRUE(editor->tabs[0]->history.first_change_time) << "the copy that is kept still names the file";
 }
 
 TEST_F(Files, AnOpenBackupIsUnsavedOnceANewerOneTakesItsPlace) {

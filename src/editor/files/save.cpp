@@ -268,8 +268,9 @@ void ask_about_next(Editor& editor, const std::shared_ptr<Closing>& closing) {
 void mark_replaced(Editor& editor, const fs::path& file, std::uint32_t by) {
     for (const auto& tab : editor.tabs) {
         if (tab->number == by || (tab->path != file && tab->real_path != file)) continue;
-        // Older changes keep their time, or the next copy of them would wait for as long as the other one is saved.
-        if (tab->is_clean()) tab->history.first_change_time = std::chrono::steady_clock::now();
+        // Also where a copy of all changes is kept: it still names the file. Older changes keep their time, or the next
+        // copy of them would wait for as long as the other one is saved.
+        if (!tab->history.first_change_time) tab->history.first_change_time = std::chrono::steady_clock::now();
         tab->history.saved_step.reset();
         tab->path = tab->path->parent_path() / "";  // the folder stays: its linked pictures may lie there
         tab->real_path.clear();
@@ -360,7 +361,8 @@ void revert_to_saved(Editor& editor) {
             if (!tab) return;
             if (tab == editor.document()) finish_work(editor);
             // Who drew on or saved while a slow drive was read has given up nothing of that.
-            if (work_on(*tab) != asked) return;
+            // The file may hold another drawing by now.
+            if (work_on(*tab) != asked || tab->needs_save_as) return;
             discard_journal(*tab);
             // Whoever remembers a revision sees that it has passed.
             read->history.content_revision = tab->history.content_revision + 1;
