@@ -6,6 +6,7 @@
 #include "document/tree.h"
 #include "effects/bend.h"
 #include "effects/expand.h"
+#include "effects/outlines.h"
 #include "effects/rasterize.h"
 #include "geometry/arc.h"
 #include "render/region.h"
@@ -208,6 +209,13 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
             EXPECT_TRUE(probe.red < 0 || std::abs(int(px >> 16 & 255) - probe.red) <= 3) << c.name << ": red";
         }
     }
+}
+
+TEST(EffectKinds, RoundCornersEndsOnOutlinesTooSmallToBeSeen) {
+    const Path dot{move_to({0, 0}), line_to({1e-7, 0}), line_to({0, 1e-7}), close_path()};
+    EXPECT_EQ(round_path_corners(dot, 5), dot);
+    const Path doubled{move_to({0, 0}), line_to({10, 0}), line_to({10 + 5e-10, 0}), line_to({10, 10}), close_path()};
+    EXPECT_FALSE(round_path_corners(doubled, 1e-12).empty());
 }
 
 TEST(EffectKinds, PatternsFollowTheirShape) {
