@@ -19,6 +19,7 @@ struct ExpandContext {
     // For outlines that effects change or combine, so that one effect after the other cannot ask for endless ones
     // either. Each point costs `point_work`.
     CombineWork outlines{2'000'000 * point_work};
+    CombineWork joined_sides = {};  // of their own: sides that stay apart are better than none for later objects
     double pixels_left = most_effect_pixels;
     std::int64_t drawing_time_left = 10'000'000'000;  // in nanoseconds: for what effects draw, and for copies
     std::vector<Id> cut;

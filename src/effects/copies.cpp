@@ -190,9 +190,9 @@ static void add_sides(const ExtrudeEffect& effect, Point back, const Node& node,
         Node sides{.id = ++context.last_id, .transform = world};
         Path way = swept(*area, own_back);
         context.outlines.left -= cost * std::ssize(*area) + point_work * std::ssize(way);
-        if (context.options.shows_lines) {
+        if (context.options.shows_lines && context.joined_sides.left > 0) {
             const FilledPath overlapping{way, FillRule::non_zero};
-            if (auto plain = try_boolean_paths(CombineOp::unite, {&overlapping, 1}, context.outlines))
+            if (auto plain = try_boolean_paths(CombineOp::unite, {&overlapping, 1}, context.joined_sides))
                 way = std::move(*plain);
         }
         sides.kind = PathObject{std::move(way), FillRule::non_zero, {{std::move(side)}}};

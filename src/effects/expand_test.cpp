@@ -266,6 +266,25 @@ TEST(Effects, SidesForGoodAreOneOutline) {
     EXPECT_EQ(split_subpaths(std::get<PathObject>(sides.kind).path).size(), 1u);
 }
 
+TEST(Effects, JoinedSidesLeaveLaterShapesTheirs) {
+    Node gear = square(0, {});
+    Path outline;
+    for (int i = 0; i != 3000; ++i) {
+        const Point at = rotation(i * std::numbers::pi / 1500) * Point{i % 2 == 0 ? 10. : 8., 0};
+        outline.push_back(i == 0 ? move_to(at) : line_to(at));
+    }
+    outline.push_back(close_path());
+    gear.kind = PathObject{outline, {}, *appearance(gear)};
+    gear.effects = {ExtrudeEffect{}};
+    Nodes gears;
+    for (Id id = 2; id != 7; ++id) {
+        gear.id = id;
+        gears.push_back(gear);
+    }
+    const Document shown = expand_effects(with({.id = 9, .kind = Group{gears}}), {.shows_lines = true});
+    for (Id id = 2; id != 7; ++id) EXPECT_EQ(children(*find_node(shown, id)->node)->size(), 2u) << id;
+}
+
 TEST(Effects, ABlendGroupShowsStepsOnTheWay) {
     const struct {
         BlendEffect effect;
