@@ -102,7 +102,7 @@ private:
             auto areas = only_areas(*(*inside)[i]);
             if (!areas) continue;
             if (auto rest = without_areas(*(*inside)[i])) others.push_back(std::move(*rest));
-            inside->edit(i) = seen_parts(*areas);
+            inside->edit(i) = combined_by(*areas) ? *areas : seen_parts(*areas);  // what cuts need not be seen
         }
         CombineWork work{10'000'000};  // a few milliseconds
         const auto left = area_of(shapes, world, work);

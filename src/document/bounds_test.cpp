@@ -56,6 +56,8 @@ TEST(Bounds, OfEveryKindOfObject) {
     Node cut_icon = group(1, {group(2, {box(3, {0, 0, 10, 10}), line(4, {5, 5}, {20, 5}, 2)}), box(5, {8, 0, 30, 10})});
     cut_icon.effects = {CompoundEffect{CompoundOp::minus_front}};
     const Node frame = object(3, PathObject{rect_path({5, -5, 30, 15})});
+    Node cut_by_frame = group(4, {box(2, {0, 0, 10, 10}), frame});
+    cut_by_frame.effects = {CompoundEffect{CompoundOp::minus_front}};
     const struct {
         const char* name;
         Node node;
@@ -88,6 +90,10 @@ TEST(Bounds, OfEveryKindOfObject) {
          combined(CompoundOp::minus_front, box(2, {0, 0, 10, 10}), group(4, {frame, box(5, {6, 2, 8, 4})})),
          {{0, 0, 10, 10}},
          {{-1, -1, 11, 11}}},
+        {"a shape that an empty one is cut out of, within another",
+         combined(CompoundOp::intersect, cut_by_frame, box(5, {-10, -10, 50, 50})),
+         {{0, 0, 5, 10}},
+         {{-1, -1, 6, 11}}},
         {"a line on a shape that is cut", cut_icon, {{0, 0, 20, 10}}, {{0, 0, 20, 10}}},
         {"an instance", turned(object(1, Instance{1}), 180), {{-10, -20, 0, 0}}, {{-10, -20, 0, 0}}},
         {"an instance of nothing", object(1, Instance{7}), {}, {}},
