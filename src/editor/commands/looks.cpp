@@ -1,7 +1,6 @@
 #include "editor/commands/looks.h"
 
 #include "document/area.h"
-#include "document/bounds.h"
 #include "document/commands/appearance.h"
 #include "document/effects/effects.h"
 #include "document/selection.h"

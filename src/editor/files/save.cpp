@@ -360,8 +360,8 @@ void revert_to_saved(Editor& editor) {
             OpenDocument* tab = editor.document(number);
             if (!tab) return;
             if (tab == editor.document()) finish_work(editor);
-            // Who drew on or saved while a slow drive was read has given up nothing of that.
-            // The file may hold another drawing by now.
+            // Who drew on or saved while a slow drive was read has given up nothing of that, and the file may hold
+            // another drawing by now.
             if (work_on(*tab) != asked || tab->needs_save_as) return;
             discard_journal(*tab);
             // Whoever remembers a revision sees that it has passed.
