@@ -193,6 +193,12 @@ public:
 
     // Offsets count UTF-16 units, as those of a TextClient do. The caret is moved by keys.
     QString text(int start, int end) const override { return text(QAccessible::Value).mid(start, end - start); }
+    // Behind the last character, where the caret often is, Qt would look for the end of a word for ever.
+    QString textAtOffset(int offset, QAccessible::TextBoundaryType kind, int* start, int* end) const override {
+        const bool in_words = kind == QAccessible::WordBoundary || kind == QAccessible::SentenceBoundary;
+        if (in_words && (offset == -1 || offset == characterCount())) offset = characterCount() - 1;
+        return QAccessibleTextInterface::textAtOffset(offset, kind, start, end);
+    }
     int characterCount() const override { return static_cast<int>(text(QAccessible::Value).size()); }
     int cursorPosition() const override {
         const auto selected = selection();
