@@ -9,6 +9,7 @@
 #include "base/utf8.h"
 #include "document/node.h"
 #include "document/text/text_edit.h"
+#include "document/text/text_layout.h"
 
 std::string format_size(double width, double height, LengthUnit unit) {
     const double each = points_in(unit);
@@ -38,6 +39,13 @@ Tr kind_name(const NodeKind& kind) {
             [](const Instance&) { return tr("Symbol"); },
         },
         kind);
+}
+
+Text missing_room(const TextObject& text) {
+    if (!text_outline_paths(text)->overflowed) return {};
+    return std::holds_alternative<OnPathFrame>(text.frame)
+               ? tr("Some text does not fit. Make the line longer or the text smaller.")
+               : tr("Some text does not fit. Make the box bigger or the text smaller.");
 }
 
 std::string caption(const Node& node) {

@@ -10,12 +10,14 @@
 
 struct Node;
 struct NodeKind;
+struct TextObject;
 
 std::string format_size(double width, double height, LengthUnit unit);  // "210 × 297 mm"
 std::string format_length(double length, LengthUnit unit);              // "12.5 mm"
 std::string format_angle(Point from, Point to);                         // counted as in mathematics: "90.0°"
 
 Tr kind_name(const NodeKind& kind);
-std::string caption(const Node& node);  // its name or its words, else what it is
+Text missing_room(const TextObject& text);  // how all of its words would show; empty when they do
+std::string caption(const Node& node);      // its name or its words, else what it is
 // As much of a name as can show anywhere: files may hold names of any length.
 std::string shown_name(std::string_view name);

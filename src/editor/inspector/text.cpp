@@ -12,6 +12,7 @@
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
 #include "editor/inspector/text_styles.h"
+#include "editor/labels.h"
 #include "geometry/measured_path.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/menu.h"
@@ -216,17 +217,12 @@ void add_frame(El section, Editor& editor, const TextObject& text, double scale)
             labelled_row(tr("Start at"), number(editor, path_start, *along, scale)),
             wide_row(tr("Side"), choice<DropDown>(editor, "text-path-side", &OnPathFrame::flip, *along,
                                                   {{tr("Above the line"), false}, {tr("Below the line"), true}})));
-    const bool is_on_path = std::holds_alternative<OnPathFrame>(text.frame);
-    if (text_outline_paths(text)->overflowed)
+    if (const Text missing = missing_room(text); !missing.empty())
         section.add(
             row()
                 .id("text-overflow")
                 .gap(8)
-                .add(icon("plus", 14).shrink(0).color(colors().warning),
-                     gui::text(is_on_path ? tr("Some text does not fit. Make the line longer or the text smaller.")
-                                          : tr("Some text does not fit. Make the box bigger or the text smaller."))
-                         .font(13, 18)
-                         .fill()));
+                .add(icon("plus", 14).shrink(0).color(colors().warning), gui::text(missing).font(13, 18).fill()));
 }
 
 }  // namespace

@@ -23,6 +23,7 @@ static SelectionSummary summarize(const DocumentState& state, const std::vector<
     const Tr kind = kind_name(first->kind);
     summary.title = first->name.empty() ? Text(kind) : Text(first->name);
     if (!first->name.empty()) summary.kind = kind;
+    if (const auto* text = std::get_if<TextObject>(&first->kind)) summary.missing = missing_room(*text);
     summary.is_group = std::holds_alternative<Group>(first->kind) || std::holds_alternative<ClipGroup>(first->kind);
     return summary;
 }

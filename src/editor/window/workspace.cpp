@@ -1,5 +1,7 @@
 #include "editor/window/workspace.h"
 
+#include <fmt/format.h>
+
 #include "editor/actions.h"
 #include "editor/canvas/canvas.h"
 #include "editor/content/checklist.h"
@@ -68,8 +70,10 @@ El context_row(Editor& editor, Window& window) {
 }
 
 El canvas_area(Editor& editor, Window& window) {
-    const Text selected = selection_summary(editor).title;
-    const Text said = selected.empty() ? Text() : fill(tr("Selected: {name}"), {{"name", selected}});
+    const SelectionSummary& selected = selection_summary(editor);
+    std::string said;
+    if (!selected.title.empty()) said = fill(tr("Selected: {name}"), {{"name", selected.title}});
+    if (!selected.missing.empty()) said += fmt::format(". {}", selected.missing.shown());
     const El canvas =
         canvas_element(editor, window)
             .role(Role::picture, editor.document() ? std::string_view(editor.document()->title) : "", said);
