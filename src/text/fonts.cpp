@@ -8,19 +8,72 @@
 #include <unicode/uscript.h>
 
 #include <algorithm>
-#include <functional>
 #include <set>
+#include <span>
 #include <unordered_map>
 
 #include "text/characters.h"
 
+namespace {
+
+struct Destroy {
+    void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
+    void operator()(FcFontSet* set) const { FcFontSetDestroy(set); }
+    void operator()(FcObjectSet* set) const { FcObjectSetDestroy(set); }
+};
+using Pattern = std::unique_ptr<FcPattern, Destroy>;
+using FontSet = std::unique_ptr<FcFontSet, Destroy>;
+using ObjectSet = std::unique_ptr<FcObjectSet, Destroy>;
+
+// Whether there are outlines, and not only pixels, in a format that we read.
+bool can_open(const FcPattern* font) {
+    FcBool outlines = FcTrue;
+    FcChar8* format = nullptr;
+    FcPatternGetBool(font, FC_OUTLINE, 0, &outlines);
+    FcPatternGetString(font, FC_FONTFORMAT, 0, &format);
+    return outlines && (!format || std::string_view(reinterpret_cast<char*>(format)) != "Type 1");
+}
+
+}  // namespace
+
+// Fonts that can't be opened are left out: they would stand in the way of the same ones in another format.
 class FontCollection {
 public:
-    explicit FontCollection(FcConfig* taken) : config(taken) {}
+    explicit FontCollection(FcConfig* taken) : config(taken), set_(FcFontSetCreate()) {
+        for (const FcSetName which : {FcSetSystem, FcSetApplication}) {
+            const FcFontSet* all = FcConfigGetFonts(config, which);
+            for (int i = 0; all && i < all->nfont; ++i)
+                if (can_open(all->fonts[i])) {
+                    FcPatternReference(all->fonts[i]);
+                    FcFontSetAdd(set_.get(), all->fonts[i]);
+                }
+        }
+    }
     ~FontCollection() { FcConfigDestroy(config); }
     FontCollection(const FontCollection&) = delete;
 
+    std::span<const FcPattern* const> fonts() const { return {set_->fonts, static_cast<std::size_t>(set_->nfont)}; }
+    Pattern match(const Pattern& wanted) const {
+        FcFontSet* from = set_.get();
+        FcResult result;
+        return Pattern(FcFontSetMatch(config, &from, 1, wanted.get(), &result));
+    }
+    FontSet sorted(const Pattern& wanted) const {  // the best answer first
+        FcFontSet* from = set_.get();
+        FcResult result;
+        return FontSet(FcFontSetSort(config, &from, 1, wanted.get(), FcFalse, nullptr, &result));
+    }
+    int count(const Pattern& wanted) const {
+        FcFontSet* from = set_.get();
+        const ObjectSet files(FcObjectSetBuild(FC_FILE, nullptr));
+        const FontSet alike(FcFontSetList(config, &from, 1, wanted.get(), files.get()));
+        return alike ? alike->nfont : 0;
+    }
+
     FcConfig* const config;
+
+private:
+    const FontSet set_;
 };
 
 std::shared_ptr<const FontCollection> installed_fonts() {
@@ -39,15 +92,6 @@ std::shared_ptr<const FontCollection> fonts_in_folder(const std::filesystem::pat
 namespace {
 
 const FcChar8* fc(const std::string& text) { return reinterpret_cast<const FcChar8*>(text.c_str()); }
-
-struct Destroy {
-    void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
-    void operator()(FcFontSet* set) const { FcFontSetDestroy(set); }
-    void operator()(FcObjectSet* set) const { FcObjectSetDestroy(set); }
-};
-using Pattern = std::unique_ptr<FcPattern, Destroy>;
-using FontSet = std::unique_ptr<FcFontSet, Destroy>;
-using ObjectSet = std::unique_ptr<FcObjectSet, Destroy>;
 
 Pattern request(const FontCollection& fonts, const FontKey& key, const std::vector<std::string>& families,
                 const std::string& language = {}) {
@@ -78,23 +122,10 @@ std::vector<FontAxis> parse_axes(std::string_view settings) {  // such as "wght=
     return axes;
 }
 
-bool has_outlines(const FcPattern* font) {  // and not only pixels
-    FcBool outlines = FcTrue;
-    return FcPatternGetBool(font, FC_OUTLINE, 0, &outlines) || outlines;
-}
-
-void for_each_font(const FontCollection& fonts, const std::function<void(const FcPattern*)>& visit) {
-    for (FcSetName which : {FcSetSystem, FcSetApplication}) {
-        const FcFontSet* set = FcConfigGetFonts(fonts.config, which);
-        for (int i = 0; set && i < set->nfont; ++i)
-            if (has_outlines(set->fonts[i])) visit(set->fonts[i]);
-    }
-}
-
 // The font of a prepared pattern. None when it can't be used.
 Font open(const FcPattern* match) {
     FcChar8 *file = nullptr, *family = nullptr, *axes = nullptr;
-    if (FcPatternGetString(match, FC_FILE, 0, &file) || !has_outlines(match)) return nullptr;
+    if (FcPatternGetString(match, FC_FILE, 0, &file)) return nullptr;
 
     FontSource source{.file = reinterpret_cast<const char*>(file)};
     int index = 0;
@@ -117,10 +148,7 @@ struct Sorted {
     Pattern wanted;
     FontSet set;
 
-    Sorted(const FontCollection& fonts, Pattern pattern) : wanted(std::move(pattern)) {
-        FcResult result;
-        set.reset(FcFontSort(fonts.config, wanted.get(), FcFalse, nullptr, &result));
-    }
+    Sorted(const FontCollection& fonts, Pattern pattern) : wanted(std::move(pattern)), set(fonts.sorted(wanted)) {}
 
     template <class Accept>
     Font first(const FontCollection& fonts, Accept&& accept) const {
@@ -227,8 +255,7 @@ Font TextLayoutContext::font_for(const FontKey& key) {
 
     const FontCollection& fonts = *memory_->fonts;
     Pattern wanted = request(fonts, key, {key.family, stand_in(key.family)});
-    FcResult result;
-    Pattern match(FcFontMatch(fonts.config, wanted.get(), &result));
+    const Pattern match = fonts.match(wanted);
     Font font = match ? open(match.get()) : nullptr;
     if (!font) font = Sorted(fonts, request(fonts, key, {"Liberation Sans"})).first(fonts, [](auto) { return true; });
     return known->second = font;
@@ -256,20 +283,20 @@ Font TextLayoutContext::font_covering(const FontKey& key, std::string_view langu
 std::optional<FontName> font_of_postscript_name(const std::string& name) {
     static const auto known = [] {
         std::unordered_map<std::string, const FcPattern*> fonts;
-        for_each_font(*installed_fonts(), [&](const FcPattern* font) {
+        for (const FcPattern* font : installed_fonts()->fonts()) {
             FcChar8* own_name = nullptr;
             if (!FcPatternGetString(font, FC_POSTSCRIPT_NAME, 0, &own_name))
                 fonts.try_emplace(reinterpret_cast<char*>(own_name), font);
-        });
+        }
         // Office programs take the full name of an OpenType font and drop its spaces: "InterSemiBold".
-        for_each_font(*installed_fonts(), [&](const FcPattern* font) {
+        for (const FcPattern* font : installed_fonts()->fonts()) {
             FcChar8* full_name = nullptr;
             for (int i = 0; !FcPatternGetString(font, FC_FULLNAME, i, &full_name); ++i) {
                 std::string joined = reinterpret_cast<char*>(full_name);
                 std::erase(joined, ' ');
                 fonts.try_emplace(std::move(joined), font);
             }
-        });
+        }
         return fonts;
     }();
     const auto found = known.find(name);
@@ -289,9 +316,7 @@ std::optional<FontName> font_of_postscript_name(const std::string& name) {
         const Pattern wanted(FcPatternBuild(
             nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeDouble, weight, FC_SLANT, FcTypeInteger, slant,
             FC_WIDTH, FcTypeDouble, width, nullptr));
-        const ObjectSet files(FcObjectSetBuild(FC_FILE, nullptr));
-        const FontSet alike(FcFontList(installed_fonts()->config, wanted.get(), files.get()));
-        if (alike && alike->nfont > 1) continue;
+        if (installed_fonts()->count(wanted) > 1) continue;
         key.family = reinterpret_cast<char*>(family);
         const Font answer = text_layout_context().font_for(key);
         if (answer && answer->source.file == reinterpret_cast<char*>(file)) return FontName{key.family, face_name(key)};
@@ -310,8 +335,7 @@ bool has_font_family(const std::string& family) {
     const auto answer = [&](const char* otherwise) {
         const FontCollection& fonts = *installed_fonts();
         const Pattern wanted = request(fonts, {}, {family, otherwise});
-        FcResult result;
-        const Pattern match(FcFontMatch(fonts.config, wanted.get(), &result));
+        const Pattern match = fonts.match(wanted);
         FcChar8* file = nullptr;
         if (match) FcPatternGetString(match.get(), FC_FILE, 0, &file);
         return std::string(file ? reinterpret_cast<char*>(file) : "");
@@ -321,10 +345,10 @@ bool has_font_family(const std::string& family) {
 
 std::vector<std::string> font_family_names(const FontCollection& fonts) {
     std::set<std::string> names;
-    for_each_font(fonts, [&](const FcPattern* font) {
+    for (const FcPattern* font : fonts.fonts()) {
         FcChar8* family = nullptr;
         if (!FcPatternGetString(font, FC_FAMILY, 0, &family)) names.insert(reinterpret_cast<char*>(family));
-    });
+    }
     std::vector<std::string> sorted(names.begin(), names.end());
     std::ranges::stable_sort(sorted, {}, [](const std::string& name) { return lower_case(name); });
     return sorted;

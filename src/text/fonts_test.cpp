@@ -24,6 +24,7 @@ TEST(Fonts, answer_requests) {
         {"no family", {""}, "Liberation Sans"},
         {"a kind of family", {"monospace"}, "Liberation Mono"},
         {"a family with a twin of the same widths", {"Times New Roman"}, "Liberation Serif"},
+        {"a family that is also there in a format of old", {"Nimbus Sans Narrow"}, "Nimbus Sans Narrow"},
         {"a weight out of range", {"Inter", 0}, "Inter"},
         {"a bold face where there is one", {"Liberation Sans", 700}, "Liberation Sans"},
         {"bold and slant of our own where there is none", {"Symbola", 700, 100, true}, "Symbola", true, true},
