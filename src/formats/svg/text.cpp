@@ -25,6 +25,7 @@ std::optional<Rect> room_of(const SvgTextBlock& block) {
                             line.baseline + line.descent};
             room = room ? united(*room, rect) : rect;
         }
+    if (!room) room = outlines->bounds;  // along a path there are no lines
     return room ? std::optional(transformed(block.place, *room)) : std::nullopt;
 }
 
