@@ -89,20 +89,41 @@ void shade_paints(Node& node, double shade) {
     if (Nodes* held = children(node)) held->edit_each([=](Node& child) { shade_paints(child, shade); });
 }
 
-// All that a clean outline passes over on a straight way. Each edge leaves a quadrangle, and the rest lies where the
-// way ends. All of them run around their areas in the same direction, so that none cuts into another.
+// Its pieces that don't turn back from a direction.
+std::vector<Segment> cut_at_turns(const Segment& segment, Point direction) {
+    if (segment.is_line()) return {segment};
+    const Segment curve = as_cubic(segment);
+    const auto side = [&](int i) { return cross(direction, curve.points[i + 1] - curve.points[i]); };
+    const double sides[] = {side(0), side(1), side(2)};
+    std::vector<Segment> pieces;
+    double from = 0;
+    for (const double turn : BernsteinRoots<2>(sides, 1e-9))
+        pieces.push_back(piece(curve, std::exchange(from, turn), turn));
+    pieces.push_back(piece(curve, from, 1));
+    return pieces;
+}
+
+// All that a clean outline passes over on a straight way. Each piece of it leaves an area with two straight sides, and
+// the rest lies where the way ends. All of them run around their areas in the same direction, so that none cuts into
+// another.
 Path swept(const Path& area, Point by) {
-    if (area.empty()) return {};
     const auto clockwise = [](Path path) { return signed_area(path) < 0 ? reversed(path) : path; };
-    Path all = transformed(translation(by), clockwise(area));
-    const Rect box = bounds(area);
-    for (const Polyline& line : flatten(area, std::max(box.width(), box.height()) / 5000))
-        for (std::size_t i = 0; i != line.points.size(); ++i) {
-            const Point from = line.points[i], to = line.points[(i + 1) % line.points.size()];
-            const Path edge =
-                clockwise({move_to(from), line_to(to), line_to(to + by), line_to(from + by), close_path()});
-            all.insert(all.end(), edge.begin(), edge.end());
-        }
+    Path end, sides;
+    for (const auto subpath : split_subpaths(area)) {
+        end.push_back(move_to(end_of(subpath.front())));
+        for_each_segment(subpath, [&](const Segment& segment) {
+            for (const Segment& part : cut_at_turns(segment, by)) {
+                end.push_back(element_of(part));
+                const Path way_back = transformed(translation(by), Path{element_of(reversed(part))});
+                const Path side = clockwise({move_to(part.start()), element_of(part), line_to(part.end() + by),
+                                             way_back.front(), close_path()});
+                sides.insert(sides.end(), side.begin(), side.end());
+            }
+        });
+        end.push_back(close_path());
+    }
+    Path all = transformed(translation(by), clockwise(std::move(end)));
+    all.insert(all.end(), sides.begin(), sides.end());
     return all;
 }
 

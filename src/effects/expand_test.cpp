@@ -7,6 +7,7 @@
 #include "document/create.h"
 #include "document/paints.h"
 #include "document/tree.h"
+#include "geometry/arc.h"
 #include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
 
@@ -255,15 +256,21 @@ TEST(Effects, TheFirstOnesCanStayForGood) {
 }
 
 TEST(Effects, SidesForGoodAreOneOutline) {
-    Node plate = square(0, {});
-    plate.id = 2;
-    plate.effects = {ExtrudeEffect{}};
-    Document document = with(plate);
-    Progress progress;
-    const Id ids[] = {2};
-    expand_objects(document, ids, progress);
-    const Node& sides = *children(*find_node(document, 2)->node)->front();
-    EXPECT_EQ(split_subpaths(std::get<PathObject>(sides.kind).path).size(), 1u);
+    Path ring = circle({50, 50}, 50);
+    const Path hole = reversed(circle({50, 50}, 20));
+    ring.insert(ring.end(), hole.begin(), hole.end());
+    for (const auto& [outline, count] : {std::pair(rect_path({0, 0, 10, 10}), 1u), std::pair(ring, 2u)}) {
+        Node plate = square(0, {});
+        plate.id = 2;
+        plate.kind = PathObject{outline, {}, *appearance(plate)};
+        plate.effects = {ExtrudeEffect{}};
+        Document document = with(plate);
+        Progress progress;
+        const Id ids[] = {2};
+        expand_objects(document, ids, progress);
+        const Node& sides = *children(*find_node(document, 2)->node)->front();
+        EXPECT_EQ(split_subpaths(std::get<PathObject>(sides.kind).path).size(), count);
+    }
 }
 
 TEST(Effects, JoinedSidesLeaveLaterShapesTheirs) {
