@@ -160,10 +160,12 @@ private:
     void outline(const Node& node, const Appearance& appearance, const Transform& world) {
         const auto path = node_local_path(node);
         if (!path) return;
-        misses_dashes |= std::ranges::any_of(appearance.items, [](const PaintItem& item) {
+        for (const PaintItem& item : appearance.items) {
             const Stroke* stroke = std::get_if<Stroke>(&item);
-            return stroke && stroke->visible && !stroke->dashes.empty();
-        });
+            misses_dashes |= stroke && stroke->visible && !stroke->dashes.empty();
+            misses_pictures |= std::visit(
+                [](const auto& any) { return any.visible && std::holds_alternative<PatternPaint>(any.paint); }, item);
+        }
         const int color = color_of(appearance);
         const Path placed = transformed(world, path->path);
         for (const std::span<const PathElement> subpath : split_subpaths(placed)) {
@@ -269,7 +271,8 @@ std::string layer_name(const Node& layer, std::size_t number) {
 
 void tell_losses(const DxfEntities& entities, std::vector<Text>& notices) {
     if (entities.misses_pictures)
-        notices.push_back(tr("DXF files hold only lines and texts. Pictures, shadows and glows are left out."));
+        notices.push_back(
+            tr("DXF files hold only lines and texts. Pictures, patterns, shadows and glows are left out."));
     if (entities.misses_texts)
         notices.push_back(tr(
             "DXF files hold no texts inside shapes or along lines. Choose Text, Turn Text into "
