@@ -100,6 +100,11 @@ TEST(Strokes, KeepTheirWidthsInPieces) {
         }
 }
 
+TEST(Strokes, StayThickBesideWhereTheyBecomeThicker) {
+    const WidthCurve brushed({{{0, 0}, {0.5, 1}, {0.6, 2}, {1, 0}}}, false);
+    EXPECT_GT(brushed.between(0.25, 0.25)[0].factor, 0.25);
+}
+
 TEST(Strokes, MayHaveManyWidths) {
     WidthProfile profile;
     for (int i = 0; i != 200'001; ++i) profile.points.push_back({i / 200'000.0, i % 2 ? -1.0 : 1.0});

@@ -34,8 +34,8 @@ WidthCurve::WidthCurve(const WidthProfile& profile, bool closed) {
     find_slopes(closed);
 }
 
-// After Fritsch and Carlson: where the factor is largest or smallest it rests, and elsewhere it grows no faster than
-// three times what leads to the next knot.
+// Where the factor is largest or smallest it rests. Elsewhere it follows the side that changes less, so that a line
+// made thicker at one place stays much as it was beyond the next knot.
 void WidthCurve::find_slopes(bool closed) {
     struct Way {
         double run = 0, slope = 0;
@@ -54,9 +54,7 @@ void WidthCurve::find_slopes(bool closed) {
     for (std::size_t i = 0; i != knots_.size(); ++i) {
         const Way &in = i ? ways[i - 1] : before_first, &out = i != ways.size() ? ways[i] : after_last;
         if (!is_smooth(i) || in.slope * out.slope <= 0) continue;
-        const double slope = (in.slope * out.run + out.slope * in.run) / (in.run + out.run);
-        const double most = 3 * std::min(std::abs(in.slope), std::abs(out.slope));
-        knots_[i].slope = std::clamp(slope, -most, most);
+        knots_[i].slope = 2 * in.slope * out.slope / (in.slope + out.slope);
     }
     // Ends, and those beside a jump, run on without a bend.
     for (std::size_t i = 0; i != knots_.size(); ++i) {
