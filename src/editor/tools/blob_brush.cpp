@@ -1,6 +1,7 @@
 // The brush that paints filled shapes.
 #include <algorithm>
 
+#include "document/bounds.h"
 #include "document/commands/arrange.h"
 #include "document/hits.h"
 #include "editor/canvas/overlay.h"
@@ -29,6 +30,19 @@ bool is_plain(const Node& node, const Fill& color) {
     return fills == 1;
 }
 
+// Whether other colors lie on a shape of a layer. On top of the layer it would hide them.
+bool is_painted_on(Id shape, const FilledPath& area, const Fill& color, const Editor& editor, const Document& drawing) {
+    const std::vector<Hit> hits = editor.objects().query_rect(bounds(area.path));
+    const auto own = std::ranges::find(hits, shape, &Hit::node);
+    return own != hits.end() && std::any_of(own + 1, hits.end(), [&](const Hit& hit) {
+               const auto found = find_node(drawing, hit.node);
+               if (hit.layer != own->layer || !found || is_plain(*found->node, color)) return false;
+               const auto box = node_bounds(drawing, *found->node, found->parent, Extent::visual);
+               const FilledPath both[] = {area, {rect_path(box.value_or(Rect()))}};
+               return !boolean_paths(CombineOp::intersect, both).empty();
+           });
+}
+
 // The shapes of a layer that melt with the blob. They come first, the blob last.
 struct Melting {
     std::vector<Id> ids;
@@ -47,6 +61,7 @@ Melting melting_with(const Path& line, const Path& blob, const Fill& color, cons
         // Most strokes begin, turn or end in what they touch, which is soon found.
         const auto is_inside = [&](const PathElement& to) { return contains(both[0].path, both[0].rule, end_of(to)); };
         if (std::ranges::none_of(line, is_inside) && boolean_paths(CombineOp::intersect, both).empty()) continue;
+        if (is_painted_on(hit.node, both[0], color, editor, drawing)) continue;
         melting.ids.push_back(hit.node);
         melting.areas.push_back(both[0]);
     }

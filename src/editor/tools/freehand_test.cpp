@@ -96,6 +96,15 @@ TEST(Freehand, BlobsMeltWithTheirColorAlone) {
     EXPECT_NEAR(bounds(hand.path(7).path).y1, 58, 0.1);
 }
 
+TEST(Freehand, BlobsHideNothingThatWasPaintedOnTheirColor) {
+    Node eye = box(0, {4, 4, 6, 6}), beside = box(0, {30, 0, 40, 10});
+    eye.opacity = beside.opacity = 0.5f;
+    Hand hand({box(0, {0, 0, 10, 10}), box(0, {20, 0, 29, 10}), eye, beside});
+    hand->fill = Color{};
+    hand.draw("blob", {{8, 9}, {21, 9}});
+    EXPECT_THAT(hand.objects(), ElementsAre(2, 4, 5, 6));
+}
+
 TEST(Freehand, TheEraserChangesWhatItTouches) {
     Hand hand({box(0, {0, 0, 100, 100}), box(0, {60, 200, 61, 201}),
                Node{.kind = PathObject{path_of("M0,50 L200,60"), {}, {{Stroke{}}}}}, box(0, {150, 0, 250, 50})});
