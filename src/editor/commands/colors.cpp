@@ -12,8 +12,8 @@
 #include "editor/editor.h"
 #include "ui/hsb.h"
 
-Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box) {
-    Gradient fade{.kind = kind, .stops = {{0, color}, {1, {1, 1, 1, 1}}}};
+Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box, Point along) {
+    Gradient fade{.kind = kind, .end = along, .stops = {{0, color}, {1, {1, 1, 1, 1}}}};
     cover(fade, box);
     return fade;
 }

@@ -29,7 +29,7 @@ void swap_colors(Editor& editor);         // of fill and stroke; of new objects 
 void use_no_fill(Editor& editor);
 void fill_with_color(Editor& editor);  // where there is none, with the last one
 
-// From a color to white: across the box, or outwards from its centre.
-Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box);
+// From a color to white: from side to side of the box, or outwards from its centre.
+Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box, Point along = {1, 0});
 
 bool has_colors(const Node& node);  // that can be changed

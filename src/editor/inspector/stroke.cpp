@@ -81,8 +81,11 @@ void set_stroke_paint(Editor& editor, StrokePaint paint) {
             const Color color = stroke->paint.sample_color();
             if (paint == StrokePaint::color)
                 stroke->paint = Solid{color};
-            else if (const auto box = own_bounds(e.drawing(), owner))
-                stroke->paint = fade_to_white(GradientKind::linear, color, *box);
+            else if (const auto box = own_bounds(e.drawing(), owner)) {
+                const bool is_upright = box->width() < std::min(stroke->width, box->height());
+                stroke->paint =
+                    fade_to_white(GradientKind::linear, color, *box, is_upright ? Point{0, 1} : Point{1, 0});
+            }
         };
         for (Node* node : e.nodes()) update_appearances(*node, change);
     });

@@ -36,6 +36,14 @@ TEST(Stroke, EditsReachIntoGroupsButMakeNoStrokes) {
     for (const Id id : {50, 3}) EXPECT_EQ(std::get<Gradient>(stroke_of(editor, id).paint).end, (Point{100, 25}));
 }
 
+TEST(Stroke, FadesRunAlongUprightLines) {
+    TestEditor editor({Node{.kind = ShapeObject{LineShape{{5, 0}, {5, 50}}, {{Stroke{}}}}}});
+    editor->select({2});
+    set_stroke_paint(*editor, StrokePaint::fade);
+    const auto& stroke = std::get<Stroke>(appearance(editor.node(2))->items[0]);
+    EXPECT_EQ(std::get<Gradient>(stroke.paint).end, (Point{5, 50}));
+}
+
 TEST(Stroke, DashesFollowTheWidth) {
     const struct {
         double width;
