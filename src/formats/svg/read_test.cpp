@@ -292,10 +292,15 @@ TEST(SvgRead, TextsFindTheirFont) {
         const char* shown;
     } cases[] = {
         {"the name of a face in front of its family", "C059-Bold, C059", "a", {.family = "C059", .face = "Bold"}, "a"},
+        {"also of one that others stand in for",
+         "TimesNewRomanPSMT, 'Times New Roman'",
+         "a",
+         {.family = "Times New Roman"},
+         "a"},
         {"a font with signs in the places of letters", "Symbol", "a m\u00b5", {.family = "Symbol"}, "α μ\u00b5"},
     };
     for (const auto& c : cases) {
-        const std::string text = fmt::format("<text font-family='{}'>{}</text>", c.family, c.words);
+        const std::string text = fmt::format(R"(<text font-family="{}">{}</text>)", c.family, c.words);
         const auto document = import_svg(svg(text));
         const TextRun& run = std::get<TextObject>(children(*document->layers[0])->front()->kind).paragraphs[0].runs[0];
         EXPECT_EQ(run.style.family, c.style.family) << c.name;
