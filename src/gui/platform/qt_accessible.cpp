@@ -3,6 +3,7 @@
 #include <QAccessible>
 #include <QAccessibleObject>
 #include <QGuiApplication>
+#include <QTextBoundaryFinder>
 #include <QWindow>
 #include <algorithm>
 #include <unordered_map>
@@ -193,11 +194,20 @@ public:
 
     // Offsets count UTF-16 units, as those of a TextClient do. The caret is moved by keys.
     QString text(int start, int end) const override { return text(QAccessible::Value).mid(start, end - start); }
-    // Behind the last character, where the caret often is, Qt would look for the end of a word for ever.
+    // Behind a text and before its first letter, Qt would look for the start or end of a word for ever.
     QString textAtOffset(int offset, QAccessible::TextBoundaryType kind, int* start, int* end) const override {
-        const bool in_words = kind == QAccessible::WordBoundary || kind == QAccessible::SentenceBoundary;
-        if (in_words && (offset == -1 || offset == characterCount())) offset = characterCount() - 1;
-        return QAccessibleTextInterface::textAtOffset(offset, kind, start, end);
+        const bool in_words = kind == QAccessible::WordBoundary;
+        const QString whole = text(QAccessible::Value);
+        const int size = static_cast<int>(whole.size());
+        if ((!in_words && kind != QAccessible::SentenceBoundary) || size == 0 || offset < -1 || offset > size)
+            return QAccessibleTextInterface::textAtOffset(offset, kind, start, end);
+        QTextBoundaryFinder parts(in_words ? QTextBoundaryFinder::Word : QTextBoundaryFinder::Sentence, whole);
+        parts.setPosition(offset == -1 ? size - 1 : std::min(offset, size - 1));
+        if (!parts.isAtBoundary()) parts.toPreviousBoundary();
+        *start = std::max(static_cast<int>(parts.position()), 0);
+        const auto next = parts.toNextBoundary();
+        *end = next < 0 ? size : static_cast<int>(next);
+        return whole.mid(*start, *end - *start);
     }
     int characterCount() const override { return static_cast<int>(text(QAccessible::Value).size()); }
     int cursorPosition() const override {

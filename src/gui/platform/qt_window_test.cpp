@@ -74,17 +74,18 @@ TEST(DesktopWindow, TellsReadersThatItHasTheFocusOnlyWhileItHasTheKeys) {
     });
 }
 
-TEST(DesktopWindow, TellsReadersTheWordAtTheEndOfAText) {
+TEST(DesktopWindow, TellsReadersTheWordAtEachPlaceOfAText) {
     expect_on_desktop([] {
         open_window({}, make<Described>([](Window&) {
-                        return row().id("name").size(9).role(Role::text_field, "Name").value("For Ann");
+                        return row().id("name").size(9).role(Role::text_field, "Name").value("(For Ann");
                     }));
         wait_for_a_frame();
         const QAccessibleInterface* const window =
             QAccessible::queryAccessibleInterface(QGuiApplication::focusWindow());
-        int start = 0, end = 0;
-        const QString word =
-            window->child(0)->textInterface()->textAtOffset(7, QAccessible::WordBoundary, &start, &end);
-        return word == "Ann" && start == 4 && end == 7;
+        const auto word = [&](int at) {
+            int start = 0, end = 0;
+            return window->child(0)->textInterface()->textAtOffset(at, QAccessible::WordBoundary, &start, &end);
+        };
+        return word(0) == "(" && word(2) == "For" && word(8) == "Ann";
     });
 }
