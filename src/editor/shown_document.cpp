@@ -36,10 +36,10 @@ bool show_document(Editor& editor, std::uint32_t number) {
 }
 
 std::optional<std::size_t> tab_of_file(const Editor& editor, const std::filesystem::path& path) {
-    const auto open =
-        std::ranges::find_if(editor.tabs, [&](const auto& tab) { return tab->path == path || tab->real_path == path; });
-    if (open == editor.tabs.end()) return {};
-    return static_cast<std::size_t>(open - editor.tabs.begin());
+    // A recovered drawing stands behind what its file held before.
+    for (std::size_t i = editor.tabs.size(); i-- != 0;)
+        if (editor.tabs[i]->path == path || editor.tabs[i]->real_path == path) return i;
+    return {};
 }
 
 bool switch_to_file(Editor& editor, const std::filesystem::path& path) {

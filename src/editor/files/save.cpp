@@ -176,7 +176,8 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
             }
         }
         if (written->outcome == Saved::written) {
-            mark_replaced(editor, written->real_path, number);
+            // An unchanged tab may still show what this very drawing was before, as beside a recovered one.
+            if (replace == Replace::always) mark_replaced(editor, written->real_path, number);
             if (keeps_backup) mark_replaced(editor, backup_of(written->real_path), number);
             note_recent_file(written->real_path);
         }
@@ -272,6 +273,8 @@ void mark_replaced(Editor& editor, const fs::path& file, std::uint32_t by) {
         // copy of them would wait for as long as the other one is saved.
         if (!tab->history.first_change_time) tab->history.first_change_time = std::chrono::steady_clock::now();
         tab->history.saved_step.reset();
+        const fs::path title(tab->title);  // people are asked for a file, and should not replace the other one in turn
+        tab->title = title.stem().string() + " 2" + title.extension().string();
         tab->path = tab->path->parent_path() / "";  // the folder stays: its linked pictures may lie there
         tab->real_path.clear();
         tab->needs_save_as = true;
