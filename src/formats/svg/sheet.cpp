@@ -97,6 +97,10 @@ bool SvgStyleSheet::read_pseudo_class(std::string_view& text, Compound& part) {
         return true;
     }
     if (name == "last-child") return part.last_child = true;
+    if (name == "root") {
+        part.type = "svg";
+        return true;
+    }
     const std::size_t end = name == "nth-child" && text.starts_with('(') ? text.find(')') : text.npos;
     if (end == text.npos) return false;
     std::string formula(text.substr(1, end - 1));

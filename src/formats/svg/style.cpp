@@ -72,7 +72,8 @@ std::size_t find_name(std::string_view name) {
 // Other values are ignored, so that the one that the element inherits counts.
 bool is_paint(std::string_view value) {
     constexpr std::string_view words[] = {"none", "inherit", "currentColor"};
-    return value.empty() || value.starts_with("url(") || std::ranges::count(words, value) || read_css_color(value);
+    return value.empty() || value.starts_with("url(") || value.starts_with("var(") ||
+           std::ranges::count(words, value) || read_css_color(value);
 }
 
 double size_of_font(std::string_view value, double parent) {
@@ -93,9 +94,29 @@ SvgStyle SvgStyle::inherited() const {
     return style;
 }
 
+std::string_view SvgStyle::without_variables(std::string_view value) const {
+    constexpr std::string_view start = "var(";
+    for (int depth = 0; value.starts_with(start); ++depth) {
+        constexpr int deepest = 8;
+        const std::size_t end = value.rfind(')');
+        if (end == value.npos || depth == deepest) return {};
+        const std::string_view inner = value.substr(start.size(), end - start.size());
+        const std::size_t comma = std::min(inner.find(','), inner.size());
+        const SvgVariable* variable = variables.get();
+        while (variable && variable->name != trimmed(inner.substr(0, comma))) variable = variable->before.get();
+        value = variable ? variable->value : trimmed(inner.substr(std::min(comma + 1, inner.size())));
+    }
+    return value;
+}
+
 void SvgStyle::resolve(const SvgStyle& parent) {
-    for (std::size_t i = 0; i != values.size(); ++i)
+    for (std::size_t i = 0; i != values.size(); ++i) {
+        if (values[i].starts_with("var(")) {
+            values[i] = without_variables(values[i]);
+            if (values[i].empty()) values[i] = "inherit";
+        }
         if (values[i] == "inherit") values[i] = parent.values[i];
+    }
     const auto color = static_cast<std::size_t>(SvgProperty::color),
                font_size = static_cast<std::size_t>(SvgProperty::font_size);
     if (values[color] == "currentColor") values[color] = parent.values[color];
@@ -125,6 +146,12 @@ void SvgStyle::set_font(std::string_view value) {
 
 void SvgStyle::set(std::string_view name, std::string_view value) {
     if (name == "font") return set_font(value);
+    if (name.starts_with("--")) {
+        constexpr int most = 1000;
+        const int number = variables ? variables->number + 1 : 1;
+        if (number <= most) variables = std::make_shared<SvgVariable>(name, value, variables, number);
+        return;
+    }
     if (name == "text-decoration-line") name = "text-decoration";
     if (name == "marker")
         for (const SvgProperty each : {SvgProperty::marker_start, SvgProperty::marker_mid, SvgProperty::marker_end})

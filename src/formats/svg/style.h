@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <span>
 
 #include "formats/svg/budget.h"
@@ -63,16 +64,25 @@ enum class SvgProperty : std::uint8_t {
     count,
 };
 
+// A value that others may refer to, such as "--main" of "var(--main, red)".
+struct SvgVariable {
+    std::string_view name, value;
+    std::shared_ptr<const SvgVariable> before;
+    int number = 1;
+};
+
 struct SvgStyle {
     std::array<std::string_view, static_cast<std::size_t>(SvgProperty::count)> values;
     double em = 16;
+    std::shared_ptr<const SvgVariable> variables;                     // the last one that was set
     std::string_view context_fill = "none", context_stroke = "none";  // in markers: of the line that they mark
 
     std::string_view operator[](SvgProperty property) const { return values[static_cast<std::size_t>(property)]; }
     SvgStyle inherited() const;  // what elements begin with that stand in one with this style
     void set(std::string_view name, std::string_view value);
     void set_font(std::string_view value);
-    void resolve(const SvgStyle& parent);  // values that refer to those of the parent
+    void resolve(const SvgStyle& parent);  // values that refer to others
+    std::string_view without_variables(std::string_view value) const;
 
     double length(std::string_view text, double whole, double otherwise = 0) const {
         return read_length(text, {whole, em}).value_or(otherwise);
