@@ -7,6 +7,7 @@ struct Keys {
     const char* keys = "";        // several stand apart by spaces
     const char* context = "";     // the key context in which they work
     const char* shown = nullptr;  // in the command search, when not the first keys
+    const char* on_canvas = "";   // further ones, which mean something else elsewhere
 };
 // Keys that work while the focus is on the canvas, or anywhere in the window.
 constexpr Keys canvas(const char* keys, const char* shown = nullptr) { return {keys, "VectorCanvas", shown}; }

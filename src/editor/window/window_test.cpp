@@ -101,6 +101,13 @@ TEST_F(WindowTest, KeysReachTheCanvasFromEverywhereButFields) {
     stage.click("ctx-arrange");
     stage.key("down");
     EXPECT_TRUE(stage.shows("ctx-arrange/Bring to Front"));
+
+    stage.key("escape");
+    add_square({0, 0, 10, 10});
+    stage.key("f6");
+    EXPECT_NE(stage.window().focused(), editor->canvas_focus);
+    stage.key("ctrl-z");
+    EXPECT_EQ(children(*editor.drawing().layers[0])->size(), 3u) << "a focused button keeps nobody from undoing";
 }
 
 TEST_F(WindowTest, TheNoticeOfADeletionTakesBackNothingElse) {
