@@ -234,7 +234,12 @@ CombineOp combine_op(CompoundOp op) {
 std::optional<FilledPath> node_local_path(const Node& node) {
     if (const PathObject* object = std::get_if<PathObject>(&node.kind))
         return FilledPath{object->path, object->fill_rule};
-    if (const ShapeObject* object = std::get_if<ShapeObject>(&node.kind)) return FilledPath{shape_path(object->shape)};
+    if (const ShapeObject* object = std::get_if<ShapeObject>(&node.kind)) {
+        Path path = shape_path(object->shape);
+        // An ellipse ends where it starts, without closing. As a path it must not be taken for a line.
+        if (std::holds_alternative<EllipseShape>(object->shape) && !is_closed(path)) path.push_back(close_path());
+        return FilledPath{std::move(path)};
+    }
     if (const ImageObject* image = std::get_if<ImageObject>(&node.kind)) return FilledPath{rect_path(image->rect)};
     return {};
 }

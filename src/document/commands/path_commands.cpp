@@ -33,24 +33,14 @@ void close(AnchorPath& path) {
 }  // namespace
 
 PathObject* path_object(Node& node) {
-    if (ShapeObject* shape = std::get_if<ShapeObject>(&node.kind)) {
-        Path path = shape_path(shape->shape);
-        // An ellipse ends where it starts, without closing. As a path it must not be taken for a line.
-        if (std::holds_alternative<EllipseShape>(shape->shape) && !is_closed(path)) path.push_back(close_path());
-        node.kind = PathObject{std::move(path), FillRule::non_zero, std::move(shape->appearance)};
-    }
+    if (ShapeObject* shape = std::get_if<ShapeObject>(&node.kind))
+        node.kind = PathObject{node_local_path(node)->path, FillRule::non_zero, std::move(shape->appearance)};
     return std::get_if<PathObject>(&node.kind);
 }
 
 Outline editable_outline(const Node& node) {
     Outline outline;
-    if (const ShapeObject* shape = std::get_if<ShapeObject>(&node.kind)) {
-        outline = anchors_from_path(shape_path(shape->shape));
-        // An ellipse ends where it starts, without closing. Whoever drags that point must not tear it open.
-        if (std::holds_alternative<EllipseShape>(shape->shape))
-            for (AnchorPath& subpath : outline) close(subpath);
-    }
-    if (const PathObject* object = std::get_if<PathObject>(&node.kind)) outline = anchors_from_path(object->path);
+    if (has_points(node)) outline = anchors_from_path(node_local_path(node)->path);
     // Paths give a corner beside a curve a handle without length, which nobody could take hold of.
     for (AnchorPath& subpath : outline)
         for (Anchor& anchor : subpath.anchors)

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "document/bounds.h"
+#include "document/commands/path_commands.h"
 #include "document/drawing_testing.h"
 #include "document/paints.h"
 #include "editor/editor_testing.h"
@@ -149,6 +150,19 @@ TEST(Paths, ClipsAndHolesComeApartAgain) {
     run(*editor, "vector::ReleaseCompound");
     EXPECT_EQ(objects(editor).size(), 3u);
     EXPECT_EQ(path(editor, editor->selection().at(1)), "M10,10 L20,10 L20,20 L10,20 Z");
+}
+
+TEST(Paths, CirclesStayClosedAsHolesAndApartAgain) {
+    const auto circle = [](double radius) {
+        return Node{.kind = ShapeObject{EllipseShape{{-radius, -radius, radius, radius}, {}}, {}}};
+    };
+    TestEditor editor({circle(20), circle(10)});
+    editor->select({2, 3});
+    for (const char* command : {"vector::MakeCompound", "vector::ReleaseCompound"}) {
+        run(*editor, command);
+        for (const Id id : editor->selection()) EXPECT_FALSE(has_ends(editor.node(id))) << command;
+    }
+    EXPECT_EQ(editor->selection().size(), 2u);
 }
 
 TEST(Paths, AShapeCutsThoseBelow) {
