@@ -6,12 +6,14 @@
 #include "editor/editor.h"
 #include "editor/new_object.h"
 #include "editor/tool.h"
+#include "ui/color_picker.h"
 
 void finish_work(Editor& editor) {
     if (!editor.document()) return;
     finish_moved_drag(editor);
     editor.canvas_tool().finish(editor);
     editor.drag.reset();
+    if (editor.window) editor.window->dispatch(EndColorChoice{});
     editor.document()->preview.reset();
 }
 

@@ -6,6 +6,7 @@
 
 #include "editor/actions.h"
 #include "editor/editor.h"
+#include "ui/color_picker.h"
 
 // Each stands in its file.
 extern const ToolKind add_point_tool;
@@ -119,4 +120,7 @@ void set_tool(Editor& editor, Tool tool) {
     editor.notify();
 }
 
-void keep_begun(Editor& editor) { editor.canvas_tool().keep_begun(editor); }
+void keep_begun(Editor& editor) {
+    editor.canvas_tool().keep_begun(editor);
+    if (editor.window) editor.window->dispatch(EndColorChoice{.applies = true});
+}

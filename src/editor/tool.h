@@ -106,8 +106,8 @@ inline Tool button_of(Tool tool) { return tool->button ? tool->button : tool; }
 void set_tool(Editor& editor, Tool tool);  // ends what the former one has begun
 void finish_drag(Editor& editor);          // as if the button went up
 void finish_moved_drag(Editor& editor);    // the same, unless it may still become a click, which may ask something
-// A path that is still being drawn joins the drawing as far as it is, and the pen goes on with it. People see it, so it
-// counts when they save, export, print or copy.
+// A path that is still being drawn joins the drawing as far as it is, and the pen goes on with it. A color that is
+// being chosen is taken. People see both, so they count when they save, export, print or copy.
 void keep_begun(Editor& editor);
 
 // Says for a while what a tool does that is chosen for the first time.

@@ -6,6 +6,7 @@
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
 #include "editor/files/export.h"
+#include "editor/tool.h"
 #include "formats/check.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/dialog.h"
@@ -219,6 +220,7 @@ bool ExportSheet::apply(Editor& editor) {
 }  // namespace
 
 void open_export_sheet(Editor& editor) {
+    keep_begun(editor);
     if (const OpenDocument* tab = editor.document()) open_sheet(editor, make<ExportSheet>(*tab), sheet_width);
 }
 

@@ -110,6 +110,26 @@ TEST_F(WindowTest, KeysReachTheCanvasFromEverywhereButFields) {
     EXPECT_EQ(children(*editor.drawing().layers[0])->size(), 3u) << "a focused button keeps nobody from undoing";
 }
 
+TEST_F(WindowTest, AColorThatIsBeingChosenIsGivenUpByUndoAndKeptInFiles) {
+    const Id square = add_square({0, 0, 10, 10});
+    const auto color = [&] { return first_visible_fill(*appearance(editor.node(square)))->paint.sample_color(); };
+    const auto choose = [&] {
+        for (const char* pressed : {"fill-colour", "color-field"}) stage.click(pressed);
+        EXPECT_EQ(color(), (Color{1, 0, 0, 1}));
+    };
+    choose();
+    stage.key("ctrl-z");
+    EXPECT_FALSE(stage.shows("color-picker"));
+    EXPECT_TRUE(find_node(editor.drawing(), square)) << "the step before stays";
+
+    choose();
+    keep_begun(*editor);
+    EXPECT_FALSE(stage.shows("color-picker"));
+    EXPECT_NE(color(), (Color{1, 0, 0, 1}));
+    stage.key("ctrl-z");
+    EXPECT_EQ(color(), (Color{1, 0, 0, 1}));
+}
+
 TEST_F(WindowTest, TheNoticeOfADeletionTakesBackNothingElse) {
     stage.click("canvas");
     const auto objects = [&] { return children(*editor.drawing().layers[0])->size(); };
