@@ -16,10 +16,19 @@ enum MarkerLevel : std::uint8_t { none, at_ends, at_vertices };
 
 bool shows_none(std::string_view value) { return trimmed(value).starts_with("none"); }
 
+// Whether a property's name ends here, and not that of a class or an element in a selector.
+bool ends_property(std::string_view rest) {
+    for (const std::string_view part : {"-start", "-mid", "-end"})
+        if (rest.starts_with(part)) rest.remove_prefix(part.size());
+    rest = trimmed(rest);
+    return rest.starts_with(':') || rest.starts_with("/*");
+}
+
 MarkerLevel level_in_style(std::string_view text) {
     MarkerLevel most = none;
     for (std::size_t at = text.find("marker"); at != text.npos; at = text.find("marker", at + 1)) {
         const std::string_view rest = text.substr(at + 6);
+        if (!ends_property(rest)) continue;
         const std::size_t colon = rest.find(':');
         if (colon < rest.find(';') && shows_none(rest.substr(colon + 1))) continue;
         most = std::max(most, rest.starts_with("-start") || rest.starts_with("-end") ? at_ends : at_vertices);

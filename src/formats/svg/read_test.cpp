@@ -400,6 +400,8 @@ TEST(SvgRead, RefusesWhatWouldTakeTooMuch) {
         words += " a";
         rules += ".b.c{}";
     }
+    std::string markers = "<style>.marker{fill:red} marker {fill:red}</style>";
+    for (int i = 0; i != 20; ++i) markers += "<marker><path d='M0 0H1V1H0Z'/></marker>";
     std::string deep;
     for (int i = 0; i != 300; ++i) deep += "<g>";
     const auto entity = [](std::string_view declaration) {
@@ -425,6 +427,7 @@ TEST(SvgRead, RefusesWhatWouldTakeTooMuch) {
     };
     for (const auto& c : cases) EXPECT_EQ(import_svg(c.file).error().message, c.expected) << c.name;
     EXPECT_TRUE(import_svg(entity("<!ENTITY a 'fine'>")));
+    EXPECT_TRUE(import_svg(svg(markers))) << "a class may be called so";
     EXPECT_FALSE(measure_svg_expansion(**parse_guarded_xml(svg(masks)), 10'000'000)) << "before any mask is drawn";
 }
 
