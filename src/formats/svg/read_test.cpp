@@ -52,6 +52,11 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<style>:root { --main: red; --same: var(--main) } .a { fill: var(--same, lime) }</style><rect class="a" width="2" height="1"/>
             <rect x="2" width="2" height="1" fill="var(--missing, blue)"/><rect x="4" width="2" height="1" fill="var(--missing)"/>)svg",
          "rrbbkk...."},
+        {"mixed colors, also of variables",
+         R"svg(<g style="--a: red; --b: color-mix(in srgb, var(--a) 0%, var(--none, rgb(0, 0, 255)))"><rect width="2" height="1" fill="var(--b)"/>
+            <rect x="2" width="2" height="1" fill="color-mix(in oklab, red 100%, white)"/>
+            <rect x="4" width="2" height="1" fill="var(--c, color(from red srgb 0 0 0))"/></g>)svg",
+         "bbrrkk...."},
         {"colors that are none count for nothing",
          R"svg(<g fill="red"><rect width="2" height="1" style="fill:#bad"/><rect x="2" width="2" height="1" fill="#value"/></g>)svg",
          "??rr......"},

@@ -69,11 +69,15 @@ std::size_t find_name(std::string_view name) {
     return std::size(names);
 }
 
+bool is_painted(std::size_t property) {
+    return property == static_cast<std::size_t>(SvgProperty::fill) ||
+           property == static_cast<std::size_t>(SvgProperty::stroke);
+}
 // Other values are ignored, so that the one that the element inherits counts.
 bool is_paint(std::string_view value) {
     constexpr std::string_view words[] = {"none", "inherit", "currentColor"};
-    return value.empty() || value.starts_with("url(") || value.starts_with("var(") ||
-           std::ranges::count(words, value) || read_css_color(value);
+    return value.empty() || value.starts_with("url(") || value.contains("var(") || std::ranges::count(words, value) ||
+           read_css_color(value);
 }
 
 double size_of_font(std::string_view value, double parent) {
@@ -94,10 +98,10 @@ SvgStyle SvgStyle::inherited() const {
     return style;
 }
 
-std::string_view SvgStyle::without_variables(std::string_view value) const {
+std::string_view SvgStyle::without_variables(std::string_view value, int depth) {
     constexpr std::string_view start = "var(";
-    for (int depth = 0; value.starts_with(start); ++depth) {
-        constexpr int deepest = 8;
+    constexpr int deepest = 8;
+    for (; value.starts_with(start); ++depth) {
         const std::size_t end = value.rfind(')');
         if (end == value.npos || depth == deepest) return {};
         const std::string_view inner = value.substr(start.size(), end - start.size());
@@ -106,14 +110,29 @@ std::string_view SvgStyle::without_variables(std::string_view value) const {
         while (variable && variable->name != trimmed(inner.substr(0, comma))) variable = variable->before.get();
         value = variable ? variable->value : trimmed(inner.substr(std::min(comma + 1, inner.size())));
     }
-    return value;
+    std::size_t at = value.find(start);
+    if (at == value.npos) return value;
+
+    // Inside of a function, such as "color-mix(in srgb, var(--a), red)".
+    constexpr std::size_t longest = 1000;
+    std::string text(value);
+    for (; at != text.npos; at = text.find(start, at)) {
+        std::size_t end = at + start.size();
+        for (int open = 1; end != text.size() && open > 0; ++end) open += (text[end] == '(') - (text[end] == ')');
+        const std::string part = text.substr(at, end - at);
+        const std::string_view found = depth < deepest ? without_variables(part, depth + 1) : std::string_view();
+        if (found.empty() || text.size() + found.size() > longest) return {};
+        text.replace(at, end - at, found);
+    }
+    texts = std::make_shared<SvgText>(std::move(text), texts);
+    return texts->text;
 }
 
 void SvgStyle::resolve(const SvgStyle& parent) {
     for (std::size_t i = 0; i != values.size(); ++i) {
-        if (values[i].starts_with("var(")) {
+        if (values[i].contains("var(")) {
             values[i] = without_variables(values[i]);
-            if (values[i].empty()) values[i] = "inherit";
+            if (values[i].empty() || (is_painted(i) && !is_paint(values[i]))) values[i] = "inherit";
         }
         if (values[i] == "inherit") values[i] = parent.values[i];
     }
@@ -159,9 +178,7 @@ void SvgStyle::set(std::string_view name, std::string_view value) {
     if (value == "context-fill") value = context_fill;
     if (value == "context-stroke") value = context_stroke;
     const std::size_t property = find_name(name);
-    const bool paints = property == static_cast<std::size_t>(SvgProperty::fill) ||
-                        property == static_cast<std::size_t>(SvgProperty::stroke);
-    if (property != values.size() && (!paints || is_paint(value))) values[property] = value;
+    if (property != values.size() && (!is_painted(property) || is_paint(value))) values[property] = value;
 }
 
 float SvgStyle::fraction(SvgProperty property) const {

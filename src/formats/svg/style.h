@@ -71,10 +71,17 @@ struct SvgVariable {
     int number = 1;
 };
 
+// Put together from others, for values to point at.
+struct SvgText {
+    std::string text;
+    std::shared_ptr<const SvgText> before;
+};
+
 struct SvgStyle {
     std::array<std::string_view, static_cast<std::size_t>(SvgProperty::count)> values;
     double em = 16;
-    std::shared_ptr<const SvgVariable> variables;                     // the last one that was set
+    std::shared_ptr<const SvgVariable> variables;  // the last one that was set
+    std::shared_ptr<const SvgText> texts;
     std::string_view context_fill = "none", context_stroke = "none";  // in markers: of the line that they mark
 
     std::string_view operator[](SvgProperty property) const { return values[static_cast<std::size_t>(property)]; }
@@ -82,7 +89,7 @@ struct SvgStyle {
     void set(std::string_view name, std::string_view value);
     void set_font(std::string_view value);
     void resolve(const SvgStyle& parent);  // values that refer to others
-    std::string_view without_variables(std::string_view value) const;
+    std::string_view without_variables(std::string_view value, int depth = 0);
 
     double length(std::string_view text, double whole, double otherwise = 0) const {
         return read_length(text, {whole, em}).value_or(otherwise);

@@ -69,6 +69,48 @@ std::optional<Color> function_color(std::string_view function, ValueReader in) {
     return Color{static_cast<float>(a), static_cast<float>(b), static_cast<float>(c), static_cast<float>(alpha)};
 }
 
+// What stands before the next comma that isn't inside of parentheses, and goes.
+std::string_view take_argument(std::string_view& text) {
+    int depth = 0;
+    std::size_t end = 0;
+    for (; end != text.size() && (depth > 0 || text[end] != ','); ++end)
+        depth += (text[end] == '(') - (text[end] == ')');
+    const std::string_view argument = trimmed(text.substr(0, end));
+    text.remove_prefix(std::min(end + 1, text.size()));
+    return argument;
+}
+
+// Such as "in srgb, red 30%, blue". Other color spaces give nearly the same.
+std::optional<Color> mixed_color(std::string_view arguments) {
+    constexpr std::size_t longest = 1000;  // mixed colors may be mixed again
+    if (arguments.size() > longest) return {};
+    take_argument(arguments);
+    std::array<Color, 2> colors;
+    std::array<double, 2> parts{-1, -1};
+    for (std::size_t i = 0; i != 2; ++i) {
+        std::string_view color = take_argument(arguments);
+        if (const std::size_t gap = color.rfind(' '); color.ends_with('%') && gap != color.npos) {
+            if (!ValueReader{color.substr(gap)}.read(parts[i])) return {};
+            parts[i] = std::clamp(parts[i] / 100, 0.0, 1.0);
+            color = color.substr(0, gap);
+        }
+        const std::optional<Color> read = read_css_color(color);
+        if (!read) return {};
+        colors[i] = *read;
+    }
+    for (std::size_t i = 0; i != 2; ++i)
+        if (parts[i] < 0) parts[i] = parts[1 - i] < 0 ? 0.5 : 1 - parts[1 - i];
+    const double sum = parts[0] + parts[1];
+    if (!(sum > 0)) return {};
+    const auto [a, b] = colors;
+    const auto of_a = static_cast<float>(parts[0] / sum * a.a), of_b = static_cast<float>(parts[1] / sum * b.a);
+    const float alpha = of_a + of_b;
+    if (!(alpha > 0)) return Color{0, 0, 0, 0};
+    const auto channel = [&](float in_a, float in_b) { return (in_a * of_a + in_b * of_b) / alpha; };
+    return Color{
+        channel(a.r, b.r), channel(a.g, b.g), channel(a.b, b.b), alpha * static_cast<float>(std::min(sum, 1.0))};
+}
+
 }  // namespace
 
 std::string_view trimmed(std::string_view text) {
@@ -142,7 +184,10 @@ std::optional<Color> read_css_color(std::string_view text) {
     if (text.starts_with('#')) return hex_color(text.substr(1));
     ValueReader in{text};
     const std::string word = lower(in.word());
-    if (in.read('(')) return function_color(word, in);
+    if (in.read('(')) {
+        if (word != "color-mix") return function_color(word, in);
+        return mixed_color(in.left.substr(0, in.left.rfind(')')));
+    }
     if (word == "transparent") return Color{0, 0, 0, 0};
     const auto named = std::ranges::lower_bound(color_names(), word, {}, &ColorName::name);
     if (named == color_names().end() || named->name != word) return {};
