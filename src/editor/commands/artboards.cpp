@@ -144,23 +144,22 @@ static Result<void> fit(Document& drawing, std::size_t artboard, const std::opti
     return {};
 }
 
-void fit_artboard_to_selection(Editor& editor) {
-    edit(editor, tr("Artboard"), [&](Edit& e) {
-        return fit(e.drawing(), e.active_artboard, selection_bounds(e.drawing(), e.selection, Extent::geometric));
-    });
-}
-
-void fit_artboard_to_art(Editor& editor) {
-    const History& history = editor.document()->history;
-    std::vector<Id> layers;
-    for (const Shared<Node>& layer : history.state().drawing.layers) layers.push_back(layer->id);
-    const auto change =
-        [at = history.active_artboard](Document& drawing, std::span<const Id> objects, Progress& progress) {
-            return fit(drawing, at, shown_bounds(drawing, objects, progress.token()));
-        };
+// With lines and shadows, as it cuts off in files what lies beyond it.
+static void fit_to_objects(Editor& editor, std::vector<Id> objects) {
+    const auto change = [at = editor.document()->history.active_artboard](
+                            Document& drawing, std::span<const Id> objects, Progress& progress) {
+        return fit(drawing, at, shown_bounds(drawing, objects, progress.token()));
+    };
     edit_in_background(
         editor,
-        {.step = tr("Artboard"), .name = tr("Measuring the art…"), .objects = std::move(layers), .change = change});
+        {.step = tr("Artboard"), .name = tr("Measuring the art…"), .objects = std::move(objects), .change = change});
+}
+
+void fit_artboard_to_selection(Editor& editor) { fit_to_objects(editor, editor.selection()); }
+void fit_artboard_to_art(Editor& editor) {
+    std::vector<Id> layers;
+    for (const Shared<Node>& layer : editor.document()->history.state().drawing.layers) layers.push_back(layer->id);
+    fit_to_objects(editor, std::move(layers));
 }
 
 void resize_artboard(Editor& editor, std::optional<double> width, std::optional<double> height) {

@@ -184,10 +184,17 @@ std::string clipboard_text() {
 }
 
 bool is_svg(std::string_view text) {
-    std::size_t start = 0;
-    for (std::size_t at = 0; at != text.size() && is_white_space(next_character(text, at));) start = at;
-    text.remove_prefix(start);
-    return text.starts_with("<svg") || text.starts_with("<?xml");
+    const auto skip_spaces = [&] {
+        std::size_t start = 0;
+        for (std::size_t at = 0; at != text.size() && is_white_space(next_character(text, at));) start = at;
+        text.remove_prefix(start);
+    };
+    skip_spaces();
+    while (text.starts_with("<!--")) {  // a licence
+        text.remove_prefix(std::min(text.find("-->"), text.size() - 3) + 3);
+        skip_spaces();
+    }
+    return text.starts_with("<svg") || text.starts_with("<?xml") || text.starts_with("<!DOCTYPE svg");
 }
 
 void say_nothing_to_paste() { show_toast({.message = tr("There is nothing to paste. Copy something first.")}); }

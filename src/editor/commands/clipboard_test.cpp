@@ -83,7 +83,7 @@ TEST(Clipboard, TextsOfOthersBecomeText) {
         std::string copied, notice;
         std::size_t added;
     } cases[] = {{R"({"vector-suite-clipboard":1,"nodes":[{"id":)", "What you copied can’t be pasted here.", 0},
-                 {"<svg", "What you copied can’t be pasted here.", 0},
+                 {"<!-- a licence -->\n<svg", "What you copied can’t be pasted here.", 0},
                  {std::string(20'000, 'a'), "This text is very long. Only its beginning was pasted.", 1}};
     for (const auto& c : cases) {
         const std::size_t before = objects(editor).size();

@@ -9,10 +9,11 @@
 
 TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
     Node line{.kind = PathObject{path_of("M0,0 L9,0 M0,5 L9,5"), {}, plain_stroke(Color())}};
-    TestEditor editor({box(0, {0, 0, 9, 9}), line, Node{.kind = TextObject{}}, group(0, {}),
-                       Node{.kind = PathObject{path_of("M0,0 L9,0 L9,9")}},
-                       Node{.kind = ClipGroup{line, {}}, .effects = {BlendEffect()}}});
-    const Id shape = 2, lines = 3, text = 4, empty = 5, curve = 6, clip = 7;
+    TestEditor editor(
+        {box(0, {0, 0, 9, 9}), line, Node{.kind = TextObject{}}, group(0, {}),
+         Node{.kind = PathObject{path_of("M0,0 L9,0 L9,9")}}, Node{.kind = ClipGroup{Node{.kind = TextObject{}}, {}}},
+         Node{.kind = ClipGroup{line, {}}, .effects = {BlendEffect()}}});
+    const Id shape = 2, lines = 3, text = 4, empty = 5, curve = 6, letters_around = 7, clip = 8;
     const struct {
         const char* command;
         std::vector<Id> works, idle;
@@ -33,6 +34,7 @@ TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
         {"vector::Greyscale", {shape, empty}, {empty}},
         {"vector::ExpandAppearance", {clip}, {shape}},
         {"vector::CreateOutlines", {text, clip}, {shape}},
+        {"vector::CreateOutlines", {letters_around}, {clip}},
         {"vector::CaseUpper", {text}, {shape}},
         {"vector::MakeClip", {shape, text}, {shape}},
         {"vector::DistributeH", {shape, lines, clip}, {shape, lines}},

@@ -156,7 +156,9 @@ void set_font_size(Editor& editor, double size) {
 static bool has_text(const Node& node) {
     const Nodes* inside = children(node);
     const auto is_inside = [](const Shared<Node>& child) { return has_text(*child); };
-    return std::holds_alternative<TextObject>(node.kind) || (inside && std::ranges::any_of(*inside, is_inside));
+    const auto* clipped = std::get_if<ClipGroup>(&node.kind);
+    return std::holds_alternative<TextObject>(node.kind) || (inside && std::ranges::any_of(*inside, is_inside)) ||
+           (clipped && has_text(*clipped->clip));
 }
 static bool has_letters(const Editor& editor) { return editor.text_edit || selects<has_text>(editor); }
 static void turn_into_shapes(Edit& e) { e.selection = outline_text(e.drawing(), e.selection); }

@@ -109,6 +109,10 @@ TEST_F(ArtboardsTest, AreNamedAndResized) {
     const std::size_t steps = editor->document()->history.steps.size();
     stage.click("board-fit-sel");
     EXPECT_EQ(editor->document()->history.steps.size(), steps) << "nothing is selected";
+    edit(*editor, tr("Move"), [](Edit& e) { e.drawing().artboards[0].rect = {}; });
+    editor->select({2});
+    stage.click("board-fit-sel");
+    EXPECT_EQ(all()[0].rect, (Rect{10, 20, 110, 70}));
 }
 
 TEST_F(ArtboardsTest, StepsEndAtTheLast) {
