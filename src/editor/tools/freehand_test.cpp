@@ -97,9 +97,12 @@ TEST(Freehand, BlobsMeltWithTheirColorAlone) {
 }
 
 TEST(Freehand, BlobsHideNothingThatWasPaintedOnTheirColor) {
-    Node eye = box(0, {4, 4, 6, 6}), beside = box(0, {30, 0, 40, 10});
-    eye.opacity = beside.opacity = 0.5f;
-    Hand hand({box(0, {0, 0, 10, 10}), box(0, {20, 0, 29, 10}), eye, beside});
+    Node eye = box(0, {4, 4, 6, 6});
+    eye.opacity = 0.5f;
+    eye.locked = true;
+    const Node frame{
+        .kind = PathObject{path_of("M-9,-9 L50,-9 L50,50 L-9,50 Z"), {}, {{Stroke{}}}}};  // only around them all
+    Hand hand({box(0, {0, 0, 10, 10}), box(0, {20, 0, 29, 10}), eye, frame});
     hand->fill = Color{};
     hand.draw("blob", {{8, 9}, {21, 9}});
     EXPECT_THAT(hand.objects(), ElementsAre(2, 4, 5, 6));
