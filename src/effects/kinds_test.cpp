@@ -60,6 +60,12 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
          line_to({40, 40}), close_path()},
         {},
         *appearance(dotted)};
+    Node ring = square();
+    ring.kind = PathObject{
+        {move_to({20, 20}), line_to({80, 20}), line_to({80, 80}), line_to({20, 80}), close_path(), move_to({40, 40}),
+         line_to({60, 40}), line_to({60, 60}), line_to({40, 60}), close_path()},
+        FillRule::even_odd,
+        *appearance(ring)};
     Node sparkle = square();
     sparkle.kind = PathObject{
         {move_to({50, 10}), cubic_to({50, 32}, {68, 50}, {90, 50}), cubic_to({68, 50}, {50, 68}, {50, 90}),
@@ -134,6 +140,7 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
          {OffsetEffect{.distance = 5, .corners = OffsetCorners::sharp}},
          {{36, 36, 255}, {34, 50, 0}}},
         {"shrunk", square(), {OffsetEffect{.distance = -5}}, {{50, 50, 255}, {43, 50, 0}}},
+        {"grown around a hole", ring, {OffsetEffect{.distance = 5}}, {{50, 50, 0}, {43, 50, 255}, {17, 50, 255}}},
         {"copies",
          square(10, 10),
          {TransformEffect{.x = 30, .y = 0, .copies = 2}},

@@ -6,7 +6,7 @@
 #include "document/node.h"
 
 // Gives the new outline, or none where it stays as it is.
-using OutlineChange = std::function<std::optional<Path>(const Path&)>;
+using OutlineChange = std::function<std::optional<Path>(const Path&, FillRule)>;
 // Where what paints an outline goes.
 struct PaintChange {
     std::function<Transform(const Rect& room)> fades;  // told by the room that the outline took
