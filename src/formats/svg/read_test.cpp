@@ -50,8 +50,9 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          "ggrrbbrr.."},
         {"variables",
          R"svg(<style>:root { --main: red; --same: var(--main) } .a { fill: var(--same, lime) }</style><rect class="a" width="2" height="1"/>
-            <rect x="2" width="2" height="1" fill="var(--missing, blue)"/><rect x="4" width="2" height="1" fill="var(--missing)"/>)svg",
-         "rrbbkk...."},
+            <rect x="2" width="2" height="1" fill="var(--missing, blue)"/><rect x="4" width="2" height="1" fill="var(--missing)"/>
+            <g fill="lime" style="--no: 7"><rect x="6" width="2" height="1" fill="var(--no)"/></g>)svg",
+         "rrbbkkgg.."},
         {"mixed colors, also of variables",
          R"svg(<g style="--a: red; --b: color-mix(in srgb, var(--a) 0%, var(--none, rgb(0, 0, 255)))"><rect width="2" height="1" fill="var(--b)"/>
             <rect x="2" width="2" height="1" fill="color-mix(in oklab, red 100%, white)"/>

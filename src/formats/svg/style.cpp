@@ -69,10 +69,11 @@ std::size_t find_name(std::string_view name) {
     return std::size(names);
 }
 
-bool is_painted(std::size_t property) {
+bool takes_paint(std::size_t property) {
     return property == static_cast<std::size_t>(SvgProperty::fill) ||
            property == static_cast<std::size_t>(SvgProperty::stroke);
 }
+
 // Other values are ignored, so that the one that the element inherits counts.
 bool is_paint(std::string_view value) {
     constexpr std::string_view words[] = {"none", "inherit", "currentColor"};
@@ -132,7 +133,8 @@ void SvgStyle::resolve(const SvgStyle& parent) {
     for (std::size_t i = 0; i != values.size(); ++i) {
         if (values[i].contains("var(")) {
             values[i] = without_variables(values[i]);
-            if (values[i].empty() || (is_painted(i) && !is_paint(values[i]))) values[i] = "inherit";
+            if (values[i].empty() || (takes_paint(i) && !is_paint(values[i])))
+                values[i] = i < first_own ? "inherit" : std::string_view();
         }
         if (values[i] == "inherit") values[i] = parent.values[i];
     }
@@ -178,7 +180,7 @@ void SvgStyle::set(std::string_view name, std::string_view value) {
     if (value == "context-fill") value = context_fill;
     if (value == "context-stroke") value = context_stroke;
     const std::size_t property = find_name(name);
-    if (property != values.size() && (!is_painted(property) || is_paint(value))) values[property] = value;
+    if (property != values.size() && (!takes_paint(property) || is_paint(value))) values[property] = value;
 }
 
 float SvgStyle::fraction(SvgProperty property) const {
