@@ -11,6 +11,7 @@ struct SvgTextStyle {
     CharStyle letters;   // all but their paint
     double lowered = 0;  // below the baseline
     double word_spacing = 0;
+    bool is_greek = false;  // written in the letters of others
 };
 // Within an element that lowers all its text.
 SvgTextStyle svg_text_style(const SvgStyle& style, double lowered);

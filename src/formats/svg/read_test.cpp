@@ -307,7 +307,12 @@ TEST(SvgRead, TextsFindTheirFont) {
          "a",
          {.family = "Times New Roman"},
          "a"},
-        {"a font with signs in the places of letters", "Symbol", "a m\u00b5", {.family = "Symbol"}, "α μ\u00b5"},
+        {"a name that says both", "'Arial-BoldItalicMT'", "a", {.family = "Arial", .face = "Bold Italic"}, "a"},
+        {"a font with signs in the places of letters",
+         "'SymbolMT'",
+         "a m\u00b5",
+         {.family = "Times New Roman"},
+         "α μ\u00b5"},
     };
     for (const auto& c : cases) {
         const std::string text = fmt::format(R"(<text font-family="{}">{}</text>)", c.family, c.words);
