@@ -27,11 +27,14 @@ using ObjectSet = std::unique_ptr<FcObjectSet, Destroy>;
 
 // Whether there are outlines, and not only pixels, in a format that we read.
 bool can_open(const FcPattern* font) {
+    const auto text = [&](const char* property) -> std::string_view {
+        FcChar8* found = nullptr;
+        return FcPatternGetString(font, property, 0, &found) ? "" : reinterpret_cast<char*>(found);
+    };
     FcBool outlines = FcTrue;
-    FcChar8* format = nullptr;
     FcPatternGetBool(font, FC_OUTLINE, 0, &outlines);
-    FcPatternGetString(font, FC_FONTFORMAT, 0, &format);
-    return outlines && (!format || std::string_view(reinterpret_cast<char*>(format)) != "Type 1");
+    const bool is_packed = text(FC_FILE).ends_with(".woff") || text(FC_FILE).ends_with(".woff2");  // for websites
+    return outlines && !is_packed && text(FC_FONTFORMAT) != "Type 1";
 }
 
 }  // namespace

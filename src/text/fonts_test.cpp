@@ -135,6 +135,8 @@ TEST(Fonts, are_listed_by_family) {
 TEST(Fonts, may_be_damaged_or_missing) {
     std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "damaged_fonts";
     std::filesystem::create_directories(folder);
+    copy_file(text_layout_context().font_for({"Inter"})->source.file, folder / "packed for websites.woff2",
+              std::filesystem::copy_options::overwrite_existing);
     EXPECT_FALSE(TextLayoutContext(fonts_in_folder(folder)).font_for({"Inter"}));
 
     // Cut or overwritten anywhere, a font may lose glyphs, but reading it is safe.
