@@ -176,8 +176,8 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
             }
         }
         if (written->outcome == Saved::written) {
-            // An unchanged tab may still show what this very drawing was before, as beside a recovered one.
-            if (replace == Replace::always) mark_replaced(editor, written->real_path, number);
+            // Another tab may show what this very drawing was before, as beside a recovered one.
+            mark_replaced(editor, written->real_path, number, replace == Replace::always);
             if (keeps_backup) mark_replaced(editor, backup_of(written->real_path), number);
             note_recent_file(written->real_path);
         }
@@ -266,13 +266,14 @@ void ask_about_next(Editor& editor, const std::shared_ptr<Closing>& closing) {
 
 }  // namespace
 
-void mark_replaced(Editor& editor, const fs::path& file, std::uint32_t by) {
+void mark_replaced(Editor& editor, const fs::path& file, std::uint32_t by, bool is_lost) {
     for (const auto& tab : editor.tabs) {
         if (tab->number == by || (tab->path != file && tab->real_path != file)) continue;
+        if (is_lost) tab->history.saved_step.reset();
         // Also where a copy of all changes is kept: it still names the file. Older changes keep their time, or the next
         // copy of them would wait for as long as the other one is saved.
-        if (!tab->history.first_change_time) tab->history.first_change_time = std::chrono::steady_clock::now();
-        tab->history.saved_step.reset();
+        if (!tab->is_clean() && !tab->history.first_change_time)
+            tab->history.first_change_time = std::chrono::steady_clock::now();
         const fs::path title(tab->title);  // people are asked for a file, and should not replace the other one in turn
         tab->title = title.stem().string() + " 2" + title.extension().string();
         tab->path = tab->path->parent_path() / "";  // the folder stays: its linked pictures may lie there

@@ -13,8 +13,9 @@ using Continue = gui::Fn<void(Editor&)>;
 
 // To the document's own file; asks for one where there is none, or when `as_new`.
 void save_document(Editor& editor, std::uint32_t number, bool as_new, Continue then = {});
-// Once this one has written the file: others that were opened from it or saved to it are in no file any more.
-void mark_replaced(Editor& editor, const std::filesystem::path& file, std::uint32_t by);
+// Once this one has written the file: others that were opened from it or saved to it are in no file any more. People
+// are asked about them, unless these only show what it was before.
+void mark_replaced(Editor& editor, const std::filesystem::path& file, std::uint32_t by, bool is_lost = true);
 // Asks about each document with unsaved changes in turn.
 void confirm_unsaved_then(Editor& editor, Continue then);
 
