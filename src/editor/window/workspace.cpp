@@ -73,7 +73,8 @@ El canvas_area(Editor& editor, Window& window) {
     const SelectionSummary& selected = selection_summary(editor);
     std::string said;
     if (!selected.title.empty()) said = fill(tr("Selected: {name}"), {{"name", selected.title}});
-    if (!selected.missing.empty()) said += fmt::format(". {}", selected.missing.shown());
+    // Who types hears it from a notice.
+    if (!selected.missing.empty() && !editor.text_edit) said += fmt::format(". {}", selected.missing.shown());
     const El canvas =
         canvas_element(editor, window)
             .role(Role::picture, editor.document() ? std::string_view(editor.document()->title) : "", said);
