@@ -13,7 +13,7 @@ void finish_work(Editor& editor) {
     finish_moved_drag(editor);
     editor.canvas_tool().finish(editor);
     editor.drag.reset();
-    if (editor.window) editor.window->dispatch(EndColorChoice{});
+    if (editor.window) editor.window->dispatch(EndColorChoice{.applies = true});
     editor.document()->preview.reset();
 }
 

@@ -13,6 +13,7 @@
 #include "editor/files/existing.h"
 #include "editor/files/links.h"
 #include "editor/files/recent.h"
+#include "editor/files/save.h"
 #include "editor/hooks.h"
 #include "editor/long_edit.h"
 #include "editor/new_object.h"
@@ -85,7 +86,7 @@ void open_file(Editor& editor, const fs::path& path) {
     std::error_code error;
     fs::path full = fs::absolute(path, error).lexically_normal();
     if (error) full = path;
-    if (switch_to_file(editor, full)) return;
+    if (switch_to_file(editor, full)) return show_changes_by_others(editor);
     // Whoever is at work once it has been read began that later.
     finish_work(editor);
     leave_field(editor);

@@ -351,40 +351,56 @@ void save_copy(Editor& editor) {
     choose_target(editor, *tab, name, on(editor, write));
 }
 
+static auto work_on(const OpenDocument& tab) { return std::pair(tab.history.content_revision, tab.own<Saves>().count); }
+// In place of what the tab shows, unless people have worked on it since they asked.
+static void read_again(Editor& editor, const OpenDocument& tab, decltype(work_on(tab)) asked) {
+    const auto finish = [number = tab.number, asked](Editor& editor, Result<DocumentTab> read) {
+        if (!read) return show_toast({.message = read.error().message, .sticky = true});
+        OpenDocument* tab = editor.document(number);
+        if (!tab) return;
+        if (tab == editor.document()) finish_work(editor);
+        // Who drew on or saved while a slow drive was read has given up nothing of that, and the file may hold
+        // another drawing by now.
+        if (work_on(*tab) != asked || tab->needs_save_as) return;
+        discard_journal(*tab);
+        // Whoever remembers a revision sees that it has passed.
+        read->history.content_revision = tab->history.content_revision + 1;
+        read->history.view_revision = tab->history.view_revision + 1;
+        read->number = number;
+        static_cast<DocumentTab&>(*tab) = std::move(*read);
+        tab->selected_points.clear();
+        tab->isolated_group.reset();
+        if (tab == editor.document()) show_active_document(editor);
+    };
+    gui::reading([path = *tab.path] { return open_document_file(path); }).then(gui::Weak<Editor>(editor), finish);
+}
+
 void revert_to_saved(Editor& editor) {
     finish_work(editor);
     const OpenDocument* tab = editor.document();
     if (!tab || !tab->path || tab->needs_save_as) return;
-    const auto work_on = [](const OpenDocument& tab) {
-        return std::pair(tab.history.content_revision, tab.own<Saves>().count);
-    };
-    const auto finish =
-        [work_on, number = tab->number, asked = work_on(*tab)](Editor& editor, Result<DocumentTab> read) {
-            if (!read) return show_toast({.message = read.error().message, .sticky = true});
-            OpenDocument* tab = editor.document(number);
-            if (!tab) return;
-            if (tab == editor.document()) finish_work(editor);
-            // Who drew on or saved while a slow drive was read has given up nothing of that, and the file may hold
-            // another drawing by now.
-            if (work_on(*tab) != asked || tab->needs_save_as) return;
-            discard_journal(*tab);
-            // Whoever remembers a revision sees that it has passed.
-            read->history.content_revision = tab->history.content_revision + 1;
-            read->history.view_revision = tab->history.view_revision + 1;
-            read->number = number;
-            static_cast<DocumentTab&>(*tab) = std::move(*read);
-            tab->selected_points.clear();
-            tab->isolated_group.reset();
-            if (tab == editor.document()) show_active_document(editor);
-        };
-    const auto answered = [path = *tab->path, finish](Editor& editor, std::size_t answer) {
-        if (answer != 0) return;
-        gui::reading([path] { return open_document_file(path); }).then(gui::Weak<Editor>(editor), finish);
+    const auto answered = [number = tab->number, asked = work_on(*tab)](Editor& editor, std::size_t answer) {
+        const OpenDocument* tab = editor.document(number);
+        if (answer == 0 && tab && tab->path) read_again(editor, *tab, asked);
     };
     editor.window->prompt(
         tr("Go back to the saved version?"),
         tr("The changes since you last saved are lost, and so are their undo steps."), {tr("Go Back"), tr("Cancel")},
         on(editor, answered));
+}
+
+void show_changes_by_others(Editor& editor) {
+    const OpenDocument* tab = editor.document();
+    if (!tab || !tab->path || tab->needs_save_as || tab->own<Saves>().running > 0) return;
+    const auto finish =
+        [number = tab->number, known = tab->file_time](Editor& editor, const std::optional<fs::file_time_type>& now) {
+            const OpenDocument* tab = editor.document(number);
+            if (!tab || !now || is_same_time(*now, known) || tab->file_time != known) return;
+            if (!tab->is_modified()) return read_again(editor, *tab, work_on(*tab));
+            show_toast({.message = tr("The file has changed since you opened it. Saving would undo those changes."),
+                        .sticky = true});
+        };
+    gui::reading([path = *tab->path] { return time_of_file(path); }).then(gui::Weak<Editor>(editor), finish);
 }
 
 void close_after_asking(Editor& editor, std::uint32_t number) {

@@ -23,5 +23,7 @@ void save(Editor& editor);
 void save_as(Editor& editor);
 void save_copy(Editor& editor);        // leaves the document as it is
 void revert_to_saved(Editor& editor);  // reads the file again
+// What the shown document's file holds by now, for whoever opens it again; tells of it where there are own changes.
+void show_changes_by_others(Editor& editor);
 void close_after_asking(Editor& editor, std::uint32_t number);
 void close_shown(Editor& editor);  // the document; the program where none is open
