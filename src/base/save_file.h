@@ -23,6 +23,8 @@ public:
     Result<void> write(std::string_view bytes);
     Result<void> flush();              // what takes long on slow drives
     Result<void> keep_backup() const;  // there is none of a file that did not exist
+    // A crash while it finishes leaves neither the old file nor the new one, so what it writes must be kept elsewhere.
+    bool is_at_risk() const { return in_place_; }
     Result<void> finish();
 
 private:

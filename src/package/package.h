@@ -44,9 +44,10 @@ struct PackageContents {
 PackageContents write_document_json(const DocumentState& state, const PackageExtras& extras);
 
 // Replaces the file, or leaves it whole and says why. The caller renders the thumbnail. Large drawings take their time,
-// so `may_replace` is asked once all is written.
-Result<void> write_document_package(const std::filesystem::path& path, const PackageContents& contents,
-                                    bool keep_backup, const std::function<bool()>& may_replace = {});
+// so `may_replace` is asked once all is written. `keep_copy` is called where a crash would leave half a file.
+Result<void> write_document_package(
+    const std::filesystem::path& path, const PackageContents& contents, bool keep_backup,
+    const std::function<bool()>& may_replace = {}, const std::function<void()>& keep_copy = {});
 PackageResult<PackageContents> read_package(const std::filesystem::path& path);
 // The PNG alone; empty where there is none.
 std::string read_package_thumbnail(const std::filesystem::path& path);

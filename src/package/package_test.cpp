@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <fstream>
 #include <random>
@@ -233,6 +234,25 @@ TEST_F(Package, ALongSaveLeavesWhatOthersSavedMeanwhile) {
         const auto others_save = [&] { return --questions != 0 || !write_file_replacing(path, "theirs"); };
         EXPECT_FALSE(write_document_package(path, write_document_json(DocumentState(), {}), keep_backup, others_save));
         EXPECT_EQ(*read_file(path, 100), "theirs") << keep_backup;
+    }
+}
+
+TEST_F(Package, AFileThatMustBeWrittenIntoIsKeptElsewhereFirst) {
+    ASSERT_TRUE(write_file_replacing(path, "old"));
+    namespace fs = std::filesystem;
+    for (const bool takes_files : {true, false}) {
+        std::string kept;
+        const auto keep_copy = [&] { kept = *read_file(path); };
+        fs::permissions(path, fs::perms(0666));
+        fs::permissions(path.parent_path(), fs::perms(takes_files ? 0777 : 0555));
+        const uid_t us = geteuid();
+        ASSERT_EQ(seteuid(us == 0 ? 65534 : us), 0);  // root may write everywhere
+        const auto written =
+            write_document_package(path, write_document_json(DocumentState(), {}), false, {}, keep_copy);
+        ASSERT_EQ(seteuid(us), 0);
+        fs::permissions(path.parent_path(), fs::perms(0700));
+        EXPECT_TRUE(written);
+        EXPECT_EQ(kept.empty(), takes_files);
     }
 }
 

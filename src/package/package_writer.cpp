@@ -92,7 +92,7 @@ Result<PackageManifest> build_manifest(const PackageContents& contents) {
 }
 
 Result<void> write_document_package(const fs::path& path, const PackageContents& contents, bool keep_backup,
-                                    const std::function<bool()>& may_replace) {
+                                    const std::function<bool()>& may_replace, const std::function<void()>& keep_copy) {
     auto file = FileReplacement::begin(path);
     if (!file) return fail(file.error());
 
@@ -125,6 +125,7 @@ Result<void> write_document_package(const fs::path& path, const PackageContents&
         if (auto added = zip.add(entry.name, entry.bytes, entry.method); !added) return added;
     if (auto finished = zip.finish(); !finished) return finished;
     if (auto flushed = file->flush(); !flushed) return flushed;
+    if (keep_copy && file->is_at_risk()) keep_copy();
     constexpr const char* changed = "the file has changed meanwhile";
     if (may_replace && !may_replace()) return fail(changed);
     if (keep_backup) {
