@@ -26,8 +26,9 @@ std::optional<Rect> united_all(std::span<const std::optional<Rect>> boxes) {
 
 // Without any size where they lie apart.
 Rect within(const Rect& box, const Rect& window) {
-    const double x0 = std::max(box.x0, window.x0), y0 = std::max(box.y0, window.y0);
-    return {x0, y0, std::max(std::min(box.x1, window.x1), x0), std::max(std::min(box.y1, window.y1), y0)};
+    const auto x = [&](double x) { return std::min(std::max(x, window.x0), window.x1); };
+    const auto y = [&](double y) { return std::min(std::max(y, window.y0), window.y1); };
+    return {x(box.x0), y(box.y0), x(box.x1), y(box.y1)};
 }
 
 // The curves that draw an ellipse leave it by a hundredth, which people would read in its size.
