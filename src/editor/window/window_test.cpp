@@ -108,6 +108,14 @@ TEST_F(WindowTest, KeysReachTheCanvasFromEverywhereButFields) {
     EXPECT_NE(stage.window().focused(), editor->canvas_focus);
     stage.key("ctrl-z");
     EXPECT_EQ(children(*editor.drawing().layers[0])->size(), 3u) << "a focused button keeps nobody from undoing";
+
+    const Id square = add_square({0, 0, 10, 10});
+    stage.click("geo-w");
+    for (const char* key : {"ctrl-a", "7", "tab"}) stage.key(key);
+    EXPECT_EQ(editor->selection_bounds()->width(), 7);
+    stage.key("ctrl-z");
+    EXPECT_EQ(editor->selection_bounds()->width(), 10) << "nor does a field that nobody has typed in";
+    EXPECT_TRUE(find_node(editor.drawing(), square));
 }
 
 TEST_F(WindowTest, AColorThatIsBeingChosenIsGivenUpByUndoAndKeptInFiles) {
