@@ -106,11 +106,13 @@ Result<DocumentTab> open_document_file(const std::filesystem::path& path, std::v
         if (tab && notices) note_missing_fonts(tab->history.state().drawing, *notices);
         return tab;
     }
+    const auto time = time_of_file(path);
     auto document = import_file(path, {.notices = notices});
     if (!document) return fail(document.error());
     DocumentTab tab = tab_with_settings(std::move(*document), document_title_from_path(path));
     tab.path = path;
     tab.real_path = without_links(path);
+    tab.file_time = time;
     tab.needs_save_as = true;
     return tab;
 }

@@ -317,7 +317,16 @@ TEST_F(Files, OpeningAFileAgainShowsWhatOthersHaveSavedInIt) {
     rename_page(*editor, "own");
     saved_by_others("third", 2min);
     EXPECT_EQ(editor.drawing().artboards[0].name, "own");
-    EXPECT_TRUE(stage.text("toast").starts_with("The file has changed")) << stage.text("toast");
+    EXPECT_EQ(stage.text("toast"), "The file has changed since you opened it.");
+
+    const fs::path chart = folder.path / "chart.svg";
+    for (const char* width : {"10", "20"}) {
+        std::ofstream(chart) << "<svg xmlns='http://www.w3.org/2000/svg' height='9' width='" << width << "'/>";
+        fs::last_write_time(chart, fs::last_write_time(file) + std::chrono::minutes(width[0]));
+        open_file(*editor, chart);
+        stage.settle();
+    }
+    EXPECT_EQ(editor.drawing().artboards[0].rect.width(), 20) << "nor that of another program";
 }
 
 TEST_F(Files, ACopyLeavesTheDocumentAndRevertingReadsItAgain) {

@@ -367,14 +367,14 @@ void save_copy(Editor& editor) {
 static auto work_on(const OpenDocument& tab) { return std::pair(tab.history.content_revision, tab.own<Saves>().count); }
 // In place of what the tab shows, unless people have worked on it since they asked.
 static void read_again(Editor& editor, const OpenDocument& tab, decltype(work_on(tab)) asked) {
-    const auto finish = [number = tab.number, asked](Editor& editor, Result<DocumentTab> read) {
+    const auto finish = [number = tab.number, path = tab.path, asked](Editor& editor, Result<DocumentTab> read) {
         if (!read) return show_toast({.message = read.error().message, .sticky = true});
         OpenDocument* tab = editor.document(number);
         if (!tab) return;
         if (tab == editor.document()) finish_work(editor);
         // Who drew on or saved while a slow drive was read has given up nothing of that, and the file may hold
         // another drawing by now.
-        if (work_on(*tab) != asked || tab->needs_save_as) return;
+        if (work_on(*tab) != asked || tab->path != path) return;
         discard_journal(*tab);
         // Whoever remembers a revision sees that it has passed.
         read->history.content_revision = tab->history.content_revision + 1;
@@ -404,14 +404,13 @@ void revert_to_saved(Editor& editor) {
 
 void show_changes_by_others(Editor& editor) {
     const OpenDocument* tab = editor.document();
-    if (!tab || !tab->path || tab->needs_save_as || tab->own<Saves>().running > 0) return;
+    if (!tab || !tab->path || tab->own<Saves>().running > 0) return;
     const auto finish =
         [number = tab->number, known = tab->file_time](Editor& editor, const std::optional<fs::file_time_type>& now) {
             const OpenDocument* tab = editor.document(number);
             if (!tab || !now || is_same_time(*now, known) || tab->file_time != known) return;
             if (!tab->is_modified()) return read_again(editor, *tab, work_on(*tab));
-            show_toast({.message = tr("The file has changed since you opened it. Saving would undo those changes."),
-                        .sticky = true});
+            show_toast({.message = tr("The file has changed since you opened it."), .sticky = true});
         };
     gui::reading([path = *tab->path] { return time_of_file(path); }).then(gui::Weak<Editor>(editor), finish);
 }
