@@ -77,6 +77,19 @@ bool name_people(int file, const std::vector<Named>& people) {
     return fsetxattr(file, named_people, bytes.data(), bytes.size(), 0) == 0;
 }
 
+// The tags and comments of file managers. Where the new file takes none, it does without.
+void keep_tags(int file, const fs::path& from) {
+    std::string names(XATTR_LIST_MAX, '\0'), value(XATTR_SIZE_MAX, '\0');
+    const ssize_t size = listxattr(from.c_str(), names.data(), names.size());
+    for (std::size_t at = 0; size > 0 && at < static_cast<std::size_t>(size);) {
+        const char* name = names.data() + at;
+        at += std::strlen(name) + 1;
+        if (!std::string_view(name).starts_with("user.")) continue;
+        const ssize_t length = getxattr(from.c_str(), name, value.data(), value.size());
+        if (length >= 0) fsetxattr(file, name, value.data(), static_cast<std::size_t>(length), 0);
+    }
+}
+
 // Whoever owned the old file is named in the new one, with the same rights.
 void name_old_owners(std::vector<Named>& people, const struct stat& old, const struct stat& now) {
     const auto rights = [&](int kind) -> auto& { return std::ranges::find(people, kind, &Named::e_tag)->e_perm; };
@@ -110,6 +123,7 @@ Result<void> keep_owner_and_rights(int file, const fs::path& from) {
     struct stat old {};
     struct stat now {};
     if (stat(from.c_str(), &old) != 0) return system_failure();
+    keep_tags(file, from);
     // Only root may give files away.
     if (fchown(file, old.st_uid, old.st_gid) != 0) std::ignore = fchown(file, -1, old.st_gid);
     std::vector<Named> people = people_named_by(from);

@@ -37,12 +37,15 @@ struct SaveFile : testing::Test {
 };
 }  // namespace
 
-TEST_F(SaveFile, ANewFileFollowsTheUmaskAndAnOldOneKeepsItsMode) {
+TEST_F(SaveFile, ANewFileFollowsTheUmaskAndAnOldOneKeepsItsModeAndTags) {
     const mode_t before = umask(027);
     EXPECT_EQ(save("one"), "");
     EXPECT_EQ(fs::status(file).permissions(), fs::perms(0640));
     fs::permissions(file, fs::perms(0604));
+    const bool takes_tags = setxattr(file.c_str(), "user.xdg.tags", "urgent", 6, 0) == 0;
     EXPECT_EQ(save("two"), "");
+    char tag[6];
+    EXPECT_EQ(takes_tags, getxattr(file.c_str(), "user.xdg.tags", tag, sizeof tag) == 6);
     EXPECT_EQ(fs::status(file).permissions(), fs::perms(0604));
     umask(before);
     EXPECT_EQ(content(file), "two");
