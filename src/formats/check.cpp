@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/bounds.h"
+#include "document/text/text_layout.h"
 #include "document/tree.h"
 #include "text/fonts.h"
 
@@ -67,7 +68,10 @@ void count(const Node& node, const Transform& parent, ExportWarnings& warnings) 
             const auto* stroke = std::get_if<Stroke>(&item);
             return stroke && stroke->visible && stroke->width > 0 && stroke->width * scale < thinnest;
         });
-    warnings.texts += std::holds_alternative<TextObject>(node.kind);
+    if (const auto* text = std::get_if<TextObject>(&node.kind)) {
+        ++warnings.texts;
+        warnings.cut_texts += text_outline_paths(*text)->overflowed;
+    }
     collect_missing(node, warnings.fonts);
     warnings.pictures +=
         std::holds_alternative<ImageObject>(node.kind) || std::ranges::any_of(node.effects, draws_pixels);

@@ -161,6 +161,7 @@ El ExportSheet::warning_rows(unsigned flags) const {
         Tr words;
     } all[] = {
         {warnings.outside, true, tr("Objects outside every artboard, left out of the export: {n}")},
+        {warnings.cut_texts, true, tr("Texts whose last words do not fit, and are missing: {n}")},
         {warnings.thin, has(warns_thin),
          tr("Lines thinner than 0.25 pt, which may vanish in print or on a cutter: {n}")},
         {warnings.coarse, has(warns_coarse), tr("Pictures under 150 pixels per inch, which may print blurry: {n}")},
