@@ -6,6 +6,7 @@
 #include "editor/editor.h"
 #include "editor/files/documents.h"
 #include "editor/files/open.h"
+#include "editor/files/save.h"
 #include "editor/shown_document.h"
 #include "editor/tool.h"
 #include "formats/formats.h"
@@ -43,7 +44,7 @@ static void tick(Editor& editor) {
         if (draws && !tab->history.first_change_time) tab->history.first_change_time = now;
         if (!tab->is_modified() && !draws) {
             // Perhaps undone, back to what the file holds.
-            if (!tab->autosaving) discard_journal(*tab);
+            if (!tab->autosaving && !is_being_saved(*tab)) discard_journal(*tab);
         } else if (is_autosave_due(*tab, now, editor.drag != nullptr)) {
             autosave(editor, *tab);
         }

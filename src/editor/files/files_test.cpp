@@ -148,11 +148,10 @@ TEST_F(Files, WhatChangesDuringASaveStaysUnsaved) {
     tab.history.undo({});
     EXPECT_FALSE(tab.is_modified());
 
-    tab.history.redo({});
     tab.path = folder.path / "missing/poster.qvec";
     run(*editor, "vector::Save");
     EXPECT_THAT(stage.text("toast"), HasSubstr("The file could not be saved: there is no such file"));
-    EXPECT_TRUE(tab.is_modified());
+    EXPECT_TRUE(tab.is_modified()) << "a save that failed may have spoiled the file";
 }
 
 TEST_F(Files, TheLastOfManyQuickSavesStays) {

@@ -7,6 +7,7 @@
 #include "gui/core/fn.h"
 
 struct Editor;
+struct OpenDocument;
 
 // What goes on once a document is saved, or its changes are given up. Dropped when people cancel or saving fails.
 using Continue = gui::Fn<void(Editor&)>;
@@ -18,6 +19,8 @@ void save_document(Editor& editor, std::uint32_t number, bool as_new, Continue t
 void mark_replaced(Editor& editor, const std::filesystem::path& file, std::uint32_t by, bool is_lost = true);
 // Asks about each document with unsaved changes in turn.
 void confirm_unsaved_then(Editor& editor, Continue then);
+
+bool is_being_saved(const OpenDocument& tab);
 
 void save(Editor& editor);
 void save_as(Editor& editor);
