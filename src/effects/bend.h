@@ -3,6 +3,6 @@
 
 #include "geometry/bend.h"
 
-// Pours a box into an outline: its sides follow the outline between the points nearest to the corners of that. None
-// where the outline has no four corners, or the box no area.
+// Pours a box into an outline: its sides follow the outline between four of its corners or, where it is round, the
+// points nearest to those of its bounds. None where these aren't four, or the box has no area.
 std::optional<PlaneMap> envelope(const Rect& box, std::span<const PathElement> outline);
