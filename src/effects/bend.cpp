@@ -229,8 +229,8 @@ void bend(EffectWork& work, ExpandContext& context, const Rect& box, const Plane
     // Masks may reach far beyond the art, where the map means nothing.
     const Rect around = grown(box, size / 4);
     change_outlines(
-        work, context, [&](const Path& path, FillRule) { return bent(path, map, accuracy); }, 1,
-        [&](const Path& path, FillRule) { return bent(drawn_in(path, around), map, accuracy); },
+        work, context, [&](const Path& path, Filling) { return bent(path, map, accuracy); }, 1,
+        [&](const Path& path, Filling) { return bent(drawn_in(path, around), map, accuracy); },
         {[&](const Rect& room) {
              return unbent(map, {std::max(room.x0, around.x0), std::max(room.y0, around.y0),
                                  std::min(room.x1, around.x1), std::min(room.y1, around.y1)});

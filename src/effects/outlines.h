@@ -5,8 +5,10 @@
 
 #include "document/node.h"
 
+// How an outline is filled. None where it is an open line.
+using Filling = std::optional<FillRule>;
 // Gives the new outline, or none where it stays as it is.
-using OutlineChange = std::function<std::optional<Path>(const Path&, FillRule)>;
+using OutlineChange = std::function<std::optional<Path>(const Path&, Filling)>;
 // Where what paints an outline goes.
 struct PaintChange {
     std::function<Transform(const Rect& room)> fades;  // told by the room that the outline took

@@ -261,6 +261,13 @@ std::optional<Path> try_offset_path(const Path& path, FillRule rule, double dist
         const FilledPath whole{std::move(*source), std::exchange(rule, FillRule::non_zero)};
         source = try_boolean_paths(CombineOp::unite, {&whole, 1}, work);
         if (!source) return {};
+    } else {  // also an open outline is filled up to the line from its end to its start
+        Path closed;
+        for (const auto subpath : split_subpaths(*source)) {
+            closed.insert(closed.end(), subpath.begin(), subpath.end());
+            if (!is_closed(subpath)) closed.push_back(close_path());
+        }
+        source = std::move(closed);
     }
     const double width = std::abs(distance);
     const StrokeStyle style{.width = 2 * width, .join = join, .miter_limit = std::clamp(miter_limit, 1.0, 500.0)};

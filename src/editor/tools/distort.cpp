@@ -77,7 +77,7 @@ struct DistortDrag final : CanvasDrag {
         const double size = std::max(distance(corners[0], corners[2]), distance(corners[1], corners[3]));
         edit_nodes(e.drawing(), editable_selection(e.drawing(), e.selection), [&](Node& node, const Transform& world) {
             const auto from_page = inverse(world);
-            const auto bend = [&](const Path& path, FillRule) {
+            const auto bend = [&](const Path& path, Filling) {
                 return transformed(*from_page, bent(transformed(world, path), *map, size / 100'000));
             };
             const auto slant = [&](const Rect& room) {
