@@ -15,15 +15,18 @@ namespace {
 
 constexpr std::size_t corners = 96;  // points of each step
 constexpr std::size_t most_steps = 200;
+constexpr std::size_t most_outlines = 200;  // of each step
 using Outline = std::array<Point, corners>;
 using Bytes = std::array<int, 4>;  // red, green, blue, alpha
 
-// An object between which and another there are steps.
+// An outline between which and another there are steps, and how its object looks.
 struct End {
     std::vector<Point> outline{};   // a closed one ends where it began
     std::vector<double> lengths{};  // up to each of its points, as parts of the whole
     std::vector<double> marks{};    // the same up to its sharp corners; and its ends, 0 and 1
     bool closed = true;
+    bool is_hole = false;  // it runs the other way round than the largest outline of its object
+    FillRule rule = FillRule::non_zero;
     std::optional<Bytes> fill{};
     std::optional<Stroke> stroke{};
     float opacity = 1;
@@ -70,21 +73,21 @@ void take_look(End& end, const Node& object) {
     if (stroke && stroke->width > 0) end.stroke = *stroke;
 }
 
+double area(std::span<const Point> points) {
+    double area = 0;
+    for (std::size_t i = 1; i < points.size(); ++i) area += cross(points[i - 1] - points[0], points[i] - points[0]);
+    return area;
+}
+
 // Lines stay as they were drawn. All others begin at their highest point and go the same way round.
-void take_outline(End& end, const Node& object) {
-    std::vector<Polyline> lines = flatten(collect_outlines(object), 0.25);
-    if (lines.empty()) return;
-    Polyline& line = *std::ranges::max_element(lines, {}, [](const Polyline& line) { return line.points.size(); });
+void take_outline(End& end, Polyline line) {
     std::vector<Point>& points = line.points;
     points.erase(std::unique(points.begin(), points.end()), points.end());
     if (points.size() < 2) return;
 
     end.closed = line.closed || points.front() == points.back();  // ellipses end where they start, without closing
     if (!end.is_line()) {
-        double area = 0;
-        for (std::size_t i = 1; i != points.size(); ++i)
-            area += cross(points[i - 1] - points[0], points[i] - points[0]);
-        if (area < 0) std::ranges::reverse(points);
+        if (area(points) < 0) std::ranges::reverse(points);
         const auto is_higher = [](Point a, Point b) { return std::pair(a.y, a.x) < std::pair(b.y, b.x); };
         if (points.front() == points.back()) points.pop_back();
         std::ranges::rotate(points, std::ranges::min_element(points, is_higher));
@@ -103,6 +106,35 @@ void take_outline(End& end, const Node& object) {
     }
     end.marks.push_back(1);
     end.outline = std::move(points);
+}
+
+// An object with all its outlines.
+struct Shape {
+    std::vector<End> ends;
+    std::size_t main = 0;  // the one with the most points
+};
+
+Shape shape_of(const Node& object) {
+    End look;
+    take_look(look, object);
+    if (const auto* path = std::get_if<PathObject>(&object.kind)) look.rule = path->fill_rule;
+    const std::vector<Polyline> lines = flatten(collect_outlines(object), 0.25);
+    const auto area_of = [](const Polyline& line) { return area(line.points); };
+    const auto size_of = [&](const Polyline& line) { return std::abs(area_of(line)); };
+    const double largest = lines.empty() ? 0 : area_of(std::ranges::max(lines, {}, size_of));
+    Shape shape;
+    std::size_t most = 0;
+    for (const Polyline& line : lines) {
+        End end = look;
+        take_outline(end, line);
+        if (end.outline.empty()) continue;
+        end.is_hole = !end.is_line() && area_of(line) * largest < 0;
+        if (line.points.size() > most) shape.main = shape.ends.size();
+        most = std::max(most, line.points.size());
+        shape.ends.push_back(std::move(end));
+    }
+    if (shape.ends.empty()) shape.ends = {look};
+    return shape;
 }
 
 Point point_at(const End& end, double place) {
@@ -178,11 +210,15 @@ struct Pair {
         return static_cast<std::size_t>(std::clamp(steps, 1.0, double(most_steps)));
     }
 
-    Node step(double t, Id id) const {
+    Path path(double t) const {
         Path path;
         for (std::size_t i = 0; i != corners; ++i)
             path.push_back({i == 0 ? Verb::move : Verb::line, {lerp((*outlines)[0][i], (*outlines)[1][i], t)}});
         if (!from.is_line() || !to.is_line()) path.push_back(close_path());
+        return from.is_hole && to.is_hole ? reversed(path) : path;
+    }
+
+    Node step(double t, Id id) const {
         Appearance look;
         if (fills) look.items.push_back(Fill{between(fills->front(), fills->back(), t)});
         if (strokes) {
@@ -194,7 +230,7 @@ struct Pair {
         }
         return {.id = id,
                 .opacity = std::lerp(from.opacity, to.opacity, static_cast<float>(t)),
-                .kind = PathObject{std::move(path), FillRule::non_zero, std::move(look)}};
+                .kind = PathObject{path(t), FillRule::non_zero, std::move(look)}};
     }
 };
 
@@ -212,41 +248,65 @@ void align(const End& from, End& to) {
     }
 }
 
+// From one object to the next: outline by outline where both have the same ones and holes, else from main to main.
+struct Way {
+    std::vector<Pair> pairs;
+
+    Way(Shape& from, Shape& to) {
+        const auto add = [&](End& a, End& b) {
+            align(a, b);
+            pairs.emplace_back(a, b);
+        };
+        const bool alike = std::ranges::equal(from.ends, to.ends, {}, &End::is_hole, &End::is_hole);
+        if (alike && from.ends.size() <= most_outlines)
+            for (std::size_t i = 0; i != from.ends.size(); ++i) add(from.ends[i], to.ends[i]);
+        else
+            add(from.ends[from.main], to.ends[to.main]);
+    }
+
+    Node step(double t, Id id) const {
+        Node step = pairs[0].step(t, id);
+        auto& [path, rule, look] = std::get<PathObject>(step.kind);
+        for (const Pair& pair : std::span(pairs).subspan(1)) {
+            const Path more = pair.path(t);
+            path.insert(path.end(), more.begin(), more.end());
+            rule = std::max(pair.from.rule, pair.to.rule);
+        }
+        return step;
+    }
+};
+
 }  // namespace
 
 void apply(const BlendEffect& effect, EffectWork& work, ExpandContext& context) {
     const Group* group = std::get_if<Group>(&work.object.kind);
     if (!group) return;
     Nodes objects;
-    std::vector<End> ends;
+    std::vector<Shape> shapes;
     for (const Shared<Node>& child : group->children) {
         if (!child->visible) continue;
         objects.push_back(child);
-        End& end = ends.emplace_back();
-        const Node leading = leading_object(*child);
-        take_look(end, leading);
-        take_outline(end, leading);
-        if (ends.size() > 1) align(ends[ends.size() - 2], end);
+        shapes.push_back(shape_of(leading_object(*child)));
     }
     if (objects.size() < 2) return;
 
-    std::vector<Pair> pairs;
+    std::vector<Way> ways;
     std::uint64_t wanted = 0;
-    for (std::size_t i = 1; i < ends.size(); ++i) {
-        pairs.emplace_back(ends[i - 1], ends[i]);
-        wanted += pairs.back().wanted_steps(effect);
+    for (std::size_t i = 1; i < shapes.size(); ++i) {
+        ways.emplace_back(shapes[i - 1], shapes[i]);
+        wanted += ways.back().pairs[0].wanted_steps(effect);
     }
-    const auto outlined = std::ranges::find_if(pairs, [](const Pair& pair) { return pair.outlines.has_value(); });
-    if (outlined == pairs.end()) return;
+    const auto outlined = std::ranges::find_if(ways, [](const Way& way) { return way.pairs[0].outlines.has_value(); });
+    if (outlined == ways.end()) return;
     const std::uint64_t given = take_copies(wanted, outlined->step(0.5, 0), work.object.id, context);
 
     Nodes blended;
-    for (std::size_t i = 0; i != pairs.size(); ++i) {
+    for (std::size_t i = 0; i != ways.size(); ++i) {
         blended.push_back(objects[i]);
-        if (!pairs[i].outlines) continue;
-        const std::uint64_t steps = given * pairs[i].wanted_steps(effect) / wanted;
+        if (!ways[i].pairs[0].outlines) continue;
+        const std::uint64_t steps = given * ways[i].pairs[0].wanted_steps(effect) / wanted;
         for (std::uint64_t step = 1; step <= steps; ++step)
-            blended.push_back(pairs[i].step(double(step) / double(steps + 1), ++context.last_id));
+            blended.push_back(ways[i].step(double(step) / double(steps + 1), ++context.last_id));
     }
     blended.push_back(objects.back());
     work.object.kind = Group{std::move(blended)};

@@ -367,6 +367,23 @@ TEST(Effects, StepsBetweenRectanglesAreRectangles) {
     }
 }
 
+TEST(Effects, StepsKeepHolesAndAllLetters) {
+    const auto word = [](double x, FillRule rule, const char* outlines) {
+        return Node{.transform = translation({x, 0}), .kind = PathObject{path_of(outlines), rule, plain_fill(Color())}};
+    };
+    const char* turned = "M0,0 L9,0 L9,9 L0,9 Z M3,3 L3,6 L6,6 L6,3 Z M10,0 L19,0 L19,9 L10,9 Z";
+    const char* alike = "M0,0 L9,0 L9,9 L0,9 Z M3,3 L6,3 L6,6 L3,6 Z M10,0 L19,0 L19,9 L10,9 Z";
+    for (const auto& [rule, outlines] : {std::pair(FillRule::non_zero, turned), std::pair(FillRule::even_odd, alike)}) {
+        Node group{.id = 2, .kind = Group{{word(0, rule, outlines), word(40, rule, outlines)}}};
+        group.effects = {BlendEffect{.steps = 1}};
+        const Document expanded = expand_effects(with(group), {});
+        const auto& step = std::get<PathObject>((*children(*find_node(expanded, 2)->node))[1]->kind);
+        const auto shows = [&](Point at) { return contains(step.path, step.fill_rule, at); };
+        EXPECT_TRUE(shows({21, 1}) && shows({35, 5})) << int(rule);
+        EXPECT_FALSE(shows({24.5, 4.5})) << int(rule);
+    }
+}
+
 TEST(Effects, StepsBetweenLinesAreLines) {
     const auto line = [](Point from, Point to, double width) {
         Stroke stroke;
