@@ -125,8 +125,9 @@ TEST(Effects, MakeTheSameOfAnObjectHoweverItIsTurnedAndResized) {
     const NodeKind leaf = PathObject{path_of("M0,0 C9,-5 12,-5 20,0 C10,6 9,6 0,0 Z"), {}, look};
     const NodeKind circle = ShapeObject{EllipseShape{{0, 0, 60, 60}, {}}, look};
     const Transform turned = rotation(0.7), larger = scaling(3, 3), pulled = scaling(3, 3.1);
-    const Effect effects[] = {RoughenEffect(),       ZigZagEffect(),    PuckerBloatEffect(), WarpEffect{.bend = 60},
-                              Turn3dEffect{.y = 50}, TransformEffect(), RepeatEffect()};
+    const Effect effects[] = {
+        RoughenEffect(),       ZigZagEffect(),    PuckerBloatEffect(), WarpEffect{.bend = 60},
+        Turn3dEffect{.y = 50}, TransformEffect(), RepeatEffect(),      BrushEffect{.angle = 45, .roundness = 25}};
     for (const NodeKind& kind : {leaf, circle}) {
         for (const Effect& effect : effects) {
             const Document document = with({.id = 2, .kind = kind, .effects = {effect}});
@@ -141,9 +142,10 @@ TEST(Effects, MakeTheSameOfAnObjectHoweverItIsTurnedAndResized) {
                 EXPECT_NEAR(now.x0, expected.x0, 0.05) << effect.index();
                 EXPECT_NEAR(now.y1, expected.y1, 0.05) << effect.index();
             }
-            if (needs_outlines(effect) && !bends(effect)) {
-                EXPECT_EQ(outline(pulled).size(), before.size()) << effect.index();
-            }
+            const bool has_teeth =
+                needs_outlines(effect) && !bends(effect) && !std::holds_alternative<BrushEffect>(effect);
+            if (!has_teeth) continue;
+            EXPECT_EQ(outline(pulled).size(), before.size()) << effect.index();
         }
     }
 }

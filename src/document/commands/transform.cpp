@@ -164,11 +164,12 @@ bool has_copies(const Node& node) { return has_effect<TransformEffect, RepeatEff
 // bent or torn another way.
 bool goes_one_way(const Node& node) {
     return has_copies(node) ||
-           has_effect<WarpEffect, Turn3dEffect, RoughenEffect, ZigZagEffect, PuckerBloatEffect>(node);
+           has_effect<WarpEffect, Turn3dEffect, RoughenEffect, ZigZagEffect, PuckerBloatEffect, BrushEffect>(node);
 }
-// Made larger there, it would get more petals; and more teeth, though these grow as well.
+// Made larger there, it would get more petals; and more teeth or a thinner edge where these are to grow as well.
 bool goes_by_size(const Node& node, bool teeth_grow) {
-    return has_effect<PuckerBloatEffect>(node) || (teeth_grow && has_effect<RoughenEffect, ZigZagEffect>(node));
+    return has_effect<PuckerBloatEffect>(node) ||
+           (teeth_grow && has_effect<RoughenEffect, ZigZagEffect, BrushEffect>(node));
 }
 
 // Masks stand in the coordinates of the outline.
