@@ -11,6 +11,7 @@
 #include "geometry/path_bounds.h"
 #include "text/bold.h"
 #include "text/fonts.h"
+#include "text/overlaps.h"
 
 namespace {
 
@@ -197,7 +198,11 @@ const FontInstance::Drawing& FontInstance::drawing(std::uint32_t glyph) const {
 
     auto* made = new Drawing;
     hb_font_get_glyph_shape(shaper, glyph, outline_writer(), &made->outline);
-    if (source.bold) thicken(made->outline, metrics.units_per_em / 24);
+    unite_overlaps(made->outline);
+    if (source.bold) {
+        thicken(made->outline, metrics.units_per_em / 24);
+        unite_overlaps(made->outline);  // the sides of narrow notches pass each other
+    }
     made->bounds = bounds(made->outline);
     const Drawing* first = nullptr;
     if (drawings_[glyph].compare_exchange_strong(first, made, std::memory_order_acq_rel)) return *made;

@@ -56,6 +56,11 @@ double width_of(const Path& outline) {
     return right - left;
 }
 
+TEST(Fonts, give_a_letter_of_several_parts_one_outline) {
+    const Font font = text_layout_context().font_for({"Liberation Sans"});
+    EXPECT_EQ(std::ranges::count(font->outline(font->glyph(U'Ç')), Verb::move, &PathElement::verb), 1);
+}
+
 TEST(Fonts, have_outlines) {
     Font plain = text_layout_context().font_for({"Symbola"}), bold = text_layout_context().font_for({"Symbola", 700});
     const Path& l = plain->outline(plain->glyph('l'));
