@@ -349,8 +349,12 @@ bool has_font_family(const std::string& family) {
 std::vector<std::string> font_family_names(const FontCollection& fonts) {
     std::set<std::string> names;
     for (const FcPattern* font : fonts.fonts()) {
-        FcChar8* family = nullptr;
-        if (!FcPatternGetString(font, FC_FAMILY, 0, &family)) names.insert(reinterpret_cast<char*>(family));
+        // Faces beside Regular and Bold have a second one, such as "Inter Black"; others are translations.
+        FcChar8 *family = nullptr, *language = nullptr;
+        for (int i = 0; !FcPatternGetString(font, FC_FAMILY, i, &family); ++i)
+            if (i == 0 || (!FcPatternGetString(font, FC_FAMILYLANG, i, &language) &&
+                           std::string_view(reinterpret_cast<char*>(language)) == "en"))
+                names.insert(reinterpret_cast<char*>(family));
     }
     std::vector<std::string> sorted(names.begin(), names.end());
     std::ranges::stable_sort(sorted, {}, [](const std::string& name) { return lower_case(name); });

@@ -133,7 +133,7 @@ TEST(Fonts, vary_as_asked) {
 
 TEST(Fonts, are_listed_by_family) {
     std::vector<std::string> families = font_family_names();
-    EXPECT_THAT(families, testing::IsSupersetOf({"Inter", "Liberation Sans", "Noto Sans CJK JP"}));
+    EXPECT_THAT(families, testing::IsSupersetOf({"Inter", "Inter Black", "Liberation Sans", "Noto Sans CJK JP"}));
     EXPECT_TRUE(std::ranges::is_sorted(families, {}, [](const std::string& name) { return lower_case(name); }));
 }
 

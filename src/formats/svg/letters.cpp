@@ -65,10 +65,9 @@ std::string face_of(const SvgStyle& style) {
     if (weight == "bold" || weight == "bolder") number = 700;
     if (weight == "lighter") number = 300;
     std::from_chars(weight.data(), weight.data() + weight.size(), number);
-    std::string face;
-    if (number < 400) face = "Light";
-    if (number == 500) face = "Medium";
-    if (number >= 600) face = "Bold";
+    constexpr const char* faces[] = {
+        "Thin", "ExtraLight", "Light", "", "Medium", "SemiBold", "Bold", "ExtraBold", "Black"};
+    std::string face = faces[std::clamp(number, 100, 900) / 100 - 1];
     const std::string_view slant = style[SvgProperty::font_style];
     if (slant != "italic" && !slant.starts_with("oblique")) return face;
     return face.empty() ? "Italic" : face + " Italic";

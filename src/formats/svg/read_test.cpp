@@ -307,6 +307,7 @@ TEST(SvgRead, TextsFindTheirFont) {
          "a",
          {.family = "Times New Roman"},
          "a"},
+        {"the weight of a face", R"(Inter" font-weight="800)", "a", {.family = "Inter", .face = "ExtraBold"}, "a"},
         {"a name that says both", "'Arial-BoldItalicMT'", "a", {.family = "Arial", .face = "Bold Italic"}, "a"},
         {"a font with signs in the places of letters",
          "'SymbolMT'",

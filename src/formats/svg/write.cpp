@@ -430,12 +430,12 @@ private:
     }
 
     std::string run_attributes(const CharStyle& style) {
-        std::string face = style.face;
-        std::ranges::transform(face, face.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
+        const auto [weight, italic] = face_weight_and_style(style.face);
         std::string text =
             fmt::format(R"( font-family="{}")", escape_xml(style.family)) + number("font-size", style.size);
-        if (face.contains("bold")) text += R"( font-weight="bold")";
-        if (face.contains("italic") || face.contains("oblique")) text += R"( font-style="italic")";
+        if (weight != 400)
+            text += weight == 700 ? R"( font-weight="bold")" : fmt::format(R"( font-weight="{}")", weight);
+        if (italic) text += R"( font-style="italic")";
         if (style.tracking != 0) text += number("letter-spacing", style.tracking / 1000 * style.size);
         if (style.underline || style.strikethrough)
             text += fmt::format(
