@@ -8,6 +8,7 @@
 #include "base/texts.h"
 #include "base/utf8.h"
 #include "document/paints.h"
+#include "geometry/combine.h"
 #include "geometry/path_bounds.h"
 #include "text/characters.h"
 
@@ -162,7 +163,9 @@ Result<Path> qr_path(const std::string& text) {
             modules += matrix->data[row * width + column] & 1 ? '1' : '0';
         add_bars(path, modules, {quiet_zone, quiet_zone + row * module}, module, module);
     }
-    return path;
+    // Cutters go around dark areas, not around each row.
+    const FilledPath rows{std::move(path)};
+    return boolean_paths(CombineOp::unite, {&rows, 1});
 }
 
 // What stands below the bars.

@@ -7,6 +7,7 @@
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/sheets/code.h"
+#include "geometry/combine.h"
 #include "geometry/path_bounds.h"
 
 namespace {
@@ -50,6 +51,11 @@ TEST(Codes, TakeWhatTheirKindCanSay) {
         else
             EXPECT_EQ(bars.error().message, c.says);
     }
+}
+
+TEST(Codes, AreOutlinesOfTheirDarkAreas) {
+    const FilledPath code{*encode({CodeKind::qr, "example.com"})};
+    EXPECT_EQ(boolean_paths(CombineOp::unite, {&code, 1}).size(), code.path.size()) << "nothing is cut twice";
 }
 
 TEST(Codes, RememberWhatTheySay) {
