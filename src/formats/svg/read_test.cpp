@@ -58,6 +58,13 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             <rect x="2" width="2" height="1" fill="color-mix(in oklab, red 100%, white)"/>
             <rect x="4" width="2" height="1" fill="var(--c, color(from red srgb 0 0 0))"/></g>)svg",
          "bbrrkk...."},
+        {"colors written for old readers and new ones",
+         R"svg(<linearGradient id="a"><stop stop-color="red" style="stop-color:red;stop-color:new(1 0 0)"/></linearGradient>
+            <rect width="2" height="1" fill="url(#a)"/><rect x="2" width="2" height="1" fill="color(display-p3 0 0 1)"/>)svg",
+         "rrbb......"},
+        {"keywords in any case",
+         R"svg(<g color="red" fill="lime"><rect width="2" height="1" style="fill: currentcolor"/><rect x="2" width="2" height="1" fill="None"/></g>)svg",
+         "rr........"},
         {"colors that are none count for nothing",
          R"svg(<g fill="red"><rect width="2" height="1" style="fill:#bad"/><rect x="2" width="2" height="1" fill="#value"/></g>)svg",
          "??rr......"},

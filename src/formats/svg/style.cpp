@@ -70,15 +70,22 @@ std::size_t find_name(std::string_view name) {
 }
 
 bool takes_paint(std::size_t property) {
-    return property == static_cast<std::size_t>(SvgProperty::fill) ||
-           property == static_cast<std::size_t>(SvgProperty::stroke);
+    using enum SvgProperty;
+    return std::ranges::count(std::array{color, fill, stroke, stop_color}, static_cast<SvgProperty>(property));
 }
 
-// Other values are ignored, so that the one that the element inherits counts.
+constexpr std::string_view keywords[] = {"none", "inherit", "currentColor"};
+std::string_view with_usual_capitals(std::string_view value) {
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 'a' - 'A') : c; };
+    for (const std::string_view word : keywords)
+        if (std::ranges::equal(value, word, {}, lower, lower)) return word;
+    return value;
+}
+
+// Other values are ignored, so that the one before or the one that the element inherits counts.
 bool is_paint(std::string_view value) {
-    constexpr std::string_view words[] = {"none", "inherit", "currentColor"};
-    return value.empty() || value.starts_with("url(") || value.contains("var(") || std::ranges::count(words, value) ||
-           read_css_color(value);
+    return value.empty() || value.starts_with("url(") || value.contains("var(") ||
+           std::ranges::count(keywords, value) || read_css_color(value);
 }
 
 double size_of_font(std::string_view value, double parent) {
@@ -177,6 +184,7 @@ void SvgStyle::set(std::string_view name, std::string_view value) {
     if (name == "marker")
         for (const SvgProperty each : {SvgProperty::marker_start, SvgProperty::marker_mid, SvgProperty::marker_end})
             values[static_cast<std::size_t>(each)] = value;
+    value = with_usual_capitals(value);
     if (value == "context-fill") value = context_fill;
     if (value == "context-stroke") value = context_stroke;
     const std::size_t property = find_name(name);

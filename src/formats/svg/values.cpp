@@ -49,7 +49,8 @@ Color hsl_color(double hue, double saturation, double lightness, double alpha) {
 }
 
 std::optional<Color> function_color(std::string_view function, ValueReader in) {
-    const bool is_rgb = function == "rgb" || function == "rgba";
+    const bool is_of_screen = function == "color" && in.word() != "from";  // such as "display-p3 1 0.5 0"
+    const bool is_rgb = function == "rgb" || function == "rgba" || is_of_screen;
     if (!is_rgb && function != "hsl" && function != "hsla") return {};
     std::array<double, 4> values{0, 0, 0, 1};
     for (std::size_t i = 0; i != 4; ++i) {
@@ -60,7 +61,7 @@ std::optional<Color> function_color(std::string_view function, ValueReader in) {
         if (in.left.starts_with("deg")) in.left.remove_prefix(3);
         const bool percent = in.read('%');
         if (percent) values[i] /= 100;
-        if (!percent && is_rgb && i < 3) values[i] /= 255;
+        if (!percent && is_rgb && !is_of_screen && i < 3) values[i] /= 255;
         in.read('/');
         if (is_rgb || i > 0) values[i] = std::clamp(values[i], 0.0, 1.0);
     }
