@@ -165,8 +165,9 @@ SvgConversion::MaybeNode SvgConversion::convert_styled(
         node = convert_picture(element, style, viewport);
     } else if (element.name == "text") {
         node = convert_text(element, style, viewport);
+    } else if (element.name == "foreignObject") {
+        node = convert_foreign(element, style, viewport);
     } else {
-        budget_.misses_text |= element.name == "foreignObject";
         node = convert_shape(element, style, viewport);
     }
     if (!node) return {};

@@ -95,6 +95,14 @@ private:
         const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport, SvgLetters& letters);
     void paint_text(SvgTextBlock& block, const Path& room, const SvgViewport& viewport);
 
+    MaybeNode convert_foreign(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+    struct Html {
+        std::deque<SvgTextStyle> styles;
+        std::deque<SvgLetters> lines{1};
+        std::vector<Node> drawings;
+    };
+    void read_html(const XmlElement& element, const SvgStyle& around, const SvgViewport& viewport, Html& read);
+
     Appearance appearance(const SvgStyle& style, const Path& path, const SvgViewport& viewport);
     std::optional<Stroke> stroke(const SvgStyle& style, const Path& path, const SvgViewport& viewport);
     struct PaintRequest {

@@ -225,7 +225,8 @@ TEST(SvgRead, SaysWhatItLeavesOut) {
         const char *content, *notice;
     } cases[] = {
         {R"(<image href="photo.jpg" width="9" height="9"/>)", "Some pictures"},
-        {R"(<foreignObject width="9" height="9"><p xmlns="urn:p">Words</p></foreignObject>)", "Some text"},
+        {R"(<foreignObject width="9" height="9"><input xmlns="urn:p"/></foreignObject>)", "Some text"},
+        {R"(<foreignObject width="9" height="9"><p xmlns="urn:p">Words</p></foreignObject>)", ""},
         {R"svg(<filter id="f"><feGaussianBlur/></filter><path d="M0 0H9V9" filter="url(#f)"/>)svg", "Some effects"},
         {R"(<switch><foreignObject/><text y="9">Words</text></switch>)", ""},
     };
@@ -280,6 +281,9 @@ TEST(SvgRead, LinesOfTextStayTogether) {
         {"one of several languages",
          "<switch><text systemLanguage='de'>See</text><text>Lake</text></switch>",
          {"0,0 Lake"}},
+        {"words of HTML stand in the middle of their room",
+         "<foreignObject x='10' width='40' height='60'><div xmlns='h'> <p>a <b>b</b></p>c<br/>d</div></foreignObject>",
+         {"30,17 a b/c/d"}},
         {"references show texts too", "<defs><text id='t'>a</text></defs><use href='#t' x='3'/>", {"3,0 a"}},
     };
     for (const auto& c : cases) EXPECT_EQ(texts(*import_svg(svg(c.content))), c.expected) << c.name;

@@ -153,8 +153,9 @@ private:
         }
         element.attributes = tree_->keep(attributes_);
         // Most text is the space between elements.
-        const bool keeps = (!open_.empty() && open_.back().keeps_text) || element.name == "text" ||
-                           element.name == "style" || element.space == XmlSpace::editing;
+        const bool keeps =
+            (!open_.empty() && open_.back().keeps_text) || element.name == "text" || element.name == "foreignObject" ||
+            element.name == "style" || element.space == XmlSpace::editing;
         open_.push_back({.element = &element, .keeps_text = keeps});
     }
     void close() {

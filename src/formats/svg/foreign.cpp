@@ -1,0 +1,108 @@
+// HTML inside of a drawing, as diagrams have it around their words: those come as a text, and drawings in it as they
+// are.
+#include <algorithm>
+
+#include "document/text/text_layout.h"
+#include "formats/svg/convert.h"
+
+namespace {
+
+bool begins_line(std::string_view name) {
+    constexpr std::string_view names[] = {
+        "br", "dd", "div", "dt", "h1", "h2", "h3", "h4", "h5", "h6", "li", "p", "pre", "tr"};
+    return std::ranges::binary_search(names, name);
+}
+
+// From the top of the first line to the bottom of the last one.
+std::pair<double, double> height_of(const TextObject& text) {
+    std::pair<double, double> height;
+    bool is_first = true;
+    const auto outlines = text_outline_paths(text);
+    for (const auto& paragraph : outlines->paragraphs)
+        for (const LayoutLine& line : paragraph->lines) {
+            if (std::exchange(is_first, false)) height.first = line.baseline - line.ascent;
+            height.second = line.baseline + line.descent;
+        }
+    return height;
+}
+
+}  // namespace
+
+void SvgConversion::read_html(const XmlElement& element, const SvgStyle& around, const SvgViewport& viewport,
+                              Html& read) {
+    SvgStyle style = around;  // letters take the color that SVG gives to none but them
+    const std::string_view color = style[SvgProperty::color];
+    style.values[static_cast<std::size_t>(SvgProperty::fill)] = color.empty() ? "#000" : color;
+    style.values[static_cast<std::size_t>(SvgProperty::stroke)] = {};
+    read.styles.push_back(svg_text_style(style, 0));
+    const SvgTextStyle& letters = read.styles.back();
+    const auto next_line = [&] {
+        if (!read.lines.back().all.empty()) read.lines.emplace_back();
+    };
+    for (const XmlElement& child : element) {
+        if (child.name.empty()) {
+            if (budget_.take_size(child.text.size()))
+                read.lines.back().add(child.text, letters, {nullptr, read.lines.back().all.size(), {}, {}, {}, {}, {}});
+            continue;
+        }
+        if (child.name == "style" || child.name == "script" || !budget_.take_size(1)) continue;
+        if (child.name == "svg") {
+            if (auto drawing = convert(child, around, viewport)) read.drawings.push_back(std::move(*drawing));
+            continue;
+        }
+        const SvgStyle own = style_of(child, around);
+        if (own[SvgProperty::display] == "none") continue;
+        if (begins_line(child.name)) next_line();
+        read_html(child, own, viewport, read);
+        if (begins_line(child.name)) next_line();
+    }
+}
+
+SvgConversion::MaybeNode SvgConversion::convert_foreign(
+    const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
+    const auto length = [&](std::string_view name, double whole) { return style.length(element[name], whole); };
+    const Point corner{length("x", viewport.width), length("y", viewport.height)};
+    const Point size{length("width", viewport.width), length("height", viewport.height)};
+    Html read;
+    read_html(element, style, viewport, read);
+
+    SvgTextBlock block;
+    double width = 0;
+    for (SvgLetters& line : read.lines) {
+        line.trim_end();
+        if (line.all.empty()) continue;
+        Paragraph words = svg_paragraph(line, &block.looks.emplace_back());
+        words.style.align = ParagraphAlign::center;
+        width = std::max(width, line_width(words));
+        block.text.paragraphs.push_back(std::move(words));
+    }
+    budget_.misses_text |= block.looks.empty() && read.drawings.empty();
+    Nodes nodes;
+    for (Node& drawing : read.drawings) {
+        drawing.transform = translation(corner) * drawing.transform;
+        nodes.push_back(std::move(drawing));
+    }
+    if (!block.looks.empty()) {
+        // In the middle. Lines that are far too long for the room were broken there.
+        constexpr double usual_difference = 1.2;  // between two fonts
+        const bool is_broken = size.x > 0 && width > size.x * usual_difference;
+        if (is_broken)
+            block.text.frame = AreaFrame{{corner.x, corner.y, corner.x + size.x, corner.y + 1e5}};
+        else
+            block.text.frame = PointFrame{{corner.x + size.x / 2, corner.y}};
+        const auto [top, bottom] = height_of(block.text);
+        const double down = corner.y + size.y / 2 - (top + bottom) / 2;
+        if (auto* area = std::get_if<AreaFrame>(&block.text.frame)) {
+            area->rect.y0 += down;
+            area->rect.y1 = area->rect.y0 + (bottom - top) * usual_difference;
+        } else {
+            std::get<PointFrame>(block.text.frame).origin.y += down;
+        }
+        paint_text(block, {}, viewport);
+        Node node = make_node(std::move(block.text));
+        node.visible = block.looks.front().front()->is_visible();
+        nodes.push_back(std::move(node));
+    }
+    if (nodes.empty()) return {};
+    return nodes.size() == 1 ? *nodes.front() : make_node(Group{std::move(nodes)});
+}
