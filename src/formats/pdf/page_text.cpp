@@ -5,7 +5,10 @@
 #include <ranges>
 
 #include "base/utf8.h"
+#include "document/bounds.h"
+#include "document/paints.h"
 #include "document/text/text_layout.h"
+#include "document/tree.h"
 #include "formats/pdf/page_run.h"
 #include "geometry/path_bounds.h"
 #include "raster/color_code.h"
@@ -450,6 +453,22 @@ bool PdfPageReader::goes_left(const PdfTextLine& now) {
     return last_text_->runs_left || text_levels(seen, TextDirection::left_to_right).at(seen.size() - 1) != 0;
 }
 
+// The ground of marked words is drawn between them and those before. They must not come to lie below it.
+bool PdfPageReader::is_painted_since(std::size_t node, Point at) const {
+    const auto paints = [](const Node& part) {
+        const Appearance* look = std::holds_alternative<TextObject>(part.kind) ? nullptr : appearance(part);
+        return std::holds_alternative<ImageObject>(part.kind) || (look && first_visible_fill(*look));
+    };
+    constexpr std::size_t most = 100;  // and what lies below them was drawn for something else
+    const std::size_t first = std::max(node + 1, nodes_.size() - std::min(nodes_.size(), most));
+    return std::any_of(nodes_.begin() + static_cast<std::ptrdiff_t>(first), nodes_.end(), [&](const Node& later) {
+        bool is_seen = false;
+        visit_all(later, [&](const Node& part) { is_seen |= paints(part); });
+        const auto box = is_seen ? node_bounds(document_, later, {}, Extent::geometric) : std::nullopt;
+        return box && contains(*box, at);
+    });
+}
+
 bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now) {
     if (!last_text_ || !last_text_->looks_like(now) || last_text_->node >= nodes_.size()) return false;
     TextObject* object = last_text();
@@ -468,6 +487,7 @@ bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now)
         now.is_followed_by(last_text_->place * Point()) &&
         text_levels(words.text, TextDirection::left_to_right).at(0) % 2;
     if (!follows && !leads) return false;
+    if (is_painted_since(last_text_->node, now.place * Point{0.1 * now.em(), -0.25 * now.em()})) return false;
     if (!last) return true;
     std::string& written = *last;
     if (follows) {

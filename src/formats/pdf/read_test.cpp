@@ -106,6 +106,8 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
         {"BT /F 10 Tf (a) Tj 5 0 Td ( ) Tj 5 0 Td (b) Tj 11 0 Td (c) Tj 5 0 Td (d) Tj ET", "[a b cd]"},
         {"BT /F 12 Tf 1.02 0 0 1 10 700 Tm (a) Tj .99 0 0 1 17 700 Tm (b) Tj 1 0 0 .9 24 700 Tm (c) Tj ET", "[ab][c]"},
         {"BT /F 12 Tf 3 Tr 10 700 Td (unseen) Tj ET", ""},
+        {"BT /F 12 Tf 10 700 Td (a) Tj ET 17 698 9 1 re f BT 17 700 Td (underlined) Tj ET", "[aunderlined]"},
+        {"BT /F 12 Tf 10 700 Td (a) Tj ET 17 696 9 12 re f BT 17 700 Td (marked) Tj ET", "[a][marked]"},
     };
     for (const auto& c : cases) EXPECT_EQ(texts(drawn(c.content)), c.expected) << c.content;
     const Nodes text = drawn("BT /F 12 Tf 10 700 Td [-5000 (a)] TJ ET");
