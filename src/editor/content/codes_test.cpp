@@ -86,6 +86,14 @@ TEST(Codes, CanBeChangedInTheirPlace) {
     const Id code = editor->selection()[0];
     EXPECT_EQ(editor.node(code).code, (Code{CodeKind::qr, "example.com"}));
 
+    const double width = editor->selection_bounds()->width();
+    open_code_sheet(*editor);
+    stage.type("example.com/" + std::string(100, 'a'));
+    stage.key("enter");
+    stage.settle();
+    EXPECT_NEAR(editor->selection_bounds()->width(), width, 1e-6) << "a longer text takes no more room";
+    run(*editor, "vector::Undo");
+
     // Also when it was moved meanwhile.
     const Color red{1, 0, 0, 1};
     edit(*editor, tr("Move"), [&](Edit& e) {

@@ -423,7 +423,8 @@ void show_changes_by_others(Editor& editor) {
 void close_after_asking(Editor& editor, std::uint32_t number) {
     const OpenDocument* tab = editor.document(number);
     if (!tab) return;
-    if (is_being_changed(*tab) || is_being_saved(*tab) || (tab->is_modified() && is_saving()))
+    const bool is_written = is_being_saved(*tab) && gui::now() - tab->own<Saves>().begun < patience;
+    if (is_being_changed(*tab) || is_written || (tab->is_modified() && is_saving()))
         return try_again(editor, [number](Editor& editor) { close_after_asking(editor, number); });
     finish_work(editor);
     if (!tab->is_modified()) return close_document(editor, number);

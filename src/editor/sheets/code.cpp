@@ -30,12 +30,21 @@ Tr hint(CodeKind kind) {
     return hints[static_cast<std::size_t>(kind)];
 }
 
-// Where the bars of a code lie, in its own coordinates.
-std::optional<Point> middle_of(const Node& code) {
+// The room of a code's bars, in its own coordinates.
+std::optional<Rect> room_of(const Node& code) {
     const Nodes* parts = children(code);
     const auto* bars = parts && !parts->empty() ? std::get_if<PathObject>(&parts->front()->kind) : nullptr;
     if (!bars) return {};
-    return parts->front()->transform * bounds(bars->path).center();
+    return bounds(bars->path, parts->front()->transform);
+}
+
+// A longer text needs more squares, but the code's place on the page stays as large.
+void keep_size(const Rect& before, Node& code) {
+    Node& squares = children(code)->edit(0).edit();
+    const Rect now = *room_of(code);
+    const double by = before.width() / now.width();
+    transform(std::get<PathObject>(squares.kind).path,
+              translation(now.center()) * scaling(by, by) * translation(Point() - now.center()));
 }
 
 // The new bars and words look like those before them; words that come to bars look like these.
@@ -48,9 +57,13 @@ void keep_looks(const Nodes& before, Nodes& after) {
 // Puts the code into the place of another one, or into the middle of the artboard.
 Result<void> place_code(Edit& e, const Code& code, std::optional<Id> replaced, Point middle) {
     const auto old = replaced ? find_node(e.drawing(), *replaced) : std::nullopt;
-    if (old) middle = middle_of(*old->node).value_or(middle);
+    const auto room = old ? room_of(*old->node) : std::nullopt;
+    if (room) middle = room->center();
     auto made = draw_code(e.drawing(), code, middle);
     if (!made) return fail(made.error());
+    const bool are_squares =
+        old && old->node->code && old->node->code->kind == CodeKind::qr && code.kind == CodeKind::qr;
+    if (room && are_squares) keep_size(*room, *made);
     if (old) {
         Node& node = *find_node_mut(e.drawing(), *replaced);
         if (const Nodes* parts = children(node)) keep_looks(*parts, *children(*made));
