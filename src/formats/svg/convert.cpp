@@ -6,6 +6,7 @@
 #include "document/commands/transform.h"
 #include "document/text/text_layout.h"
 #include "formats/svg/read.h"
+#include "geometry/measured_path.h"
 #include "geometry/path_bounds.h"
 
 namespace {
@@ -19,6 +20,15 @@ BlendMode blend_mode(std::string_view name) {
     const auto modes = names(BlendMode());  // those of CSS
     const auto found = std::ranges::find(modes, name);
     return found == modes.end() ? BlendMode::normal : static_cast<BlendMode>(found - modes.begin());
+}
+
+// Progress rings count their dashes in parts of the whole.
+void scale_dashes(Appearance& look, double by) {
+    for (PaintItem& item : look.items)
+        if (auto* stroke = std::get_if<Stroke>(&item)) {
+            for (double& dash : stroke->dashes) dash *= by;
+            stroke->dash_offset *= by;
+        }
 }
 
 // Whether the file offers this content to people who read English.
@@ -240,6 +250,8 @@ SvgConversion::MaybeNode SvgConversion::convert_shape(
     PathObject object;
     object.fill_rule = style[SvgProperty::fill_rule] == "evenodd" ? FillRule::even_odd : FillRule::non_zero;
     object.appearance = appearance(style, *path, viewport);
+    if (const double length = style.length(element["pathLength"], 1); length > 0)
+        scale_dashes(object.appearance, measure_path_segments(*path).length / length);
     const bool has_markers = element.name != "rect" && element.name != "circle" && element.name != "ellipse";
     Nodes markers;
     if (has_markers && style.is_visible()) add_markers(*path, style, viewport, markers);

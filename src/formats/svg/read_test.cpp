@@ -68,6 +68,8 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
         {"colors that are none count for nothing",
          R"svg(<g fill="red"><rect width="2" height="1" style="fill:#bad"/><rect x="2" width="2" height="1" fill="#value"/></g>)svg",
          "??rr......"},
+        {"dashes in parts of the whole",
+         R"svg(<path d="M0 .5H8" stroke="red" pathLength="4" stroke-dasharray="1 2"/>)svg", "rr....rr.."},
         {"units and transforms",
          R"svg(<g transform="translate(1) scale(2, 1)"><rect width="0.75pt" height="1em"/></g>)svg", ".kk......."},
         {"transforms of style sheets",
