@@ -90,7 +90,10 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
     PdfPageReader reader(file, document);
     for (const PdfPage& page : pages) {
         const std::string name = std::to_string(document.artboards.size() + 1);
-        const Transform upright = from_page(page);
+        const double unit =
+            file.get(*page.dictionary, "UserUnit").number().value_or(1);  // more than a point on banners
+        const bool is_unit = unit >= 0.01 && unit <= 1000;
+        const Transform upright = scaling(is_unit ? unit : 1, is_unit ? unit : 1) * from_page(page);
         const Rect shown = transformed(upright, Rect{page.x0, page.y0, page.x1, page.y1});
         const Rect artboard{left, 0, left + shown.width(), shown.height()};
         document.artboards.push_back({.name = name, .rect = artboard, .background = {}});
