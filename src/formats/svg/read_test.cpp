@@ -62,6 +62,9 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<linearGradient id="a"><stop stop-color="red" style="stop-color:red;stop-color:new(1 0 0)"/></linearGradient>
             <rect width="2" height="1" fill="url(#a)"/><rect x="2" width="2" height="1" fill="color(display-p3 0 0 1)"/>)svg",
          "rrbb......"},
+        {"colors as people see them",
+         R"svg(<rect width="2" height="1" fill="oklch(0.62796 0.25768 29.2339)"/><rect x="2" width="2" height="1" fill="oklab(45.2% -0.0324 -0.3115)"/>)svg",
+         "rrbb......"},
         {"keywords in any case",
          R"svg(<g color="red" fill="lime"><rect width="2" height="1" style="fill: currentcolor"/><rect x="2" width="2" height="1" fill="None"/></g>)svg",
          "rr........"},
@@ -453,6 +456,7 @@ TEST(SvgRead, RefusesWhatWouldTakeTooMuch) {
     for (const auto& c : cases) EXPECT_EQ(import_svg(c.file).error().message, c.expected) << c.name;
     EXPECT_TRUE(import_svg(entity("<!ENTITY a 'fine'>")));
     EXPECT_TRUE(import_svg(svg(markers))) << "a class may be called so";
+    EXPECT_TRUE(import_svg("<svg width='1' height='1'><use xlink:href='#a'/></svg>")) << "copied out of a page";
     EXPECT_FALSE(measure_svg_expansion(**parse_guarded_xml(svg(masks)), 10'000'000)) << "before any mask is drawn";
 }
 

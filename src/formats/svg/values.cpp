@@ -48,7 +48,38 @@ Color hsl_color(double hue, double saturation, double lightness, double alpha) {
     return {channel(0), channel(8), channel(4), static_cast<float>(alpha)};
 }
 
+// Such as "oklch(62% 0.2 260 / 50%)": lightness, how colorful, and the hue in degrees; "oklab" has two axes instead.
+std::optional<Color> perceived_color(bool by_hue, ValueReader in) {
+    std::array<double, 4> values{0, 0, 0, 1};
+    for (std::size_t i = 0; i != 4; ++i) {
+        if (!in.read(values[i])) {
+            if (i < 3) return {};
+            break;
+        }
+        if (in.left.starts_with("deg")) in.left.remove_prefix(3);
+        if (in.read('%')) values[i] *= (i == 1 || i == 2 ? 0.4 : 1) / 100;
+        in.read('/');
+    }
+    auto [lightness, a, b, alpha] = values;
+    if (by_hue) {
+        const double angle = b * std::numbers::pi / 180;
+        b = a * std::sin(angle);
+        a *= std::cos(angle);
+    }
+    const auto cubed = [&](double of_a, double of_b) { return std::pow(lightness + of_a * a + of_b * b, 3); };
+    const double l = cubed(0.3963377774, 0.2158037573), m = cubed(-0.1055613458, -0.0638541728),
+                 s = cubed(-0.0894841775, -1.2914855480);
+    const auto channel = [&](double of_l, double of_m, double of_s) {
+        const double linear = std::clamp(of_l * l + of_m * m + of_s * s, 0.0, 1.0);
+        return static_cast<float>(linear <= 0.0031308 ? 12.92 * linear : 1.055 * std::pow(linear, 1 / 2.4) - 0.055);
+    };
+    return Color{
+        channel(4.0767416621, -3.3077115913, 0.2309699292), channel(-1.2684380046, 2.6097574011, -0.3413193965),
+        channel(-0.0041960863, -0.7034186147, 1.7076147010), static_cast<float>(std::clamp(alpha, 0.0, 1.0))};
+}
+
 std::optional<Color> function_color(std::string_view function, ValueReader in) {
+    if (function == "oklch" || function == "oklab") return perceived_color(function == "oklch", in);
     const bool is_of_screen = function == "color" && in.word() != "from";  // such as "display-p3 1 0.5 0"
     const bool is_rgb = function == "rgb" || function == "rgba" || is_of_screen;
     if (!is_rgb && function != "hsl" && function != "hsla") return {};

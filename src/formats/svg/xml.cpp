@@ -237,5 +237,10 @@ std::span<const XmlAttribute> XmlTree::keep(std::span<const XmlAttribute> attrib
 
 Result<std::unique_ptr<XmlTree>> parse_guarded_xml(std::string_view text) {
     if (const auto fine = check_entities(text); !fine) return fail(fine.error());
+    // Browsers copy drawings out of a page without the names that the page needs none of.
+    const std::size_t root = text.find("<svg");
+    if (root != text.npos && text.contains(" xlink:") && !text.contains("xmlns:xlink"))
+        return parse_guarded_xml(std::string(text.substr(0, root + 4)) +
+                                 R"( xmlns:xlink="http://www.w3.org/1999/xlink")" + std::string(text.substr(root + 4)));
     return XmlBuilder(text.size()).parse(text);
 }
