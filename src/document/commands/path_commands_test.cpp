@@ -543,6 +543,15 @@ TEST(PathCommands, LinesThatAllButMeetEncloseARegion) {
     }
 }
 
+TEST(PathCommands, WhatInkEnclosesIsARegion) {
+    Document document = drawing({layer(1, {path(2, "M0,0 L50,0 L50,50 L0,50 Z M10,10 L10,40 L40,40 L40,10 Z")})});
+    const Id made = make_paint_regions(document, std::vector<Id>{2}).at(0);
+    const Nodes& regions = *children(*find_node(document, made)->node);
+    ASSERT_EQ(regions.size(), 2u);
+    EXPECT_FALSE(first_visible_fill(*appearance(*regions[0])));
+    EXPECT_EQ(bounds(std::get<PathObject>(regions[0]->kind).path), (Rect{10, 10, 40, 40}));
+}
+
 TEST(PathCommands, PaintRegionsHaveNoEdgesThatTheirShapesHadNot) {
     Node face = path(2, "M0,0 L50,0 L50,50 L0,50 Z"), ear = path(3, "M40,0 L90,0 L90,50 L40,50 Z");
     for (Node* shape : {&face, &ear}) appearance(*shape)->items.push_back(plain_stroke(blue).items[0]);

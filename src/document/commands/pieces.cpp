@@ -168,9 +168,9 @@ public:
         parts.areas.resize(top_ + 1);
         parts.looks.resize(top_ + 1);
     }
-    bool can_split() const {
+    bool can_split(std::size_t least = 2) const {
         const std::size_t count = parts.areas.size() + split_subpaths(parts.lines).size();
-        return place_ && count > 1 && parts.areas.size() <= most_combined_shapes;
+        return place_ && count >= least && parts.areas.size() <= most_combined_shapes;
     }
     // With the look of one of the areas. Lines of a lower height stay below it.
     void add_piece(Path outline, Node look, std::size_t height = 0) {
@@ -459,18 +459,20 @@ std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids) 
     const Parts& parts = whole.parts;
     const auto has_edge = [](const Node& look) { return first_visible_stroke(*appearance(look)) != nullptr; };
     const auto edges = static_cast<std::size_t>(std::ranges::count_if(parts.looks, has_edge));
-    if (parts.lines.empty() && (edges == 0 || edges == parts.looks.size()))
-        return split_selection(document, ids, CombineOp::divide);
-    if (!whole.can_split()) return {ids.begin(), ids.end()};
-    // With a sheet below everything, what only lines enclose becomes an area too. What is left of the sheet around all
-    // shapes is no area that anybody drew.
+    // With a sheet below everything, what lines or ink enclose becomes an area too. What is left of the sheet around
+    // all shapes is no area that anybody drew.
     Path all = parts.lines;
     for (const FilledPath& area : parts.areas) all.insert(all.end(), area.path.begin(), area.path.end());
     const Rect sheet = grown(bounds(all), 1);
     std::vector<FilledPath> areas{{rect_path(sheet)}};
     std::ranges::copy(parts.areas, std::back_inserter(areas));
-    for (Piece& region : divide_paths(areas, parts.lines)) {
-        if (bounds(region.path).x0 < sheet.x0 + 0.5) continue;
+    std::vector<Piece> regions = divide_paths(areas, parts.lines);
+    std::erase_if(regions, [&](const Piece& region) { return bounds(region.path).x0 < sheet.x0 + 0.5; });
+    const bool has_gaps = std::ranges::count(regions, std::size_t{0}, &Piece::source) != 0;
+    if (parts.lines.empty() && !has_gaps && (edges == 0 || edges == parts.looks.size()))
+        return split_selection(document, ids, CombineOp::divide);
+    if (!whole.can_split(has_gaps ? 1 : 2)) return {ids.begin(), ids.end()};
+    for (Piece& region : regions) {
         Node look = region.source ? parts.looks[region.source - 1] : Node{.kind = PathObject()};
         std::erase_if(appearance(look)->items, is_item<Stroke>);
         whole.add_piece(std::move(region.path), std::move(look), region.source);
