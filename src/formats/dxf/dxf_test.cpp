@@ -241,6 +241,8 @@ TEST(Dxf, TextsStandWhereTheirAlignmentSays) {
         {"0 TEXT 40 5 1 HHH 72 4 11 50 21 50", 50, 50},
         {"0 MTEXT 40 5 1 HHH 71 5 10 50 20 50", 50, 50},
         {"0 TEXT 40 5 1 HHH 10 50 20 -5", 57.6, -2.5},  // below the lines
+        {"0 TEXT 40 5 1 HHHHHHHHHHHHHHHHHHHH 10 110 20 50", 161, 52.5},
+        {"0 MTEXT 40 5 41 16 1 HHH\\U+0020HHH\\U+0020HHH 10 50 20 50", 57.6, 39.3},  // three lines
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.text);
@@ -252,6 +254,8 @@ TEST(Dxf, TextsStandWhereTheirAlignmentSays) {
         EXPECT_NEAR(box.center().y, (100 - c.y) * 72 / 25.4, 6);
         EXPECT_EQ(united(document->artboards[0].rect, box), document->artboards[0].rect) << "the page holds it";
     }
+    const auto forgotten = read_dxf(dxf(std::string("0 TEXT 1 HHH 10 200") + frame), {});
+    EXPECT_NEAR(forgotten->artboards[0].rect.width(), 100 * 72 / 25.4, 1e-6);
 }
 
 TEST(Dxf, BlocksTakeTheLayerOfTheirPlace) {

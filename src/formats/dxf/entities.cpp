@@ -222,13 +222,13 @@ Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfBudget& budget)
     text = without_percent_codes(text);
     const std::size_t start = text.find_first_not_of(" \t\r\n"), end = text.find_last_not_of(" \t\r\n");
     if (start == text.npos) return std::nullopt;
-    if (!budget.take(work_of_text(text))) return fail(too_many_points);
     DxfWords words{
         text.substr(start, end - start + 1),
         {record.number(10), record.number(20)},
         std::clamp(std::abs(record.number(40, 2.5)), 0.01, 1e5),
         record.number(50) * degree};
     if (record.type == "MTEXT") {
+        words.width = record.number(41);
         const auto corner = std::clamp(record.integer(71).value_or(1), 1LL, 9LL) - 1;  // row by row
         words.before = double(corner % 3) / 2;
         words.above = double(corner / 3) / 2;
@@ -241,6 +241,7 @@ Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfBudget& budget)
         if (across == 4 || down == 2) words.above = 0.5;
         if (down == 3) words.above = 0;
     }
+    if (!budget.take(work_of_text(words))) return fail(too_many_points);
     return DxfItem{std::move(words), {}, {}};
 }
 
@@ -260,8 +261,11 @@ Result<std::optional<DxfItem>> insert(const DxfRecord& record) {
 
 }  // namespace
 
-std::size_t work_of_text(std::string_view text) {
-    return text.size() / 16 + 10 * static_cast<std::size_t>(std::ranges::count(text, '\n'));
+std::size_t work_of_text(const DxfWords& words) {
+    const double size = double(words.text.size());
+    const double breaks = words.width > 0 ? std::min(words.height / words.width, 1.0) * size : 0;
+    const double lines = double(std::ranges::count(words.text, '\n')) + breaks;
+    return static_cast<std::size_t>(size / 16 + 10 * lines);
 }
 
 std::string clean_mtext(std::string_view text) {

@@ -19,6 +19,7 @@ struct DxfWords {
     std::string text;
     Point at;
     double height = 2.5, rotation = 0;  // radians, counter-clockwise
+    double width = 0;                   // of its lines, which break there. 0: they don't
     // How much of the text lies left of that place, and above it. None: its first line stands there.
     double before = 0;
     std::optional<double> above = std::nullopt;
@@ -58,6 +59,6 @@ private:
 // Nothing for entities that draw nothing anywhere. `vertices` belong to a POLYLINE.
 Result<std::optional<DxfItem>> convert_dxf_entity(
     const DxfRecord& record, std::span<const DxfRecord> vertices, DxfBudget& budget);
-std::size_t work_of_text(std::string_view text);  // in points
+std::size_t work_of_text(const DxfWords& words);  // in points
 std::string clean_mtext(std::string_view text);
 std::string without_percent_codes(std::string_view text);  // such as %%d for degrees

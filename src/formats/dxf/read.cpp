@@ -13,6 +13,7 @@
 #include "base/utf8.h"
 #include "document/bounds.h"
 #include "document/create.h"
+#include "document/text/text_layout.h"
 #include "formats/dxf/colors.h"
 #include "formats/dxf/entities.h"
 #include "geometry/path_bounds.h"
@@ -94,6 +95,29 @@ std::string with_numbered_characters(std::string text) {
         at = end;
     }
     return done ? all.append(text, done) : text;
+}
+
+// Breaks lines between words where they get too wide.
+void break_lines(std::string& text, const CharStyle& style, double width) {
+    for (std::size_t start = 0; start < text.size();) {
+        const std::size_t end = std::min(text.find('\n', start), text.size());
+        std::vector<CaretSpan> letters = line_carets({.runs = {{text.substr(start, end - start), style}}});
+        std::ranges::sort(letters, {}, &CaretSpan::start);
+        std::size_t space = text.npos;
+        double line = 0, word = 0;
+        for (const CaretSpan& letter : letters) {
+            line += letter.x1 - letter.x0;
+            word += letter.x1 - letter.x0;
+            if (const std::size_t at = start + letter.start; text[at] == ' ') {
+                space = at;
+                word = 0;
+            } else if (line > width && space != text.npos) {
+                text[std::exchange(space, text.npos)] = '\n';
+                line = word;
+            }
+        }
+        start = end + 1;
+    }
 }
 
 class DxfReader {
@@ -216,7 +240,7 @@ private:
         }
         if (placed_.size() == most_objects()) return fail("the file exceeds a limit: block or symbol references");
         const auto* path = std::get_if<DxfPath>(&item.kind);
-        const std::size_t cost = path ? path->path.size() : work_of_text(std::get<DxfWords>(item.kind).text);
+        const std::size_t cost = path ? path->path.size() : work_of_text(std::get<DxfWords>(item.kind));
         if (depth > 0 && !copies_.take(cost)) return fail("the file exceeds a limit: number of points");
         placed_.push_back({&item, by, look});
         return {};
@@ -253,15 +277,19 @@ private:
         constexpr double largest_font = 1000;
         const double larger = std::max(size / largest_font, 1.0);
         CharStyle style{.family = "Inter", .size = size / larger};
+        std::string text = words.text;
+        // Letters of other fonts are often narrower.
+        constexpr double wider = 1.15;
+        if (words.width > 0) break_lines(text, style, wider * words.width * to_page.scale() / larger);
         constexpr double line = 1.2;  // in font sizes
-        const double lines = double(std::ranges::count(words.text, '\n'));
+        const double lines = double(std::ranges::count(text, '\n'));
         PointFrame frame;
         if (words.above)
             frame.origin.y = style.size * (dxf_letter_height - *words.above * (dxf_letter_height + lines * line));
         TextObject object{.frame = frame, .appearance = {{Fill{.paint = Solid{color}}}}};
-        for (std::size_t at = 0; at <= words.text.size();) {
-            const std::size_t end = std::min(words.text.find('\n', at), words.text.size());
-            object.paragraphs.push_back({.runs = {{words.text.substr(at, end - at), style}}});
+        for (std::size_t at = 0; at <= text.size();) {
+            const std::size_t end = std::min(text.find('\n', at), text.size());
+            object.paragraphs.push_back({.runs = {{text.substr(at, end - at), style}}});
             object.paragraphs.back().style.align =
                 words.before == 0 ? ParagraphAlign::left
                 : words.before == 1
@@ -337,14 +365,14 @@ private:
         Sheet sheet;
         for (auto& [look, path] : lines)
             sheet.add_line(look.layer, line_node(look.color, transformed(home, path), line_width(all)));
-        // Titles and measures stand around the lines, and belong to the page. Texts much farther away were forgotten
-        // there, and would leave the drawing tiny.
+        // Titles, notes and measures begin around the lines, and belong to the page. Texts much farther away were
+        // forgotten there, and would leave the drawing tiny.
         Rect shown{0, 0, all.width(), all.height()};
         const Rect near = grown(shown, std::max(all.width(), all.height()) / 4);
         for (const auto& [placed, by] : texts) {
             Node text = text_node(std::get<DxfWords>(placed->item->kind), placed->look.color, home * by);
             const auto room = box ? node_bounds(Document(), text, {}, Extent::geometric) : std::nullopt;
-            if (room && united(near, *room) == near) shown = united(shown, *room);
+            if (room && touch(near, *room)) shown = united(shown, *room);
             sheet.add_text(placed->look.layer, std::move(text));
         }
         Document document = std::move(sheet).document();
