@@ -215,9 +215,13 @@ Result<Path> spline(const DxfRecord& record, DxfBudget& budget) {
 }
 
 Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfBudget& budget) {
+    const bool is_label = record.type == "ATTRIB";  // of a block, different at each of its places
+    if (is_label && record.integer(70).value_or(0) & 1) return std::nullopt;
     std::string text;
-    for (const DxfRecord::Group& group : record.groups)
+    for (const DxfRecord::Group& group : record.groups) {
+        if (is_label && group.code == 101) break;  // the same again, with its fonts
         if (group.code == 1 || group.code == 3) text += group.value;
+    }
     if (record.type == "MTEXT") text = clean_mtext(text);
     text = without_percent_codes(text);
     const std::size_t start = text.find_first_not_of(" \t\r\n"), end = text.find_last_not_of(" \t\r\n");
@@ -233,7 +237,7 @@ Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfBudget& budget)
         words.before = double(corner % 3) / 2;
         words.above = double(corner / 3) / 2;
     } else if (record.text(11) && record.text(21)) {
-        const auto across = record.integer(72).value_or(0), down = record.integer(73).value_or(0);
+        const auto across = record.integer(72).value_or(0), down = record.integer(is_label ? 74 : 73).value_or(0);
         const bool is_stretched = across == 3 || across == 5;  // between two points, of which this is the last
         if (!is_stretched && (across || down)) words.at = {record.number(11), record.number(21)};
         if (across == 1 || across == 4) words.before = 0.5;
@@ -340,7 +344,7 @@ Result<std::optional<DxfItem>> convert_dxf_entity(
         return DxfItem{DxfPath{std::move(path)}, {}, {}};
     };
     const std::string_view type = record.type;
-    if (type == "TEXT" || type == "MTEXT") return words(record, budget);
+    if (type == "TEXT" || type == "MTEXT" || type == "ATTRIB") return words(record, budget);
     if (type == "INSERT") return insert(record);
     if (type == "SPLINE") {
         auto path = spline(record, budget);

@@ -183,7 +183,7 @@ private:
 
     // Where x runs to the left. Entities of other kinds have their places in the drawing itself.
     static bool is_seen_from_behind(const DxfRecord& record) {
-        constexpr std::string_view flat[] = {"ARC", "CIRCLE", "INSERT", "LWPOLYLINE", "POLYLINE", "TEXT"};
+        constexpr std::string_view flat[] = {"ARC", "ATTRIB", "CIRCLE", "INSERT", "LWPOLYLINE", "POLYLINE", "TEXT"};
         return record.number(230) < 0 && std::ranges::count(flat, record.type) != 0;
     }
 
