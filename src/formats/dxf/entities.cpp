@@ -18,7 +18,8 @@ namespace {
 
 using std::numbers::pi;
 
-constexpr double far_away = 1e9, degree = pi / 180;
+// In units of the drawing: plans stand at their place on the map, also in millimetres.
+constexpr double far_away = 1e13, degree = pi / 180;
 
 double arc_tolerance(double radius) { return std::max(radius * 1e-6, 0.01); }
 bool is_near(Point p) { return std::abs(p.x) <= far_away && std::abs(p.y) <= far_away; }
