@@ -151,8 +151,12 @@ public:
             }
         }
         if (records_.is_damaged()) return fail("the file is not a valid DXF file: a group code is not a number");
-        for (const DxfItem& item : top_)
-            if (auto fine = expand(item, {}, 0); !fine) return fail(fine.error());
+        // The sheet is a frame around views of the model, in another size.
+        for (const std::vector<DxfItem>* space : {&model_, &sheet_}) {
+            if (!placed_.empty()) break;
+            for (const DxfItem& item : *space)
+                if (auto fine = expand(item, {}, 0); !fine) return fail(fine.error());
+        }
         return assembled();
     }
 
@@ -210,7 +214,7 @@ private:
         if (block_)
             blocks_[block_->name].push_back(std::move(item));
         else if (section_ == "ENTITIES")
-            top_.push_back(std::move(item));
+            (record.integer(67) == 1 ? sheet_ : model_).push_back(std::move(item));
     }
 
     // Parts of a block that lie on layer 0 take the layer of where the block is put.
@@ -403,7 +407,7 @@ private:
     DxfBudget budget_, copies_;
     std::unordered_map<std::string, Color> layer_colors_;
     std::unordered_map<std::string, std::vector<DxfItem>> blocks_;
-    std::vector<DxfItem> top_;
+    std::vector<DxfItem> model_, sheet_;
     std::vector<Placed> placed_;
 };
 
