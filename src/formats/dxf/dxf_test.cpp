@@ -217,6 +217,10 @@ TEST(Dxf, SaysWhenPartsAreMissing) {
         ASSERT_TRUE(read_dxf(dxf(c.entities, unused), {.notices = &notices}));
         EXPECT_EQ(!notices.empty(), c.misses) << c.entities;
     }
+    std::vector<Text> notices;
+    const std::string whole = dxf("0 LINE 11 9");
+    ASSERT_TRUE(read_dxf(std::string_view(whole).substr(0, whole.find("0\nENDSEC")), {.notices = &notices}));
+    EXPECT_EQ(notices.size(), 1u) << "the file was cut off";
 }
 
 TEST(Dxf, TextsKeepTheirWordsNotTheirCodes) {

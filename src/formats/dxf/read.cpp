@@ -123,11 +123,13 @@ void break_lines(std::string& text, const CharStyle& style, double width) {
 class DxfReader {
 public:
     bool misses_parts = false;
+    bool has_end = false;  // else the file was cut off
 
     explicit DxfReader(std::string_view text) : records_(text), budget_(text.size()), copies_(text.size()) {}
 
     Result<Document> read() {
         for (DxfRecord record; records_.read(record);) {
+            has_end |= record.type == "EOF" || (record.type == "ENDSEC" && section_ == "ENTITIES");
             if (record.type == "SECTION") {
                 begin_section(record);
             } else if (record.type == "ENDSEC") {
@@ -423,6 +425,9 @@ Result<Document> read_dxf(std::string_view bytes, const ReadOptions& options) {
         if (reader.misses_parts && options.notices)
             options.notices->push_back(
                 tr("Some parts of this file, such as hatches and dimensions, could not be read and are missing."));
+        if (!reader.has_end && options.notices)
+            options.notices->push_back(
+                tr("This file was cut off, so parts of the drawing may be missing. Try to get it again."));
         return document;
     };
     auto document = read();
