@@ -1,6 +1,8 @@
 #include "formats/dxf/colors.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -32,16 +34,15 @@ std::optional<Color> aci_color(int index) {
 }
 
 int nearest_aci(const Color& color) {
-    int nearest = 0;
-    float least = 9;
-    for (int i = 0; i != 9; ++i) {
-        const Color& c = first_colors[i];
-        const float r = c.r - color.r, g = c.g - color.g, b = c.b - color.b;
-        const float distance = r * r + g * g + b * b;
-        if (distance < least) {
-            least = distance;
-            nearest = i;
-        }
+    // Cutters and lasers go by the color, so only what is nearly grey becomes grey.
+    const auto [darkest, lightest] = std::minmax({color.r, color.g, color.b});
+    if (lightest - darkest > 0.2f) {
+        constexpr float ends[] = {32, 75, 165, 195, 250, 330};  // of red to magenta, in degrees
+        const float x = 2 * color.r - color.g - color.b, y = std::numbers::sqrt3_v<float> * (color.g - color.b);
+        const float angle = std::atan2(y, x) * 180 / std::numbers::pi_v<float>, hue = angle < 0 ? angle + 360 : angle;
+        return static_cast<int>(std::ranges::lower_bound(ends, hue) - ends) % 6 + 1;
     }
-    return nearest + 1;
+    const float grey = (color.r + color.g + color.b) / 3;
+    if (grey <= 0.25f) return 7;
+    return grey <= 0.625f ? 8 : 9;
 }

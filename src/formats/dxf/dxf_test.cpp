@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "document/bounds.h"
 #include "document/create.h"
+#include "document/state.h"
 #include "formats/dxf/colors.h"
 #include "formats/dxf/entities.h"
 #include "formats/dxf/read.h"
@@ -13,11 +16,16 @@ TEST(Dxf, ColorsAreNumbered) {
     EXPECT_EQ(aci_color(21), (Color{0.6f, 0.15f, 0, 1}));
     EXPECT_EQ(aci_color(249)->b, 0.15f);
     EXPECT_FALSE(aci_color(256));
+    for (int i = 1; i != 10; ++i) EXPECT_EQ(nearest_aci(*aci_color(i)), i);
     const struct {
         Color color;
         int index;
     } cases[] = {{{1, 1, 1, 1}, 9}, {{0.9f, 0.1f, 0.1f, 1}, 1}, {{0.25f, 0.25f, 0.25f, 1}, 7}, {{1, 0.5f, 0, 1}, 1}};
     for (const auto& c : cases) EXPECT_EQ(nearest_aci(c.color), c.index);
+    std::set<int> own;
+    const DocumentState fresh;
+    for (const Swatch& swatch : *fresh.swatches) own.insert(nearest_aci(swatch.color));
+    EXPECT_EQ(own.size(), fresh.swatches->size()) << "colors that a new drawing offers differ for cutters";
 }
 
 TEST(Dxf, OutlinesAreWrittenInMillimetres) {
