@@ -296,6 +296,16 @@ TEST(Dxf, BlocksTakeTheLayerOfTheirPlace) {
     EXPECT_EQ(document->layers[1]->name, "Wall");
 }
 
+TEST(Dxf, LayersThatAreOffStayHidden) {
+    const auto document = read_dxf(
+        dxf("0 LINE 8 Part 11 25.4 21 25.4 0 LINE 8 Help 11 99 0 LINE 8 Old 21 99",
+            "0 SECTION 2 TABLES 0 LAYER 2 Part 70 0 62 7 0 LAYER 2 Help 70 0 62 -1 0 LAYER 2 Old 70 1 62 3 0 ENDSEC "),
+        {});
+    ASSERT_TRUE(document);
+    for (const auto& layer : document->layers) EXPECT_EQ(layer->visible, layer->name == "Part") << layer->name;
+    EXPECT_NEAR(document->artboards[0].rect.width(), 72, 1e-6) << "the page fits what shows";
+}
+
 TEST(Dxf, CodesDontSwallowWords) {
     const struct {
         const char *text, *expected;

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <numbers>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "base/memory.h"
 #include "base/overloaded.h"
@@ -139,6 +140,8 @@ public:
                 const auto number = record.integer(62);
                 const auto color = number ? aci_color(index_of(*number)) : std::nullopt;
                 if (name && color) layer_colors_.insert_or_assign(std::string(*name), *color);
+                const bool is_off = number.value_or(0) < 0, is_frozen = record.integer(70).value_or(0) & 1;
+                if (name && (is_off || is_frozen)) hidden_layers_.emplace(*name);
             } else if (record.type == "BLOCK" && section_ == "BLOCKS") {
                 block_ = OpenBlock{std::string(record.text(2).value_or("")), {record.number(10), record.number(20)}};
             } else if (record.type == "ENDBLK") {
@@ -252,6 +255,8 @@ private:
         return {};
     }
 
+    bool is_hidden(const Look& look) const { return hidden_layers_.contains(std::string(look.layer)); }
+
     // Where most lines and texts are.
     Point middle() const {
         std::vector<double> x, y;
@@ -323,14 +328,15 @@ private:
         void add_line(std::string_view layer, Node line) { at(layer).lines.push_back(numbered(std::move(line))); }
         void add_text(std::string_view layer, Node text) { at(layer).texts.push_back(numbered(std::move(text))); }
 
-        Document document() && {
+        Document document(const std::unordered_set<std::string>& hidden) && {
             if (layers_.empty()) at("0");
             document_.layers.clear();
             for (auto& [name, lines, texts] : layers_) {
                 Layer made{.children = std::move(lines),
                            .color = layer_colors[document_.layers.size() % std::size(layer_colors)]};
                 for (const Shared<Node>& text : texts) made.children.push_back(text);
-                document_.layers.push_back(numbered({.name = name, .kind = std::move(made)}));
+                document_.layers.push_back(
+                    numbered({.name = name, .visible = !hidden.contains(name), .kind = std::move(made)}));
             }
             return std::move(document_);
         }
@@ -358,7 +364,7 @@ private:
 
     Document assembled() {
         const Transform to_page = this->to_page();
-        std::optional<Rect> box;
+        std::optional<Rect> box, hidden;
         std::vector<std::pair<Look, Path>> lines;
         std::vector<std::pair<const Placed*, Transform>> texts;
         for (const Placed& placed : placed_) {
@@ -369,7 +375,8 @@ private:
                 misses_parts |= !path;
                 if (!path || path->empty()) continue;
                 const Rect each = bounds(*path);
-                box = box ? united(*box, each) : each;
+                std::optional<Rect>& room = is_hidden(look) ? hidden : box;
+                room = room ? united(*room, each) : each;
                 lines.emplace_back(look, std::move(*path));
             } else {
                 const Point at = by * std::get<DxfWords>(item->kind).at;
@@ -380,6 +387,7 @@ private:
             }
         }
 
+        if (!box) box = hidden;
         const Rect all = box.value_or(Rect{});
         const Transform home = translation({-all.x0, -all.y0});
         Sheet sheet;
@@ -391,11 +399,12 @@ private:
         const Rect near = grown(shown, std::max(all.width(), all.height()) / 4);
         for (const auto& [placed, by] : texts) {
             Node text = text_node(std::get<DxfWords>(placed->item->kind), placed->look.color, home * by);
-            const auto room = box ? node_bounds(Document(), text, {}, Extent::geometric) : std::nullopt;
+            const auto room =
+                box && !is_hidden(placed->look) ? node_bounds(Document(), text, {}, Extent::geometric) : std::nullopt;
             if (room && touch(near, *room)) shown = united(shown, *room);
             sheet.add_text(placed->look.layer, std::move(text));
         }
-        Document document = std::move(sheet).document();
+        Document document = std::move(sheet).document(hidden_layers_);
         if (!box) shown = visible_bounds(document, Extent::geometric).value_or(Rect{});
         const bool has_size = shown.width() > 0 && shown.height() > 0;
         document.artboards = {{.name = "1", .rect = has_size ? shown : Rect{0, 0, 612, 792}, .background = {}}};
@@ -408,6 +417,7 @@ private:
     double unit_ = point_per_mm;
     DxfBudget budget_, copies_;
     std::unordered_map<std::string, Color> layer_colors_;
+    std::unordered_set<std::string> hidden_layers_;
     std::unordered_map<std::string, std::vector<DxfItem>> blocks_;
     std::vector<DxfItem> model_, sheet_;
     std::vector<Placed> placed_;
