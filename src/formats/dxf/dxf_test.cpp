@@ -128,6 +128,8 @@ TEST(Dxf, EntitiesBecomeLines) {
     } cases[] = {
         {"0 LINE 10 0 20 0 11 25.4 21 50.8", "", 72, 144},
         {"0 LINE 10 0 20 0 11 1 21 2", "0 SECTION 2 HEADER 9 $INSUNITS 70 1 0 ENDSEC ", 72, 144},
+        {"0 LINE 10 0 20 0 11 1 21 2", "0 SECTION 2 HEADER 9 $MEASUREMENT 70 0 0 ENDSEC ", 72, 144},
+        {"0 LINE 11 25.4 21 25.4", "0 SECTION 2 HEADER 9 $MEASUREMENT 70 0 9 $INSUNITS 70 4 0 ENDSEC ", 72, 72},
         {"0 CIRCLE 10 5 20 5 40 12.7", "", 72, 72},
         {"0 LINE 67 1 11 9 21 9 0 CIRCLE 40 12.7", "", 72, 72},  // the model, not its sheet
         {"0 CIRCLE 67 1 40 12.7", "", 72, 72},

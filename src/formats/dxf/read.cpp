@@ -185,9 +185,17 @@ private:
     void begin_section(const DxfRecord& record) {
         section_ = record.text(2).value_or("");
         if (section_ != "HEADER") return;
-        for (std::size_t i = 0; i + 1 < record.groups.size(); ++i)
-            if (record.groups[i].code == 9 && record.groups[i].value == "$INSUNITS" && record.groups[i + 1].code == 70)
-                unit_ = points_in_unit(dxf_integer(record.groups[i + 1].value).value_or(4));
+        std::optional<long long> unit, is_metric;
+        for (std::size_t i = 0; i + 1 < record.groups.size(); ++i) {
+            const auto& [code, name] = record.groups[i];
+            const auto& [next, value] = record.groups[i + 1];
+            if (code != 9 || next != 70) continue;
+            if (name == "$INSUNITS") unit = dxf_integer(value).value_or(4);
+            if (name == "$MEASUREMENT") is_metric = dxf_integer(value);
+        }
+        constexpr long long inches = 1;
+        if (!unit && is_metric == 0) unit = inches;
+        if (unit) unit_ = points_in_unit(*unit);
     }
 
     // Where x runs to the left. Entities of other kinds have their places in the drawing itself.
