@@ -144,6 +144,8 @@ TEST(Dxf, EntitiesBecomeLines) {
         // Two half circles, bulging out of one line.
         {"0 LWPOLYLINE 90 2 70 1 10 0 20 0 42 1 10 25.4 20 0 42 1", "", 72, 72},
         {"0 POLYLINE 70 1 0 VERTEX 10 0 20 0 0 VERTEX 10 25.4 20 0 0 VERTEX 10 0 20 25.4 0 SEQEND", "", 72, 72},
+        // Smoothed: the first point belongs to its frame.
+        {"0 POLYLINE 70 4 0 VERTEX 70 16 10 99 0 VERTEX 70 8 0 VERTEX 70 8 10 25.4 20 25.4 0 SEQEND", "", 72, 72},
         // A block, put down twice as large and turned.
         {"0 INSERT 2 door 10 100 20 0 41 2 42 2 50 90",
          "0 SECTION 2 BLOCKS 0 BLOCK 2 door 10 1 20 1 0 LINE 10 1 20 1 11 26.4 21 1 0 ENDBLK 0 ENDSEC ", 0, 144},

@@ -387,8 +387,11 @@ Result<std::optional<DxfItem>> convert_dxf_entity(
         std::vector<Vertex> all = vertices_of(record);
         if (type == "POLYLINE") {
             all.clear();
-            for (const DxfRecord& vertex : vertices)
+            for (const DxfRecord& vertex : vertices) {
+                constexpr long long frame = 16;  // which a smoothed line only follows
+                if (vertex.integer(70).value_or(0) & frame) continue;
                 all.push_back({{vertex.number(10), vertex.number(20)}, usable_bulge(vertex.number(42))});
+            }
         }
         if (!budget.take(all.size())) return fail(too_many_points);
         return drawn(polyline_path(all, record.integer(70).value_or(0) & 1));
