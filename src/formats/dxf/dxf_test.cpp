@@ -215,7 +215,9 @@ TEST(Dxf, LinesAreAsThinAsTheDrawingNeeds) {
 }
 
 TEST(Dxf, SaysWhenPartsAreMissing) {
-    const std::string unused = "0 SECTION 2 BLOCKS 0 BLOCK 2 tick 0 SOLID 0 ENDBLK 0 ENDSEC ";
+    const std::string unused =
+        "0 SECTION 2 TABLES 0 LTYPE 2 DOTS 73 2 0 LAYER 2 Hidden 6 DOTS 0 ENDSEC 0 SECTION 2 BLOCKS 0 BLOCK 2 tick 0 "
+        "SOLID 0 ENDBLK 0 ENDSEC ";
     const struct {
         const char* entities;
         bool misses;
@@ -223,7 +225,11 @@ TEST(Dxf, SaysWhenPartsAreMissing) {
         {"0 LINE 11 9 0 VIEWPORT", false},
         {"0 LINE 11 9 0 HATCH", true},
         {"0 INSERT 2 tick", true},
-        {"0 LINE 10 9e12 0 LINE 0 LINE", true}};
+        {"0 LINE 10 9e12 0 LINE 0 LINE", true},
+        {"0 LINE 11 9 6 DOTS", true},
+        {"0 LINE 11 9 8 Hidden", true},
+        {"0 LINE 11 9 8 Hidden 6 CONTINUOUS", false},
+        {"0 LWPOLYLINE 43 2 10 0 20 0 10 9 20 0", true}};
     for (const auto& c : cases) {
         std::vector<Text> notices;
         ASSERT_TRUE(read_dxf(dxf(c.entities, unused), {.notices = &notices}));

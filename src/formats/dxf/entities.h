@@ -34,6 +34,7 @@ struct DxfItem {
     std::string layer;
     std::optional<Color> color;  // none: that of its layer
     bool has_color_of_block = false;
+    bool is_plain = true;  // else its line has dashes or a width elsewhere
 };
 
 // Points that entities and blocks may still make, so that a small file cannot ask for endless ones.

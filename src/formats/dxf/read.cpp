@@ -18,6 +18,7 @@
 #include "formats/dxf/colors.h"
 #include "formats/dxf/entities.h"
 #include "geometry/path_bounds.h"
+#include "text/characters.h"
 
 namespace {
 
@@ -123,7 +124,7 @@ void break_lines(std::string& text, const CharStyle& style, double width) {
 
 class DxfReader {
 public:
-    bool misses_parts = false;
+    bool misses_parts = false, misses_dashes = false;
     bool has_end = false;  // else the file was cut off
 
     explicit DxfReader(std::string_view text) : records_(text), budget_(text.size()), copies_(text.size()) {}
@@ -135,6 +136,8 @@ public:
                 begin_section(record);
             } else if (record.type == "ENDSEC") {
                 section_ = {};
+            } else if (record.type == "LTYPE" && section_ == "TABLES") {
+                if (record.integer(73).value_or(0) > 0) dashes_.emplace(record.text(2).value_or(""));
             } else if (record.type == "LAYER" && section_ == "TABLES") {
                 const auto name = record.text(2);
                 const auto number = record.integer(62);
@@ -142,6 +145,7 @@ public:
                 if (name && color) layer_colors_.insert_or_assign(std::string(*name), *color);
                 const bool is_off = number.value_or(0) < 0, is_frozen = record.integer(70).value_or(0) & 1;
                 if (name && (is_off || is_frozen)) hidden_layers_.emplace(*name);
+                if (name && has_dashes(record)) dashed_layers_.emplace(*name);
             } else if (record.type == "BLOCK" && section_ == "BLOCKS") {
                 block_ = OpenBlock{std::string(record.text(2).value_or("")), {record.number(10), record.number(20)}};
             } else if (record.type == "ENDBLK") {
@@ -204,8 +208,20 @@ private:
         return record.number(230) < 0 && std::ranges::count(flat, record.type) != 0;
     }
 
+    bool has_dashes(const DxfRecord& record) const {
+        return dashes_.contains(std::string(record.text(6).value_or("")));
+    }
+    bool is_plain(const DxfRecord& record, const std::string& layer) const {
+        const bool is_wide =
+            record.type.ends_with("POLYLINE") &&
+            (record.number(40) > 0 || record.number(41) > 0 || record.number(43) > 0);
+        const bool goes_by_layer = lower_case(record.text(6).value_or("ByLayer")) == "bylayer";
+        return !is_wide && !(goes_by_layer ? dashed_layers_.contains(layer) : has_dashes(record));
+    }
+
     void keep(const DxfRecord& record, DxfItem item) {
         item.layer = record.text(8).value_or("0");
+        item.is_plain = is_plain(record, item.layer);
         const auto number = record.integer(62);
         item.has_color_of_block = number == 0;
         if (number && *number != 256) item.color = aci_color(index_of(*number)).value_or(black);
@@ -257,6 +273,7 @@ private:
         }
         if (placed_.size() == most_objects()) return fail("the file exceeds a limit: block or symbol references");
         const auto* path = std::get_if<DxfPath>(&item.kind);
+        misses_dashes |= path && !item.is_plain;
         const std::size_t cost = path ? path->path.size() : work_of_text(std::get<DxfWords>(item.kind));
         if (depth > 0 && !copies_.take(cost)) return fail("the file exceeds a limit: number of points");
         placed_.push_back({&item, by, look});
@@ -425,7 +442,7 @@ private:
     double unit_ = point_per_mm;
     DxfBudget budget_, copies_;
     std::unordered_map<std::string, Color> layer_colors_;
-    std::unordered_set<std::string> hidden_layers_;
+    std::unordered_set<std::string> dashes_, dashed_layers_, hidden_layers_;  // names
     std::unordered_map<std::string, std::vector<DxfItem>> blocks_;
     std::vector<DxfItem> model_, sheet_;
     std::vector<Placed> placed_;
@@ -443,6 +460,8 @@ Result<Document> read_dxf(std::string_view bytes, const ReadOptions& options) {
         if (reader.misses_parts && options.notices)
             options.notices->push_back(
                 tr("Some parts of this file, such as hatches and dimensions, could not be read and are missing."));
+        if (reader.misses_dashes && options.notices)
+            options.notices->push_back(tr("Dashed and wide lines of this file became thin, whole ones."));
         if (!reader.has_end && options.notices)
             options.notices->push_back(
                 tr("This file was cut off, so parts of the drawing may be missing. Try to get it again."));
