@@ -100,6 +100,7 @@ private:
         std::deque<SvgTextStyle> styles;
         std::deque<SvgLetters> lines{1};
         std::vector<Node> drawings;
+        std::optional<Color> ground;  // of the words
     };
     void read_html(const XmlElement& element, const SvgStyle& around, const SvgViewport& viewport, Html& read);
 

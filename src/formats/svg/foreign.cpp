@@ -2,6 +2,7 @@
 // are.
 #include <algorithm>
 
+#include "document/paints.h"
 #include "document/text/text_layout.h"
 #include "formats/svg/convert.h"
 
@@ -51,6 +52,8 @@ void SvgConversion::read_html(const XmlElement& element, const SvgStyle& around,
             continue;
         }
         const SvgStyle own = style_of(child, around);
+        if (const auto ground = read_css_color(own[SvgProperty::background_color]); ground && ground->a > 0)
+            read.ground = ground;
         if (own[SvgProperty::display] == "none") continue;
         if (begins_line(child.name)) next_line();
         read_html(child, own, viewport, read);
@@ -83,6 +86,9 @@ SvgConversion::MaybeNode SvgConversion::convert_foreign(
         nodes.push_back(std::move(drawing));
     }
     if (!block.looks.empty()) {
+        if (read.ground)
+            nodes.push_back(make_node(ShapeObject{
+                RectShape{{corner.x, corner.y, corner.x + size.x, corner.y + size.y}, {}}, plain_fill(*read.ground)}));
         // In the middle. Lines that are far too long for the room were broken there.
         constexpr double usual_difference = 1.2;  // between two fonts
         const bool is_broken = size.x > 0 && width > size.x * usual_difference;

@@ -353,7 +353,7 @@ TEST(SvgRead, PagesAreAsLargeAsTheFileSays) {
     };
     for (const auto& c : cases) EXPECT_EQ(import_svg(svg(c.content, c.size))->artboards[0].rect, c.expected) << c.size;
     EXPECT_EQ(
-        import_svg(svg("", R"svg(style="background-color: red")svg"))->artboards[0].background, (Color{1, 0, 0, 1}));
+        import_svg(svg("", R"svg(style="background: red")svg"))->artboards[0].background, (Color{1, 0, 0, 1}));
 }
 
 TEST(SvgRead, PackedFilesMayBePadded) {

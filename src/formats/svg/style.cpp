@@ -181,6 +181,7 @@ void SvgStyle::set(std::string_view name, std::string_view value) {
         return;
     }
     if (name == "text-decoration-line") name = "text-decoration";
+    if (name == "background") name = "background-color";
     if (name == "marker")
         for (const SvgProperty each : {SvgProperty::marker_start, SvgProperty::marker_mid, SvgProperty::marker_end})
             values[static_cast<std::size_t>(each)] = value;

@@ -48,6 +48,17 @@ Color hsl_color(double hue, double saturation, double lightness, double alpha) {
     return {channel(0), channel(8), channel(4), static_cast<float>(alpha)};
 }
 
+// What stands before the next mark that isn't inside of parentheses, and goes.
+std::string_view take_part(std::string_view& text, char mark) {
+    int depth = 0;
+    std::size_t end = 0;
+    for (; end != text.size() && (depth > 0 || text[end] != mark); ++end)
+        depth += (text[end] == '(') - (text[end] == ')');
+    const std::string_view part = trimmed(text.substr(0, end));
+    text.remove_prefix(std::min(end + 1, text.size()));
+    return part;
+}
+
 // Such as "oklch(62% 0.2 260 / 50%)": lightness, how colorful, and the hue in degrees; "oklab" has two axes instead.
 std::optional<Color> perceived_color(bool by_hue, ValueReader in) {
     std::array<double, 4> values{0, 0, 0, 1};
@@ -80,6 +91,10 @@ std::optional<Color> perceived_color(bool by_hue, ValueReader in) {
 
 std::optional<Color> function_color(std::string_view function, ValueReader in) {
     if (function == "oklch" || function == "oklab") return perceived_color(function == "oklch", in);
+    if (ValueReader from = in; function != "color" && from.word() == "from") {  // slightly changed, as a rule
+        from.skip_gap();
+        return read_css_color(take_part(from.left, ' '));
+    }
     const bool is_of_screen = function == "color" && in.word() != "from";  // such as "display-p3 1 0.5 0"
     const bool is_rgb = function == "rgb" || function == "rgba" || is_of_screen;
     if (!is_rgb && function != "hsl" && function != "hsla") return {};
@@ -101,26 +116,15 @@ std::optional<Color> function_color(std::string_view function, ValueReader in) {
     return Color{static_cast<float>(a), static_cast<float>(b), static_cast<float>(c), static_cast<float>(alpha)};
 }
 
-// What stands before the next comma that isn't inside of parentheses, and goes.
-std::string_view take_argument(std::string_view& text) {
-    int depth = 0;
-    std::size_t end = 0;
-    for (; end != text.size() && (depth > 0 || text[end] != ','); ++end)
-        depth += (text[end] == '(') - (text[end] == ')');
-    const std::string_view argument = trimmed(text.substr(0, end));
-    text.remove_prefix(std::min(end + 1, text.size()));
-    return argument;
-}
-
 // Such as "in srgb, red 30%, blue". Other color spaces give nearly the same.
 std::optional<Color> mixed_color(std::string_view arguments) {
     constexpr std::size_t longest = 1000;  // mixed colors may be mixed again
     if (arguments.size() > longest) return {};
-    take_argument(arguments);
+    take_part(arguments, ',');
     std::array<Color, 2> colors;
     std::array<double, 2> parts{-1, -1};
     for (std::size_t i = 0; i != 2; ++i) {
-        std::string_view color = take_argument(arguments);
+        std::string_view color = take_part(arguments, ',');
         if (const std::size_t gap = color.rfind(' '); color.ends_with('%') && gap != color.npos) {
             if (!ValueReader{color.substr(gap)}.read(parts[i])) return {};
             parts[i] = std::clamp(parts[i] / 100, 0.0, 1.0);
