@@ -59,19 +59,30 @@ std::string_view take_part(std::string_view& text, char mark) {
     return part;
 }
 
-// Such as "oklch(62% 0.2 260 / 50%)": lightness, how colorful, and the hue in degrees; "oklab" has two axes instead.
-std::optional<Color> perceived_color(bool by_hue, ValueReader in) {
-    std::array<double, 4> values{0, 0, 0, 1};
+struct Channels {
+    std::array<double, 4> values{0, 0, 0, 1};  // the last one is the opacity, which may be missing
+    std::array<bool, 4> were_percents{};
+};
+std::optional<Channels> read_channels(ValueReader in) {
+    Channels read;
     for (std::size_t i = 0; i != 4; ++i) {
-        if (!in.read(values[i])) {
-            if (i < 3) return {};
-            break;
-        }
+        double& value = read.values[i];
+        if (!in.read(value)) return i < 3 ? std::nullopt : std::optional(read);
         if (in.left.starts_with("deg")) in.left.remove_prefix(3);
-        if (in.read('%')) values[i] *= (i == 1 || i == 2 ? 0.4 : 1) / 100;
+        read.were_percents[i] = in.read('%');
+        if (read.were_percents[i]) value /= 100;
         in.read('/');
     }
-    auto [lightness, a, b, alpha] = values;
+    return read;
+}
+
+// Such as "oklch(62% 0.2 260 / 50%)": lightness, how colorful, and the hue in degrees; "oklab" has two axes instead.
+std::optional<Color> perceived_color(bool by_hue, ValueReader in) {
+    auto read = read_channels(in);
+    if (!read) return {};
+    for (const std::size_t i : {1, 2})
+        if (read->were_percents[i]) read->values[i] *= 0.4;
+    auto [lightness, a, b, alpha] = read->values;
     if (by_hue) {
         const double angle = b * std::numbers::pi / 180;
         b = a * std::sin(angle);
@@ -98,20 +109,14 @@ std::optional<Color> function_color(std::string_view function, ValueReader in) {
     const bool is_of_screen = function == "color" && in.word() != "from";  // such as "display-p3 1 0.5 0"
     const bool is_rgb = function == "rgb" || function == "rgba" || is_of_screen;
     if (!is_rgb && function != "hsl" && function != "hsla") return {};
-    std::array<double, 4> values{0, 0, 0, 1};
+    auto read = read_channels(in);
+    if (!read) return {};
     for (std::size_t i = 0; i != 4; ++i) {
-        if (!in.read(values[i])) {
-            if (i < 3) return {};
-            break;
-        }
-        if (in.left.starts_with("deg")) in.left.remove_prefix(3);
-        const bool percent = in.read('%');
-        if (percent) values[i] /= 100;
-        if (!percent && is_rgb && !is_of_screen && i < 3) values[i] /= 255;
-        in.read('/');
-        if (is_rgb || i > 0) values[i] = std::clamp(values[i], 0.0, 1.0);
+        double& value = read->values[i];
+        if (!read->were_percents[i] && is_rgb && !is_of_screen && i < 3) value /= 255;
+        if (is_rgb || i > 0) value = std::clamp(value, 0.0, 1.0);
     }
-    const auto [a, b, c, alpha] = values;
+    const auto [a, b, c, alpha] = read->values;
     if (!is_rgb) return hsl_color(a, b, c, alpha);
     return Color{static_cast<float>(a), static_cast<float>(b), static_cast<float>(c), static_cast<float>(alpha)};
 }
