@@ -88,7 +88,8 @@ void ColorPicker::apply(Window& window) {
 }
 
 void ColorPicker::end(const EndColorChoice& how, Window& window) {
-    if (how.applies && chosen_) return apply(window);
+    // Until the window is drawn again, a closed one is asked as well, when others may be selected.
+    if (how.applies && open_ && chosen_) return apply(window);
     cancel();
 }
 

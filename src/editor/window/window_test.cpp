@@ -115,7 +115,8 @@ TEST_F(WindowTest, KeysReachTheCanvasFromEverywhereButFields) {
     EXPECT_EQ(editor->selection_bounds()->width(), 7);
     stage.key("ctrl-z");
     EXPECT_EQ(editor->selection_bounds()->width(), 10) << "nor does a field that nobody has typed in";
-    EXPECT_TRUE(find_node(editor.drawing(), square));
+    for (const char* key : {"ctrl-a", "9", "ctrl-z", "ctrl-z"}) stage.key(key);
+    EXPECT_TRUE(find_node(editor.drawing(), square)) << "whoever takes back what they typed keeps the drawing";
 }
 
 TEST_F(WindowTest, AColorThatIsBeingChosenIsGivenUpByUndoAndKeptInFiles) {
@@ -136,6 +137,13 @@ TEST_F(WindowTest, AColorThatIsBeingChosenIsGivenUpByUndoAndKeptInFiles) {
     EXPECT_NE(color(), (Color{1, 0, 0, 1}));
     stage.key("ctrl-z");
     EXPECT_EQ(color(), (Color{1, 0, 0, 1}));
+
+    choose();
+    keep_begun(*editor);
+    const Id next = add_square({0, 0, 10, 10});
+    keep_begun(*editor);
+    EXPECT_EQ(first_visible_fill(*appearance(editor.node(next)))->paint.sample_color(), (Color{1, 0, 0, 1}))
+        << "a choice that has ended colours nothing else";
 }
 
 TEST_F(WindowTest, TheNoticeOfADeletionTakesBackNothingElse) {

@@ -158,8 +158,8 @@ bool TextInput::shortcut(const Key& key) {
         erase(beside(-1));
     else if (key.key == "delete")
         erase(beside(1));
-    else if (!key.ctrl || (key.key == "z" && (key.shift ? redo_ : undo_).empty()))
-        return false;  // with nothing to undo here, people mean what lies behind
+    else if (!key.ctrl || (key.key == "z" && undo_.empty() && redo_.empty()))
+        return false;  // where nobody has typed, people mean what lies behind
     else if (key.key == "a")
         select_all();
     else if (key.key == "z")
