@@ -188,7 +188,7 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
             tab->history.saved_step = step_with(saved, tab->history);
             if (tab->is_clean()) {
                 tab->history.first_change_time.reset();
-                discard_journal(*tab);
+                if (!is_being_saved(*tab)) discard_journal(*tab);  // the next save needs it as well
             }
         }
         if (written->outcome == Saved::written) {
