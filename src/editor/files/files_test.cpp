@@ -314,8 +314,13 @@ TEST_F(Files, OpeningAFileAgainShowsWhatOthersHaveSavedInIt) {
     EXPECT_EQ(editor.drawing().artboards[0].name, "second");
 
     rename_page(*editor, "own");
+    run(*editor, "vector::Save");
+    stage.settle();
+    saved_by_others("own", 90s);
+    run(*editor, "vector::Undo");
+    EXPECT_EQ(editor.drawing().artboards[0].name, "second") << "a file that was only touched takes no undo steps";
     saved_by_others("third", 2min);
-    EXPECT_EQ(editor.drawing().artboards[0].name, "own");
+    EXPECT_EQ(editor.drawing().artboards[0].name, "second");
     EXPECT_EQ(stage.text("toast"), "The file has changed since you opened it.");
 
     const fs::path chart = folder.path / "chart.svg";

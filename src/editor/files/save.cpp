@@ -381,6 +381,12 @@ static void read_again(Editor& editor, const OpenDocument& tab, decltype(work_on
         // another drawing by now.
         if (work_on(*tab) != asked || tab->path != path) return;
         discard_journal(*tab);
+        if (read->history.state() == tab->history.state()) {  // others have only touched it: the undo steps stay
+            tab->package_extras = std::move(read->package_extras);
+            tab->file_time = read->file_time;
+            tab->history.saved_step = tab->history.current;
+            return editor.notify();
+        }
         // Whoever remembers a revision sees that it has passed.
         read->history.content_revision = tab->history.content_revision + 1;
         read->history.view_revision = tab->history.view_revision + 1;
