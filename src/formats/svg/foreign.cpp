@@ -52,9 +52,9 @@ void SvgConversion::read_html(const XmlElement& element, const SvgStyle& around,
             continue;
         }
         const SvgStyle own = style_of(child, around);
+        if (own[SvgProperty::display] == "none") continue;
         if (const auto ground = read_css_color(own[SvgProperty::background_color]); ground && ground->a > 0)
             read.ground = ground;
-        if (own[SvgProperty::display] == "none") continue;
         if (begins_line(child.name)) next_line();
         read_html(child, own, viewport, read);
         if (begins_line(child.name)) next_line();
@@ -86,9 +86,6 @@ SvgConversion::MaybeNode SvgConversion::convert_foreign(
         nodes.push_back(std::move(drawing));
     }
     if (!block.looks.empty()) {
-        if (read.ground)
-            nodes.push_back(make_node(ShapeObject{
-                RectShape{{corner.x, corner.y, corner.x + size.x, corner.y + size.y}, {}}, plain_fill(*read.ground)}));
         // In the middle. Lines that are far too long for the room were broken there.
         constexpr double usual_difference = 1.2;  // between two fonts
         const bool is_broken = size.x > 0 && width > size.x * usual_difference;
@@ -108,6 +105,14 @@ SvgConversion::MaybeNode SvgConversion::convert_foreign(
         Node node = make_node(std::move(block.text));
         node.visible = block.looks.front().front()->is_visible();
         nodes.push_back(std::move(node));
+        if (read.ground) {
+            // Some words have the whole drawing as their room, but not as their ground.
+            const bool is_everywhere = size.x >= viewport.width && size.y >= viewport.height;
+            const Point room = is_everywhere ? Point{std::min(width, size.x), bottom - top} : size;
+            const Point from = corner + (size - room) / 2, to = from + room;
+            nodes.insert(
+                0, make_node(ShapeObject{RectShape{{from.x, from.y, to.x, to.y}, {}}, plain_fill(*read.ground)}));
+        }
     }
     if (nodes.empty()) return {};
     return nodes.size() == 1 ? *nodes.front() : make_node(Group{std::move(nodes)});

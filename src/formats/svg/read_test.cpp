@@ -56,8 +56,10 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
         {"mixed colors, also of variables",
          R"svg(<g style="--a: red; --b: color-mix(in srgb, var(--a) 0%, var(--none, rgb(0, 0, 255)))"><rect width="2" height="1" fill="var(--b)"/>
             <rect x="2" width="2" height="1" fill="color-mix(in oklab, red 100%, white)"/>
-            <rect x="4" width="2" height="1" fill="var(--c, color(from red srgb 0 0 0))"/></g>)svg",
-         "bbrrkk...."},
+            <rect x="4" width="2" height="1" fill="var(--c, color(from red srgb 0 0 0))"/>
+            <rect x="6" width="2" height="1" fill="red" style="fill: light-dark(rgb(0, 0, 255), var(--dark, lime))"/>
+            <rect x="8" width="2" height="1" fill="rgb(from red r g b / 0%)"/></g>)svg",
+         "bbrrkkbb.."},
         {"colors written for old readers and new ones",
          R"svg(<linearGradient id="a"><stop stop-color="red" style="stop-color:red;stop-color:new(1 0 0)"/></linearGradient>
             <rect width="2" height="1" fill="url(#a)"/><rect x="2" width="2" height="1" fill="color(display-p3 0 0 1)"/>)svg",
@@ -71,6 +73,14 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
         {"colors that are none count for nothing",
          R"svg(<g fill="red"><rect width="2" height="1" style="fill:#bad"/><rect x="2" width="2" height="1" fill="#value"/></g>)svg",
          "??rr......"},
+        {"several variables in a value",
+         R"svg(<path d="M0 .5H8" stroke="red" style="--a: 2; --b: 4; stroke-dasharray: var(--a) var(--b)"/>)svg",
+         "rr....rr.."},
+        {"the ground of HTML lies below its drawings, and where a room is everywhere only below words",
+         R"svg(<foreignObject width="5" height="1"><p xmlns="h" style="background: red; color: red; font-size: .1px"><svg xmlns="http://www.w3.org/2000/svg"
+            width="2" height="1"><rect width="2" height="1" fill="blue"/></svg>a</p></foreignObject>
+            <foreignObject x="-6" width="100%" height="100%"><p xmlns="h" style="background: red; font-size: .1px">a</p></foreignObject>)svg",
+         "bbrrr....."},
         {"dashes in parts of the whole",
          R"svg(<path d="M0 .5H8" stroke="red" pathLength="4" stroke-dasharray="1 2"/>)svg", "rr....rr.."},
         {"units and transforms",
@@ -429,8 +439,9 @@ TEST(SvgRead, RefusesWhatWouldTakeTooMuch) {
     }
     std::string markers = "<style>.marker{fill:red} marker {fill:red}</style>";
     for (int i = 0; i != 20; ++i) markers += "<marker><path d='M0 0H1V1H0Z'/></marker>";
-    std::string deep;
+    std::string deep, color = "<g fill='";
     for (int i = 0; i != 300; ++i) deep += "<g>";
+    for (int i = 0; i != 100'000; ++i) color += "rgb(from ";
     const auto entity = [](std::string_view declaration) {
         return fmt::format("<!DOCTYPE svg [{}]>{}", declaration, svg("<g>&a;</g>"));
     };
@@ -455,6 +466,7 @@ TEST(SvgRead, RefusesWhatWouldTakeTooMuch) {
     for (const auto& c : cases) EXPECT_EQ(import_svg(c.file).error().message, c.expected) << c.name;
     EXPECT_TRUE(import_svg(entity("<!ENTITY a 'fine'>")));
     EXPECT_TRUE(import_svg(svg(markers))) << "a class may be called so";
+    EXPECT_TRUE(import_svg(svg(color + "'/>"))) << "a color of colors of colors";
     EXPECT_TRUE(import_svg("<svg width='1' height='1'><use xlink:href='#a'/></svg>")) << "copied out of a page";
     EXPECT_FALSE(measure_svg_expansion(**parse_guarded_xml(svg(masks)), 10'000'000)) << "before any mask is drawn";
 }

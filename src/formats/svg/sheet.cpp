@@ -286,6 +286,6 @@ SvgStyle SvgStyleSheet::style(const XmlElement& element, const SvgStyle& parent,
     if (const std::string_view own = element["style"]; !own.empty()) apply(read_declarations(own));
     for (const auto& [name, value] : important) style.set(name, value);
 
-    style.resolve(parent);
+    style.resolve(parent, budget);
     return style;
 }

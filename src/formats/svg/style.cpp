@@ -106,40 +106,37 @@ SvgStyle SvgStyle::inherited() const {
     return style;
 }
 
-std::string_view SvgStyle::without_variables(std::string_view value, int depth) {
+std::string_view SvgStyle::without_variables(std::string_view value, SvgBudget& budget, int depth) {
     constexpr std::string_view start = "var(";
     constexpr int deepest = 8;
-    for (; value.starts_with(start); ++depth) {
-        const std::size_t end = value.rfind(')');
-        if (end == value.npos || depth == deepest) return {};
-        const std::string_view inner = value.substr(start.size(), end - start.size());
+    constexpr std::size_t longest = 1000;
+    std::string text;
+    for (std::size_t at; (at = value.find(start)) != value.npos;) {
+        const std::size_t inside = at + start.size();
+        std::size_t end = inside;
+        for (int open = 1; end != value.size() && open > 0; ++end) open += (value[end] == '(') - (value[end] == ')');
+        if (depth == deepest || !budget.take_steps(variables ? variables->number : 1)) return {};
+        const std::string_view inner = value.substr(inside, end - inside - 1);
         const std::size_t comma = std::min(inner.find(','), inner.size());
         const SvgVariable* variable = variables.get();
         while (variable && variable->name != trimmed(inner.substr(0, comma))) variable = variable->before.get();
-        value = variable ? variable->value : trimmed(inner.substr(std::min(comma + 1, inner.size())));
+        const std::string_view found = without_variables(
+            variable ? variable->value : trimmed(inner.substr(std::min(comma + 1, inner.size()))), budget, depth + 1);
+        if (at == 0 && end == value.size() && text.empty()) return found;
+        // Among others, such as "color-mix(in srgb, var(--a), red)".
+        if (found.empty() || text.size() + value.size() + found.size() > longest) return {};
+        text.append(value.substr(0, at)).append(found);
+        value.remove_prefix(end);
     }
-    std::size_t at = value.find(start);
-    if (at == value.npos) return value;
-
-    // Inside of a function, such as "color-mix(in srgb, var(--a), red)".
-    constexpr std::size_t longest = 1000;
-    std::string text(value);
-    for (; at != text.npos; at = text.find(start, at)) {
-        std::size_t end = at + start.size();
-        for (int open = 1; end != text.size() && open > 0; ++end) open += (text[end] == '(') - (text[end] == ')');
-        const std::string part = text.substr(at, end - at);
-        const std::string_view found = depth < deepest ? without_variables(part, depth + 1) : std::string_view();
-        if (found.empty() || text.size() + found.size() > longest) return {};
-        text.replace(at, end - at, found);
-    }
-    texts = std::make_shared<SvgText>(std::move(text), texts);
+    if (text.empty()) return value;
+    texts = std::make_shared<SvgText>(text.append(value), texts);
     return texts->text;
 }
 
-void SvgStyle::resolve(const SvgStyle& parent) {
+void SvgStyle::resolve(const SvgStyle& parent, SvgBudget& budget) {
     for (std::size_t i = 0; i != values.size(); ++i) {
         if (values[i].contains("var(")) {
-            values[i] = without_variables(values[i]);
+            values[i] = without_variables(values[i], budget);
             if (values[i].empty() || (takes_paint(i) && !is_paint(values[i])))
                 values[i] = i < first_own ? "inherit" : std::string_view();
         }

@@ -88,8 +88,8 @@ struct SvgStyle {
     SvgStyle inherited() const;  // what elements begin with that stand in one with this style
     void set(std::string_view name, std::string_view value);
     void set_font(std::string_view value);
-    void resolve(const SvgStyle& parent);  // values that refer to others
-    std::string_view without_variables(std::string_view value, int depth = 0);
+    void resolve(const SvgStyle& parent, SvgBudget& budget);  // values that refer to others
+    std::string_view without_variables(std::string_view value, SvgBudget& budget, int depth = 0);
 
     double length(std::string_view text, double whole, double otherwise = 0) const {
         return read_length(text, {whole, em}).value_or(otherwise);

@@ -104,7 +104,11 @@ std::optional<Color> function_color(std::string_view function, ValueReader in) {
     if (function == "oklch" || function == "oklab") return perceived_color(function == "oklch", in);
     if (ValueReader from = in; function != "color" && from.word() == "from") {  // slightly changed, as a rule
         from.skip_gap();
-        return read_css_color(take_part(from.left, ' '));
+        std::optional<Color> color = read_css_color(take_part(from.left, ' '));
+        take_part(from.left, '/');
+        if (double alpha; color && from.read(alpha))
+            color->a = static_cast<float>(std::clamp(from.read('%') ? alpha / 100 : alpha, 0.0, 1.0));
+        return color;
     }
     const bool is_of_screen = function == "color" && in.word() != "from";  // such as "display-p3 1 0.5 0"
     const bool is_rgb = function == "rgb" || function == "rgba" || is_of_screen;
@@ -123,8 +127,6 @@ std::optional<Color> function_color(std::string_view function, ValueReader in) {
 
 // Such as "in srgb, red 30%, blue". Other color spaces give nearly the same.
 std::optional<Color> mixed_color(std::string_view arguments) {
-    constexpr std::size_t longest = 1000;  // mixed colors may be mixed again
-    if (arguments.size() > longest) return {};
     take_part(arguments, ',');
     std::array<Color, 2> colors;
     std::array<double, 2> parts{-1, -1};
@@ -221,11 +223,14 @@ std::optional<double> read_length(std::string_view text, const LengthContext& co
 }
 
 std::optional<Color> read_css_color(std::string_view text) {
+    constexpr std::size_t longest = 1000;  // colors that are made of others may be so again
     text = trimmed(text);
+    if (text.size() > longest) return {};
     if (text.starts_with('#')) return hex_color(text.substr(1));
     ValueReader in{text};
     const std::string word = lower(in.word());
     if (in.read('(')) {
+        if (word == "light-dark") return read_css_color(take_part(in.left, ','));
         if (word != "color-mix") return function_color(word, in);
         return mixed_color(in.left.substr(0, in.left.rfind(')')));
     }
