@@ -454,19 +454,22 @@ bool PdfPageReader::goes_left(const PdfTextLine& now) {
 }
 
 // The ground of marked words is drawn between them and those before. They must not come to lie below it.
-bool PdfPageReader::is_painted_since(std::size_t node, Point at) const {
+bool PdfPageReader::is_painted_since(PdfTextLine& text, Point at) const {
     const auto paints = [](const Node& part) {
         const Appearance* look = std::holds_alternative<TextObject>(part.kind) ? nullptr : appearance(part);
         return std::holds_alternative<ImageObject>(part.kind) || (look && first_visible_fill(*look));
     };
     constexpr std::size_t most = 100;  // and what lies below them was drawn for something else
-    const std::size_t first = std::max(node + 1, nodes_.size() - std::min(nodes_.size(), most));
-    return std::any_of(nodes_.begin() + static_cast<std::ptrdiff_t>(first), nodes_.end(), [&](const Node& later) {
+    auto& [boxes, known] = text.grounds;
+    known = std::max({known, text.node + 1, nodes_.size() - std::min(nodes_.size(), most)});
+    for (; known < nodes_.size(); ++known) {  // once, as each letter may come alone
         bool is_seen = false;
-        visit_all(later, [&](const Node& part) { is_seen |= paints(part); });
-        const auto box = is_seen ? node_bounds(document_, later, {}, Extent::geometric) : std::nullopt;
-        return box && contains(*box, at);
-    });
+        visit_all(nodes_[known], [&](const Node& part) { is_seen |= paints(part); });
+        const auto box = is_seen ? node_bounds(document_, nodes_[known], {}, Extent::geometric) : std::nullopt;
+        if (box) boxes.push_back(*box);
+    }
+    return std::ranges::any_of(
+        std::span(boxes).last(std::min(boxes.size(), most)), [&](const Rect& box) { return contains(box, at); });
 }
 
 bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now) {
@@ -487,7 +490,7 @@ bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now)
         now.is_followed_by(last_text_->place * Point()) &&
         text_levels(words.text, TextDirection::left_to_right).at(0) % 2;
     if (!follows && !leads) return false;
-    if (is_painted_since(last_text_->node, now.place * Point{0.1 * now.em(), -0.25 * now.em()})) return false;
+    if (is_painted_since(*last_text_, now.place * Point{0.1 * now.em(), -0.25 * now.em()})) return false;
     if (!last) return true;
     std::string& written = *last;
     if (follows) {
@@ -497,6 +500,7 @@ bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now)
     if (begins_to_the_right(written)) return false;  // it would no longer tell which way the line runs
     PdfTextLine line = now;
     line.node = last_text_->node;
+    line.grounds = std::move(last_text_->grounds);
     std::string text = words.text;
     line.append(*last_text_, written, text);
     line.runs_left = true;

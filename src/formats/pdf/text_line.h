@@ -41,6 +41,11 @@ struct PdfTextLine {
     std::shared_ptr<const Path> clip{};
     Transform place{};
     std::size_t node = 0;  // its object's place on the page
+    struct Grounds {
+        std::vector<Rect> boxes;
+        std::size_t known = 0;  // objects of the page that were looked at for them
+    };
+    Grounds grounds{};  // painted since, where other words may stand
     std::vector<PdfLetter> letters{};
     double end = 0;
     bool space_pending = false;
