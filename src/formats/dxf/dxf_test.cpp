@@ -225,6 +225,7 @@ TEST(Dxf, SaysWhenPartsAreMissing) {
         {"0 LINE 11 9 0 VIEWPORT", false},
         {"0 LINE 11 9 0 HATCH", true},
         {"0 INSERT 2 tick", true},
+        {"0 LINE 11 9 0 TEXT 67 1 40 5 1 Title", true},
         {"0 LINE 10 9e12 0 LINE 0 LINE", true},
         {"0 LINE 11 9 6 DOTS", true},
         {"0 LINE 11 9 8 Hidden", true},

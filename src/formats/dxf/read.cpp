@@ -162,7 +162,10 @@ public:
         if (records_.is_damaged()) return fail("the file is not a valid DXF file: a group code is not a number");
         // The sheet is a frame around views of the model, in another size.
         for (const std::vector<DxfItem>* space : {&model_, &sheet_}) {
-            if (!placed_.empty()) break;
+            if (!placed_.empty()) {
+                misses_parts |= !space->empty();  // such as a title block
+                break;
+            }
             for (const DxfItem& item : *space)
                 if (auto fine = expand(item, {}, 0); !fine) return fail(fine.error());
         }
