@@ -25,7 +25,7 @@ struct End {
     std::vector<double> lengths{};  // up to each of its points, as parts of the whole
     std::vector<double> marks{};    // the same up to its sharp corners; and its ends, 0 and 1
     bool closed = true;
-    bool is_hole = false;  // it runs the other way round than the largest outline of its object
+    bool is_hole = false;
     FillRule rule = FillRule::non_zero;
     std::optional<Bytes> fill{};
     std::optional<Stroke> stroke{};
@@ -118,17 +118,26 @@ Shape shape_of(const Node& object) {
     End look;
     take_look(look, object);
     if (const auto* path = std::get_if<PathObject>(&object.kind)) look.rule = path->fill_rule;
-    const std::vector<Polyline> lines = flatten(collect_outlines(object), 0.25);
+    const Path outlines = collect_outlines(object);
+    const std::vector<Polyline> lines = flatten(outlines, 0.25);
     const auto area_of = [](const Polyline& line) { return area(line.points); };
     const auto size_of = [&](const Polyline& line) { return std::abs(area_of(line)); };
     const double largest = lines.empty() ? 0 : area_of(std::ranges::max(lines, {}, size_of));
+    const auto is_hole = [&](const Polyline& line) {
+        if (look.rule == FillRule::non_zero || lines.size() > most_outlines) return area_of(line) * largest < 0;
+        const Point start = line.points.front();  // all may run the same way round
+        const auto is_around = [&](std::span<const PathElement> other) {
+            return end_of(other.front()) != start && winding_number(other, start) != 0;
+        };
+        return std::ranges::count_if(split_subpaths(outlines), is_around) % 2 != 0;
+    };
     Shape shape;
     std::size_t most = 0;
     for (const Polyline& line : lines) {
         End end = look;
         take_outline(end, line);
         if (end.outline.empty()) continue;
-        end.is_hole = !end.is_line() && area_of(line) * largest < 0;
+        end.is_hole = !end.is_line() && is_hole(line);
         if (line.points.size() > most) shape.main = shape.ends.size();
         most = std::max(most, line.points.size());
         shape.ends.push_back(std::move(end));

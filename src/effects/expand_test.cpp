@@ -370,13 +370,16 @@ TEST(Effects, StepsBetweenRectanglesAreRectangles) {
 }
 
 TEST(Effects, StepsKeepHolesAndAllLetters) {
-    const auto word = [](double x, FillRule rule, const char* outlines) {
-        return Node{.transform = translation({x, 0}), .kind = PathObject{path_of(outlines), rule, plain_fill(Color())}};
+    const auto word = [](double x, FillRule rule) {
+        const char* turned = "M0,0 L9,0 L9,9 L0,9 Z M3,3 L3,6 L6,6 L6,3 Z M10,0 L19,0 L19,9 L10,9 Z";
+        const char* alike = "M0,0 L9,0 L9,9 L0,9 Z M3,3 L6,3 L6,6 L3,6 Z M10,0 L19,0 L19,9 L10,9 Z";
+        return Node{
+            .transform = translation({x, 0}),
+            .kind = PathObject{path_of(rule == FillRule::non_zero ? turned : alike), rule, plain_fill(Color())}};
     };
-    const char* turned = "M0,0 L9,0 L9,9 L0,9 Z M3,3 L3,6 L6,6 L6,3 Z M10,0 L19,0 L19,9 L10,9 Z";
-    const char* alike = "M0,0 L9,0 L9,9 L0,9 Z M3,3 L6,3 L6,6 L3,6 Z M10,0 L19,0 L19,9 L10,9 Z";
-    for (const auto& [rule, outlines] : {std::pair(FillRule::non_zero, turned), std::pair(FillRule::even_odd, alike)}) {
-        Node group{.id = 2, .kind = Group{{word(0, rule, outlines), word(40, rule, outlines)}}};
+    using enum FillRule;
+    for (const auto& [rule, other] : {std::pair(non_zero, non_zero), {even_odd, even_odd}, {even_odd, non_zero}}) {
+        Node group{.id = 2, .kind = Group{{word(0, rule), word(40, other)}}};
         group.effects = {BlendEffect{.steps = 1}};
         const Document expanded = expand_effects(with(group), {});
         const auto& step = std::get<PathObject>((*children(*find_node(expanded, 2)->node))[1]->kind);
