@@ -2,7 +2,6 @@
 
 #include <unordered_set>
 
-#include "base/overloaded.h"
 #include "document/create.h"
 #include "document/paints.h"
 #include "document/tree.h"
@@ -10,10 +9,19 @@
 
 namespace {
 
+template <class SomePaint, class F>
+void visit_colors(SomePaint& paint, F f) {
+    if (auto* solid = std::get_if<Solid>(&paint)) f(solid->color);
+    if (auto* fade = std::get_if<Gradient>(&paint))
+        for (auto& stop : fade->stops) f(stop.color);
+    if (auto* fade = std::get_if<FreeformGradient>(&paint))
+        for (auto& point : fade->points) f(point.color);
+}
+
 // Paints all that has one color with another. Objects that don't have it stay shared.
 class Repainting {
 public:
-    Repainting(const Color& from, const Color& to) : from_(color_to_packed_rgba(from)), to_(to) {}
+    Repainting(const Color& from, const Color& to) : from_(from), to_(to) {}
 
     void repaint(DocumentState& state) const {
         repaint(state.drawing.layers);
@@ -27,8 +35,9 @@ public:
 
 private:
     bool concerns(const Paint& paint) const {
-        const Solid* solid = std::get_if<Solid>(&paint);
-        return solid && color_to_packed_rgba(solid->color) == from_;
+        bool found = false;
+        visit_colors(paint, [&](const Color& color) { found = found || same_color(color, from_); });
+        return found;
     }
     bool concerns(const Nodes& nodes) const {
         return std::ranges::any_of(nodes, [this](const Shared<Node>& node) { return concerns(*node); });
@@ -57,29 +66,22 @@ private:
         if (Nodes* inside = children(node)) repaint(*inside);
     }
     void repaint(Paint& paint) const {
-        if (concerns(paint)) paint = Solid{to_};
+        if (!concerns(paint)) return;
+        visit_colors(paint, [this](Color& color) {
+            if (same_color(color, from_))
+                color = to_;
+            else if (same_color({color.r, color.g, color.b, from_.a}, from_))
+                color = {to_.r, to_.g, to_.b, color.a};  // where a fade becomes clear
+        });
     }
 
-    std::uint32_t from_;
-    Color to_;
+    Color from_, to_;
 };
 
 std::unordered_set<std::uint32_t> colors_in_use(const Document& document) {
     std::unordered_set<std::uint32_t> colors;
-    const auto add = [&](const Color& color) { colors.insert(color_to_packed_rgba(color)); };
     const auto add_paint = [&](const Paint& paint) {
-        std::visit(
-            overloaded{
-                [&](const Solid& solid) { add(solid.color); },
-                [&](const Gradient& gradient) {
-                    for (const GradientStop& stop : gradient.stops) add(stop.color);
-                },
-                [&](const FreeformGradient& gradient) {
-                    for (const FreeformPoint& point : gradient.points) add(point.color);
-                },
-                [](const PatternPaint&) {},
-            },
-            paint);
+        visit_colors(paint, [&](const Color& color) { colors.insert(color_to_packed_rgba(color)); });
     };
     const auto add_all = [&](const Nodes& nodes) {
         for (const Shared<Node>& node : nodes)

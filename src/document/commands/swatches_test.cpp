@@ -33,7 +33,9 @@ std::vector<Color> colors_of(const DocumentState& state) {
 }  // namespace
 
 TEST(Swatches, WhatIsPaintedWithAGlobalOneFollowsIt) {
-    const Gradient gradient{.stops = {{0, red}, {1, blue}}};
+    const auto fade_from = [](const Color& color) {
+        return Gradient{.stops = {{0, color}, {0.5, blue}, {1, {color.r, color.g, color.b, 0}}}};
+    };
     Stroke line;
     line.paint = Solid{red};
     TextObject text;
@@ -41,7 +43,7 @@ TEST(Swatches, WhatIsPaintedWithAGlobalOneFollowsIt) {
     text.paragraphs[0].runs[0].style.fill = Solid{red};
     Node masked = painted(7, blue);
     masked.mask = OpacityMask{painted(8, red)};
-    Node locked = group(3, {painted(4, {Fill{gradient}, line}), object(5, text)});
+    Node locked = group(3, {painted(4, {Fill{fade_from(red)}, line}), object(5, text)});
     locked.locked = true;
     const Nodes objects{locked, clip_group(9, painted(10, red), {painted(11, Color{1, 0, 0, 0.5f})}), masked};
 
@@ -61,7 +63,7 @@ TEST(Swatches, WhatIsPaintedWithAGlobalOneFollowsIt) {
 
     const auto look = [&](Id id) { return appearance(*find_node(state.drawing, id)->node)->items; };
     line.paint = Solid{green};
-    EXPECT_EQ(look(4), (std::vector<PaintItem>{Fill{gradient}, line}));
+    EXPECT_EQ(look(4), (std::vector<PaintItem>{Fill{fade_from(green)}, line}));
     const auto& run = std::get<TextObject>(find_node(state.drawing, 5)->node->kind).paragraphs[0].runs[0];
     EXPECT_EQ(run.style.fill, Paint(Solid{green}));
     EXPECT_EQ(look(10), (std::vector<PaintItem>{Fill{Solid{green}}})) << "a clip";
