@@ -129,12 +129,17 @@ void edit_runs_in_range(TextObject& text, std::size_t a, std::size_t b, const st
     TextPosition start = position_of_offset(text, a), end = position_of_offset(text, b);
     for (std::size_t number = start.paragraph; number <= end.paragraph && number < text.paragraphs.size(); ++number) {
         Paragraph& paragraph = text.paragraphs[number];
+        if (text_of(paragraph).empty()) {  // how high it is comes from its style
+            const bool is_within = number != end.paragraph || number + 1 == text.paragraphs.size();
+            if (a != b && is_within)
+                for (TextRun& run : paragraph.runs) change(run.style);
+            continue;
+        }
         std::size_t from = number == start.paragraph ? start.offset : 0;
         std::size_t to = number == end.paragraph ? end.offset : std::string::npos;
         if (from >= to) continue;
         Paragraph within;
         append(within.runs, paragraph, from, to);
-        if (within.runs.empty()) continue;  // an empty paragraph keeps its style
         for (TextRun& run : within.runs) change(run.style);
 
         std::vector<TextRun> runs;

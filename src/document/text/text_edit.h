@@ -22,7 +22,7 @@ CharStyle style_at(const TextObject& text, std::size_t offset);
 // New paragraphs take the style of the one that they were split from, joined ones that of the first.
 std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::string_view words);
 
-// Changes the style of the characters between two offsets.
+// Changes the style of the characters between two offsets, and of the empty paragraphs there.
 void edit_runs_in_range(TextObject& text, std::size_t start, std::size_t end,
                         const std::function<void(CharStyle&)>& change);
 

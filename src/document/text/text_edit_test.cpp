@@ -66,10 +66,16 @@ TEST(TextEdit, letters_behind_a_stretched_space_are_as_wide_as_others) {
 TEST(TextEdit, changes_styles_of_characters) {
     auto enlarge = [](CharStyle& style) { style.size = 20; };
     TextObject text = sample();
+    edit_runs_in_range(text, 1, 6, enlarge);
+    EXPECT_EQ(written(text), "(1) 10:a 20:bcé | (2) 30: | (3) 40:f");
     edit_runs_in_range(text, 1, 8, enlarge);
-    EXPECT_EQ(written(text), "(1) 10:a 20:bcé | (2) 30: | (3) 20:f");
+    EXPECT_EQ(written(text), "(1) 10:a 20:bcé | (2) 20: | (3) 20:f");
     edit_runs_in_range(text, 1, 1, enlarge);
-    EXPECT_EQ(written(text), "(1) 10:a 20:bcé | (2) 30: | (3) 20:f");
+    EXPECT_EQ(written(text), "(1) 10:a 20:bcé | (2) 20: | (3) 20:f");
+
+    text = {.paragraphs = {{{}, {{"a", sized(10)}}}, {{}, {{"", sized(10)}}}}};
+    edit_runs_in_range(text, 0, 2, enlarge);
+    EXPECT_EQ(written(text), "(0) 20:a | (0) 20:") << "also the one that all ends with";
 }
 
 }  // namespace
