@@ -1,6 +1,7 @@
 // What each kind of effect shows, in pixels of a small page.
 #include <gtest/gtest.h>
 
+#include "document/commands/appearance.h"
 #include "document/create.h"
 #include "document/paints.h"
 #include "document/tree.h"
@@ -84,8 +85,11 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
     const Node clipped{.id = 9, .kind = ClipGroup{upper, {square()}}};
     Stroke wide;
     wide.width = 40;
-    const TextRun letter{"l", {.size = 40, .fill = Solid{red}}};  // which has no stroke
-    const Node text{.id = 2, .kind = TextObject{PointFrame{{40, 60}}, {{{}, {letter}}}, false, {{wide}}}};
+    const TextRun letter{"l", {.size = 40, .fill = Solid{red}}};
+    const Node text{.id = 2, .kind = TextObject{PointFrame{{40, 60}}, {{{}, {letter}}}, false, {{wide, Fill()}}}};
+    Node unfilled = text;
+    std::get<TextObject>(unfilled.kind).paragraphs[0].runs[0].style.fill = Solid{no_fill};
+    std::get<TextObject>(unfilled.kind).appearance = plain_fill(red);
     const struct {
         const char* name;
         Node object;
@@ -96,10 +100,14 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
          square(),
          {ShadowEffect{.x = 10, .y = 10, .blur = 0, .opacity = 1}},
          {{50, 50, 255, 255}, {65, 65, 255, 0}, {38, 38, 0}, {71, 50, 0}}},
-        {"the shadow of a colored letter",
+        {"the shadow of a colored letter, which keeps the outline of its text",
          text,
+         {ShadowEffect{.x = 0, .y = 50, .blur = 0, .opacity = 1}},
+         {{45, 45, 255, 255}, {60, 45, 255, 0}, {60, 95, 255, 0}, {75, 95, 0}}},
+        {"letters without a fill have no shadow",
+         unfilled,
          {ShadowEffect{.x = 0, .y = 30, .blur = 0, .opacity = 1}},
-         {{45, 45, 255, 255}, {45, 75, 255, 0}, {60, 75, 0}}},
+         {{45, 45, 0}, {45, 75, 0}}},
         {"a soft shadow",
          square(),
          {ShadowEffect{.x = 20, .y = 0, .blur = 8, .opacity = 1}},

@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 
+#include "document/commands/appearance.h"
 #include "document/paints.h"
 #include "effects/apply.h"
 #include "effects/object_pixels.h"
@@ -99,7 +100,9 @@ bool has_own_pixels(const Node& node) {
 
 // Pictures and symbols stay as they are: only their coverage is of use.
 void paint_all(Node& node, const Color& color) {
-    visit_paints(node, [&](Paint& paint) { paint = Solid{color}; });
+    visit_paints(node, [&](Paint& paint) {
+        if (paint != Paint(Solid{no_fill})) paint = Solid{color};
+    });
     if (Nodes* held = children(node)) held->edit_each([&](Node& inner) { paint_all(inner, color); });
 }
 Node in_color(Node node, const Color& color) {

@@ -5,6 +5,7 @@
 
 #include "base/overloaded.h"
 #include "document/area.h"
+#include "document/commands/appearance.h"
 #include "document/text/text_layout.h"
 #include "geometry/path_bounds.h"
 #include "geometry/stroke_outline.h"
@@ -121,6 +122,7 @@ struct ReadyNode::Inks {
         StrokeStyle style;
     };
     std::list<Stroked> strokes;
+    std::list<Appearance> looks;  // of letters with a color of their own
 
     void add(std::span<const Ink::Piece> placed, FillRule rule, const Appearance& appearance,
              std::span<const Rect> rooms = {});
@@ -234,12 +236,10 @@ void ReadyNode::Inks::add_text(const TextObject& text, const TextOutlines& outli
             for (const TextOutline::Piece& piece : run.pieces)
                 placed.push_back({piece.outline, piece.place, {}, piece.is_line});
             const std::vector<TextRun>& runs = text.paragraphs[i].runs;
-            const std::optional<Paint>* own = run.run < runs.size() ? &runs[run.run].style.fill : nullptr;
-            if (own && *own)
-                all.push_back(
-                    {placed, FillRule::non_zero, &**own, 1, BlendMode::normal, nullptr, nullptr, false, run.rooms});
-            else
-                add(placed, FillRule::non_zero, text.appearance, run.rooms);
+            const bool has_own = run.run < runs.size() && runs[run.run].style.fill;
+            const Appearance& look =
+                has_own ? looks.emplace_back(look_of_letters(text, runs[run.run].style)) : text.appearance;
+            add(placed, FillRule::non_zero, look, run.rooms);
         }
 }
 

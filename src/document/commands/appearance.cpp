@@ -31,9 +31,6 @@ void edit_trees(Document& document, std::span<const Id> objects,
         nodes.size(), [&](std::size_t i) { edit_tree(*nodes[i].first, nodes[i].second, edit); }, 256);
 }
 
-// Letters can't do without a fill of their own where their text has one.
-constexpr Color unseen{0, 0, 0, 0};
-
 void forget_letter_fills(Node& node) {
     if (TextObject* text = std::get_if<TextObject>(&node.kind))
         for (Paragraph& paragraph : text->paragraphs)
@@ -52,7 +49,7 @@ public:
         change_(copy_);
         if (look == before) return;
         const Fill* fill = first_visible_fill(look);
-        letters.fill = fill ? fill->paint : Solid{unseen};
+        letters.fill = fill ? fill->paint : Solid{no_fill};
     }
 
 private:
@@ -134,7 +131,18 @@ void update_fills(Node& text, std::size_t start, std::size_t end, const ChangeFi
 
 Appearance look_of_letters(const TextObject& text, const CharStyle& letters) {
     if (!letters.fill) return text.appearance;
-    return *letters.fill == Paint(Solid{unseen}) ? Appearance() : Appearance{{Fill{*letters.fill}}};
+    const Fill* replaced = first_visible_fill(text.appearance);
+    const bool is_filled = *letters.fill != Paint(Solid{no_fill});
+    Appearance look;
+    if (is_filled && !replaced) look.items.push_back(Fill{*letters.fill});
+    for (const PaintItem& item : text.appearance.items) {
+        const Fill* fill = std::get_if<Fill>(&item);
+        if (!fill)
+            look.items.push_back(item);
+        else if (is_filled && fill == replaced)
+            look.items.push_back(Fill{*letters.fill});
+    }
+    return look;
 }
 
 Stroke* stroke_to_change(Appearance& appearance) {

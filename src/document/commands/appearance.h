@@ -31,7 +31,9 @@ using ChangeFill = std::function<void(Node& owner)>;
 void update_fills(Document& document, std::span<const Id> ids, const ChangeFill& change);  // on several threads
 // Of the letters between two places of a text, which get a fill of their own.
 void update_fills(Node& text, std::size_t start, std::size_t end, const ChangeFill& change);
-// How letters look: their own fill is all that they have. Without one they look like their text.
+// Letters can't do without a fill of their own where their text has one.
+constexpr Color no_fill{0, 0, 0, 0};
+// How letters look: like their text, but for their own fill, which takes the place of all fills there.
 Appearance look_of_letters(const TextObject& text, const CharStyle& letters);
 
 Stroke* stroke_to_change(Appearance& appearance);  // the first visible one, else a hidden one; null where there is none

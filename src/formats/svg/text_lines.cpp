@@ -22,12 +22,24 @@ struct Line {
     std::size_t block = 0;  // of lines that are anchored together
 };
 
+bool has_stroke(const SvgStyle& style) {
+    const std::string_view stroke = style[SvgProperty::stroke];
+    return !stroke.empty() && stroke != "none";
+}
+bool has_same_stroke(const SvgStyle& a, const SvgStyle& b) {
+    using enum SvgProperty;
+    constexpr std::array look{
+        color,           paint_order,       stroke,         stroke_dasharray, stroke_dashoffset, stroke_linecap,
+        stroke_linejoin, stroke_miterlimit, stroke_opacity, stroke_width};
+    return std::ranges::all_of(look, [&](SvgProperty each) { return a[each] == b[each]; });
+}
+
 // A run may have a color of its own in a text that looks otherwise, but no more than that.
 bool fits_into(const SvgStyle& run, const SvgStyle& text) {
     if (has_same_look(run, text)) return true;
-    const std::string_view stroke = run[SvgProperty::stroke], fill = run[SvgProperty::fill];
-    return (stroke.empty() || stroke == "none") && fill != "none" && !fill.starts_with("url(") &&
-           run.is_visible() == text.is_visible();
+    const std::string_view fill = run[SvgProperty::fill];
+    return (has_stroke(run) ? has_same_stroke(run, text) : !has_stroke(text)) && fill != "none" &&
+           !fill.starts_with("url(") && run.is_visible() == text.is_visible();
 }
 
 class TextSetter {
@@ -246,21 +258,8 @@ std::vector<SvgTextBlock> set_svg_letters(const SvgLetters& letters) { return Te
 
 bool has_same_look(const SvgStyle& a, const SvgStyle& b) {
     using enum SvgProperty;
-    constexpr std::array look{
-        color,
-        fill,
-        fill_opacity,
-        paint_order,
-        stroke,
-        stroke_dasharray,
-        stroke_dashoffset,
-        stroke_linecap,
-        stroke_linejoin,
-        stroke_miterlimit,
-        stroke_opacity,
-        stroke_width,
-        visibility};
-    return std::ranges::all_of(look, [&](SvgProperty each) { return a[each] == b[each]; });
+    return a[fill] == b[fill] && a[fill_opacity] == b[fill_opacity] && a[visibility] == b[visibility] &&
+           has_same_stroke(a, b);
 }
 
 double svg_text_anchor(const SvgStyle& style) {
