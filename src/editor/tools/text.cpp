@@ -36,13 +36,17 @@ Point first_letter(const Editor& editor, const TextFrame& frame, Point pressed) 
     return point + Point{ahead.y, -ahead.x} * half;
 }
 
-// What shows behind the middle of a letter: of locked objects too, and between other words. None where nothing does.
+// What shows behind the middle of a letter: of locked objects too, but not of other words. None where nothing does.
 // The whole letter may be larger than the button that people write on.
 std::optional<Color> ground_at(const Editor& editor, Point letter) {
     const double size = tool_options(editor).font_size / 8;
     const Rect around = grown({letter.x, letter.y, letter.x, letter.y}, size / 2);
+    Document ground = editor.shown()->drawing;
+    for (const Hit& hit : editor.objects().query_rect(around))
+        if (std::holds_alternative<TextObject>(find_node(ground, hit.node)->node->kind))
+            find_node_mut(ground, hit.node)->visible = false;
     const RenderOptions options{.artboards = true, .hide_templates = true};
-    const auto pixel = render_region(editor.shown()->drawing, around, 1 / size, options);
+    const auto pixel = render_region(ground, around, 1 / size, options);
     if (!pixel) return {};
     const std::vector<std::uint8_t> rgba = straight_rgba(*pixel).rgba;
     if (rgba[3] < 128) return {};
