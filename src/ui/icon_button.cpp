@@ -36,12 +36,17 @@ El IconButton::render(Window& window) const {
         if (!shown.action) shown.action = action;
         button.tooltip(std::move(shown));
     }
-    if (disabled) return button;
+    // It may have been pressed until there was nothing left to do. The next press must not meet another one.
+    const Focus own = focus ? focus : window.focus_handle(id);
+    if (disabled) return window.focused() == own ? button.focusable(own).focus_ring(keyboard_ring()) : button;
 
     button.cursor(Cursor::hand)
         .focus_ring(keyboard_ring())
         .hover(look().bg(strong.alpha(0.07f)))
         .pressed(look().bg(strong.alpha(0.12f)));
-    if (on_click || !action) return on_press(button, on_click);
-    return on_press(button, [action = action](Window& window) { window.dispatch(action); });
+    if (on_click || !action)
+        on_press(button, on_click);
+    else
+        on_press(button, [action = action](Window& window) { window.dispatch(action); });
+    return focus ? button.focusable(focus) : button;
 }

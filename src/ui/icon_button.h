@@ -12,6 +12,7 @@ struct IconButton {
     gui::Fn<void(gui::Click&, gui::Window&)> on_click{};
     gui::AnyAction action{};  // sent where there is no `on_click`; the tip shows its keys
     bool selected = false, disabled = false;
+    gui::Focus focus{};  // where it can go to another button
 
     gui::El render(gui::Window& window) const;
 };

@@ -53,5 +53,9 @@ struct Choices {
     }
 };
 
+// Two buttons that put an entry of a list in the place of the one above or below it. The keyboard focus goes along.
+gui::El move_buttons(std::string_view list, std::size_t at, std::optional<std::size_t> above,
+                     std::optional<std::size_t> below, const gui::Fn<void(std::size_t other)>& swap);
+
 // A square of a color, or with the mark of none.
 gui::El swatch(gui::ElementId id, const std::optional<Color>& color, double size = 26, bool selected = false);

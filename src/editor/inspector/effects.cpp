@@ -185,6 +185,8 @@ El effect_block(Editor& editor, std::size_t at, const Inspected& inspected) {
             .font(13, 18, 500)
             .tooltip(Tip{.title = kind.label, .description = kind.description});
     if (!effect.on()) name.color(theme().muted_foreground);
+    const auto above = at > 0 ? std::optional(at - 1) : std::nullopt;
+    const auto below = at + 1 < effects.size() ? std::optional(at + 1) : std::nullopt;
     El block =
         col()
             .id(fmt::format("effect-{}", at))
@@ -196,16 +198,7 @@ El effect_block(Editor& editor, std::size_t at, const Inspected& inspected) {
                            .icon = {effect.on() ? "eye" : "eye-off"},
                            .tip = {tr("Show this effect")},
                            .on_click = on(editor, show_effect, at, !effect.on())},
-                IconButton{.id = id("up"),
-                           .icon = {"arrow-up"},
-                           .tip = {tr("Move up")},
-                           .on_click = on(editor, swap_effects, at, at - 1),
-                           .disabled = at == 0},
-                IconButton{.id = id("down"),
-                           .icon = {"arrow-down"},
-                           .tip = {tr("Move down")},
-                           .on_click = on(editor, swap_effects, at, at + 1),
-                           .disabled = at + 1 >= effects.size()},
+                move_buttons("effect", at, above, below, on(editor, swap_effects, at)),
                 IconButton{.id = id("remove"),
                            .icon = {"trash"},
                            .tip = {tr("Remove effect")},

@@ -69,6 +69,19 @@ TEST_F(LooksSection, ChangesTheItemsAtOnePlaceInAllObjects) {
     EXPECT_EQ(items(50), Items{fill(white)});
 }
 
+TEST_F(LooksSection, TheKeyboardFocusGoesWithWhatItMoves) {
+    open({fill(red), fill(blue), fill(green)}, {});
+    for (int back = 0; back != 5; ++back) editor->stage.key("shift-tab");  // from the last button to "Move up" of red
+    for (const Items& expected :
+         {Items{fill(blue), fill(red), fill(green)},
+          {fill(blue), fill(green), fill(red)},
+          {fill(blue), fill(green), fill(red)}}) {
+        editor->stage.key("enter");
+        editor->stage.settle();
+        EXPECT_EQ(items(), expected);
+    }
+}
+
 TEST_F(LooksSection, AddsUntilTheListIsFull) {
     open({}, Items(31, fill(red)));
     (*editor)->fill = {};
