@@ -215,7 +215,8 @@ El stop_row(Editor& editor, const std::vector<GradientStop>& stops, std::size_t 
                  .value = stop.offset * 100,
                  .unit = "%",
                  .decimals = 0,
-                 .on_change = on(editor, set_offset, at)});
+                 .on_change = on(editor, set_offset, at),
+                 .name = tr("Position")});
     if (at + 1 != stops.size())
         all.add(NumField{
             .id = fmt::format("stop-mid-{}", at),

@@ -7,6 +7,7 @@
 #include "document/paints.h"
 #include "editor/editor_testing.h"
 #include "gui/test/described.h"
+#include "gui/window/window_parts.h"
 
 using namespace gui;
 
@@ -49,6 +50,8 @@ TEST_F(GradientControls, AddReverseAndRemoveColors) {
     open({.stops = {{0, dark}, {1, light}}}, {.stops = std::vector<GradientStop>(16)});
     EXPECT_FALSE(editor->stage.shows("stop-remove-0"));
     EXPECT_FALSE(editor->stage.shows("stop-mid-1"));
+    for (const AccessiblePart& part : editor->stage.window().parts().accessible())
+        EXPECT_FALSE(part.role == Role::text_field && part.name.empty()) << part.value;
     editor->stage.click("gradient-add-stop");
     EXPECT_EQ(gradient().stops, (std::vector<GradientStop>{{0, dark}, {0.5f, grey}, {1, light}}));
     EXPECT_EQ(gradient(50).stops.size(), 16u);

@@ -200,7 +200,9 @@ El NumField::render(Window& window) const {
         .id = id,
         .leading = before,
         .trailing = after,
-        .name = tooltip.empty() ? label : tooltip});
+        .name = !name.empty()      ? name
+                : !tooltip.empty() ? tooltip
+                                   : label});
 }
 
 }  // namespace gui

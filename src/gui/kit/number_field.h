@@ -20,6 +20,7 @@ struct NumField {
     int decimals = 2;
     Fn<void(double, Window&)> on_change{};
     Text tooltip{}, tooltip_detail{};
+    Text name{};  // for assistive technology, where neither label nor tooltip says it
 
     El render(Window& window) const;
     double least_width() const;  // with its words and some digits
