@@ -42,6 +42,8 @@ std::u32string characters_of(const FontInstance& font) {
     for (const auto& [first, last] : blocks)
         for (char32_t each = first; each <= last && found.size() < most; ++each)
             if (!is_white_space(each) && font.has_glyph(each)) found += each;
+    for (char32_t icon = 0xe000; icon != 0xf900; ++icon)  // all that icon fonts have
+        if (font.has_glyph(icon)) found += icon;
     return found;
 }
 

@@ -25,7 +25,9 @@ TEST(GlyphSheet, PutsCharactersIntoTheTextThatIsTyped) {
 
     editor.stage.click("glyph-set/#3");
     editor.stage.click("glyph-21");
+    editor.stage.wheel("glyph-grid", {0, 1e5});
+    editor.stage.click("glyph-ef19");
     editor.stage.click("glyphs-done");
     editor.stage.type("?");
-    EXPECT_EQ(words(), "10 €½!?") << "the canvas has the keys again";
+    EXPECT_EQ(words(), "10 €½!\uef19?") << "the canvas has the keys again";
 }
