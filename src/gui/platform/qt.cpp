@@ -87,12 +87,23 @@ struct DesktopClipboard final : Clipboard {
     }
     std::optional<std::string> read(std::string_view mime) override {
         const QMimeData* content = QGuiApplication::clipboard()->mimeData();
-        if (!content) return {};
+        if (!content || !has_forms(*content)) return {};
         if (mime.starts_with("text/plain"))
             return content->hasText() ? std::optional(content->text().toStdString()) : std::nullopt;
         if (content->hasFormat(qt(mime))) return content->data(qt(mime)).toStdString();
         return {};
     }
+
+private:
+    // While the program hangs that the content is from, each question takes seconds. One is enough for a paste.
+    bool has_forms(const QMimeData& content) {
+        if (is_silent_) return false;
+        is_silent_ = content.formats().isEmpty();
+        if (is_silent_) QTimer::singleShot(0, qApp, [this] { is_silent_ = false; });
+        return !is_silent_;
+    }
+
+    bool is_silent_ = false;
 };
 
 class Application final : public QApplication {

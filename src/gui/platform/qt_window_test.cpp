@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <QAccessible>
+#include <QClipboard>
 #include <QEventLoop>
 #include <QGuiApplication>
+#include <QMimeData>
 #include <QScreen>
 #include <QTimer>
 #include <QWindow>
@@ -87,5 +89,22 @@ TEST(DesktopWindow, TellsReadersTheWordAtEachPlaceOfAText) {
             return window->child(0)->textInterface()->textAtOffset(at, QAccessible::WordBoundary, &start, &end);
         };
         return word(0) == "(" && word(2) == "For" && word(8) == "Ann";
+    });
+}
+
+TEST(DesktopClipboard, AsksAProgramThatHangsOnlyOnce) {
+    expect_on_desktop([] {
+        struct Silent : QMimeData {
+            mutable int asked = 0;
+            QStringList formats() const override { return ++asked, QStringList(); }
+        };
+        auto* silent = new Silent;
+        QGuiApplication::clipboard()->setMimeData(silent);
+        silent->asked = 0;
+        for (const char* form : {"text/uri-list", "text/plain", "image/png"}) clipboard().read(form);
+        const bool is_quick = silent->asked == 1;
+        wait_for_a_frame();
+        QGuiApplication::clipboard()->setText("a");
+        return is_quick && clipboard().text() == "a";
     });
 }
