@@ -57,10 +57,14 @@ TEST(Controls, WorkByPointerAndKeyboard) {
 TEST(Controls, SayWhatTheyAre) {
     Stage t({300, 400});
     t.open<Panel>();
+    const auto parts = [&] {
+        std::string all;
+        for (const AccessiblePart& part : t.window().parts().accessible())
+            if (part.role != Role::none)
+                all += (part.disabled ? "!" : "") + part.name + (part.value.empty() ? "" : "=" + part.value) + ", ";
+        return all;
+    };
+    EXPECT_EQ(parts(), "Go, Send, !Off, Box, Sound, Width=3, Unit=mm, ");
     t.click("unit");
-    std::string all;
-    for (const AccessiblePart& part : t.window().parts().accessible())
-        if (part.role != Role::none)
-            all += (part.disabled ? "!" : "") + part.name + (part.value.empty() ? "" : "=" + part.value) + ", ";
-    EXPECT_EQ(all, "Go, Send, !Off, Box, Sound, Width=3, Unit=mm, Unit, mm, in, ");
+    EXPECT_EQ(parts(), "!Go, !Send, !Off, !Box, !Sound, !Width=3, Unit=mm, Unit, mm, in, ") << "as for the pointer";
 }

@@ -61,7 +61,7 @@ bool says(const AccessiblePart& part, std::string_view words) {
 }
 
 struct Collector {
-    Focus focused;
+    const Input& input;
     std::vector<AccessiblePart> parts{};
     std::string_view heading{}, label{};  // the latest heading, and the text directly before what comes now
 
@@ -83,8 +83,8 @@ AccessiblePart Collector::part_of(const Element& element, int around) const {
     part.description = rare->accessible.description;
     part.checked = rare->accessible.checked;
     part.focusable = rare->focusable;
-    part.focused = rare->focusable && rare->focus == focused;
-    part.disabled = is_disabled(element);
+    part.focused = rare->focusable && rare->focus == input.focused;
+    part.disabled = is_disabled(element) || input.is_covered(element);
     part.can_press = hears(element, detail::Hears::click) || rare->area != Area::none;
     if (rare->accessible.value)
         part.value = *rare->accessible.value;
@@ -165,7 +165,7 @@ void add_typed_text(TextClient& client, const Rect& area, std::vector<Accessible
 }  // namespace
 
 std::vector<AccessiblePart> Window::Parts::accessible() {
-    Collector all{input.focused};
+    Collector all{input};
     if (frame.root) all.add(*frame.root, -1);
     focus_choice(all.parts);
     Rect area;
@@ -175,10 +175,11 @@ std::vector<AccessiblePart> Window::Parts::accessible() {
 
 bool Window::Parts::activate(std::uint64_t key) {
     Element* element = frame.find(key);
-    if (!element || element->shown.empty()) return false;
+    if (!element || input.is_covered(*element)) return false;
     end_typing();
     bool done = false;
     app().turn([&] {
+        input.scroll_to(*element);
         if (element->rare && element->rare->focusable) input.focus(element->rare->focus);
         done = input.click(*element, {});
     });

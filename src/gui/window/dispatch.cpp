@@ -523,6 +523,18 @@ Element* Input::tab_area() const {
     return area;
 }
 
+bool Input::is_covered(const Element& element) const {
+    const Element* const modal = tab_area();
+    if (modal == frame_.root) return false;
+    const auto holds = [](const Element& layer, const Element* inside) {
+        while (inside && inside != &layer) inside = inside->parent;
+        return inside;
+    };
+    const auto is_in = [&](const Element* layer) { return holds(*layer, &element); };
+    // The button that has opened the layer is no part of what lies below.
+    return std::none_of(std::ranges::find(frame_.late, modal), frame_.late.end(), is_in) && !holds(element, modal);
+}
+
 void Input::move_focus(int by) {
     const Element* area = tab_area();
     if (!area) return;

@@ -173,7 +173,8 @@ TEST(Dispatch, AModalLayerKeepsPointerAndTabToItself) {
     Stage t({200, 100});
     bool open = false;
     const auto view = t.open<Listener>([&](Listener& s, Window&) {
-        El all = row().add(row().id("under").size(50).focusable().on_click(s.hears("under")));
+        const El under = row().id("under").size(50).focusable().role(Role::button, "Under").on_click(s.hears("under"));
+        El all = row().add(under);
         if (open)
             all.add(row().id("dialog").late().cover().modal().center().add(
                 row().id("ok").size(20).focusable().on_click(s.hears("ok")).add("OK")));
@@ -182,11 +183,25 @@ TEST(Dispatch, AModalLayerKeepsPointerAndTabToItself) {
     open = true;
     view->notify();
     EXPECT_THROW(t.click("under"), std::runtime_error);
+    EXPECT_FALSE(t.window().parts().activate(t.window().parts().accessible().at(0).key)) << "as a reader presses it";
     t.key("tab");
     t.key("tab");
     t.key("enter");
     t.answer("OK");
     EXPECT_EQ(view->heard, "ok ok ");
+}
+
+TEST(Dispatch, ReadersPressAlsoWhatIsScrolledAway) {
+    Stage t({200, 100});
+    const auto view = t.open<Listener>([](Listener& s, Window&) {
+        return col().scroll_y().add(
+            row().h(400).shrink(0),
+            row().id("last").size(20).shrink(0).role(Role::button, "Last").on_click(s.hears("last")));
+    });
+    EXPECT_THROW(t.click("last"), std::runtime_error);
+    EXPECT_TRUE(t.window().parts().activate(t.window().parts().accessible().at(0).key));
+    t.click("last");
+    EXPECT_EQ(view->heard, "last last ");
 }
 
 TEST(Dispatch, DragsCarryTheirValueToWhoeverTakesIt) {
