@@ -5,7 +5,7 @@
 #include "editor/editor_testing.h"
 
 TEST(GlyphSheet, PutsCharactersIntoTheTextThatIsTyped) {
-    const CharStyle style{.family = "DejaVu Sans"};
+    const CharStyle style{.family = "Inter"};
     TestEditor editor{{{.kind = TextObject{.paragraphs = {{.runs = {{"10 EUR", style}}}}}}}};
     editor.open_window();
     const auto words = [&] { return plain_text(std::get<TextObject>(editor.node(2).kind)); };
@@ -26,8 +26,8 @@ TEST(GlyphSheet, PutsCharactersIntoTheTextThatIsTyped) {
     editor.stage.click("glyph-set/#3");
     editor.stage.click("glyph-21");
     editor.stage.wheel("glyph-grid", {0, 1e5});
-    editor.stage.click("glyph-ef19");
+    editor.stage.click("glyph-f6c3");
     editor.stage.click("glyphs-done");
     editor.stage.type("?");
-    EXPECT_EQ(words(), "10 €½!\uef19?") << "the canvas has the keys again";
+    EXPECT_EQ(words(), "10 €½!\uf6c3?") << "the canvas has the keys again";
 }
