@@ -71,12 +71,14 @@ std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces) 
     if (without_clips(document, {id}).empty()) return {id};
     const Node& whole = *find_node(document, id)->node;
     const Appearance* look = appearance(whole);
+    const auto* path = std::get_if<PathObject>(&whole.kind);
+    const FillRule rule = path ? path->fill_rule : FillRule::non_zero;
     std::vector<Shared<Node>> nodes;
-    for (Path& path : pieces) {
+    for (Path& outline : pieces) {
         Node piece = copy_with_new_ids(document, whole);
         piece.name.clear();
         piece.note.clear();
-        piece.kind = PathObject{std::move(path), FillRule::non_zero, look ? *look : Appearance()};
+        piece.kind = PathObject{std::move(outline), rule, look ? *look : Appearance()};
         nodes.push_back(std::move(piece));
     }
     return replace_node(document, id, std::move(nodes));

@@ -237,7 +237,8 @@ TEST(Freehand, CombineCutsAShapeAlongLetters) {
 TEST(Scissors, OpenClosedLinesAndDivideOpenOnes) {
     Node square = box(0, {0, 0, 100, 100});
     square.opacity = 0.5f;
-    Hand hand({square, Node{.transform = translation({0, 200}), .kind = PathObject{path_of("M0,0 L100,0 L100,100")}}});
+    const PathObject corner{path_of("M0,0 L100,0 L100,100"), FillRule::even_odd};
+    Hand hand({square, Node{.transform = translation({0, 200}), .kind = corner}});
     hand.draw("scissors", {{50, 1}});
     EXPECT_THAT(hand->selection(), ElementsAre(4));
     EXPECT_EQ(text_of(hand.path(4).path), "M50,0 L100,0 L100,100 L0,100 L0,0 L50,0");
@@ -245,6 +246,7 @@ TEST(Scissors, OpenClosedLinesAndDivideOpenOnes) {
     hand.draw("scissors", {{99, 201}});  // at its corner
     EXPECT_THAT(hand->selection(), ElementsAre(5, 6));
     EXPECT_EQ(text_of(hand.path(5).path), "M0,0 L100,0");
+    EXPECT_EQ(hand.path(5).fill_rule, FillRule::even_odd) << "holes stay open";
     EXPECT_EQ(text_of(hand.path(6).path), "M100,0 L100,100");
     hand.draw("scissors", {{0, 200}});  // an end already
     EXPECT_EQ(hand->document()->history.steps.size(), 3u);
