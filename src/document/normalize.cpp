@@ -77,19 +77,13 @@ void mend_nodes(Document& document) {
     edit_definitions(document.patterns, mend_all);
 }
 
-bool is_usable(const Rect& rect) {
-    for (const double coordinate : {rect.x0, rect.y0, rect.x1, rect.y1})
-        if (!(std::abs(coordinate) <= largest_coordinate)) return false;
-    return std::abs(rect.width()) >= smallest_artboard && std::abs(rect.height()) >= smallest_artboard;
-}
-
 void mend_artboards(Document& document) {
-    std::erase_if(document.artboards, [](const Artboard& artboard) { return !is_usable(artboard.rect); });
+    std::erase_if(document.artboards, [](const Artboard& artboard) { return !can_be_artboard(artboard.rect); });
     if (document.artboards.size() > most_artboards) document.artboards.resize(most_artboards);
     if (!document.artboards.empty()) return;
     Artboard artboard = new_default_document().artboards.front();
     const auto content = visible_bounds(document, Extent::geometric);
-    if (content && is_usable(*content)) artboard.rect = *content;
+    if (content && can_be_artboard(*content)) artboard.rect = *content;
     document.artboards.push_back(artboard);
 }
 
@@ -100,6 +94,12 @@ void free_next_id(Document& document) {
 }
 
 }  // namespace
+
+bool can_be_artboard(const Rect& rect) {
+    for (const double coordinate : {rect.x0, rect.y0, rect.x1, rect.y1})
+        if (!(std::abs(coordinate) <= largest_coordinate)) return false;
+    return std::abs(rect.width()) >= smallest_artboard && std::abs(rect.height()) >= smallest_artboard;
+}
 
 void normalize(Document& document) {
     rekey(document);

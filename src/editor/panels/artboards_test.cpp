@@ -161,6 +161,7 @@ TEST(ArtboardTool, DrawsMovesAndResizes) {
     const std::size_t steps = editor->document()->history.steps.size();
     editor.stage.drag({450, 450}, {450, 450});
     editor.stage.drag({700, 700}, {701, 701});
+    editor.stage.drag({700, 700}, {700, 750});
     EXPECT_EQ(editor->document()->history.steps.size(), steps);
     EXPECT_EQ(editor->document()->history.active_artboard, 1u);
 

@@ -1,4 +1,5 @@
 // The tool that adds, moves and resizes artboards.
+#include "document/normalize.h"
 #include "editor/canvas/geometry.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/snap.h"
@@ -40,7 +41,7 @@ struct ChangeArtboard final : CanvasDrag {
 
     void change(Edit& e) const {
         std::vector<Artboard>& all = e.drawing().artboards;
-        if (grip.index < all.size() && rect != grip.rect) all[grip.index].rect = upright(rect);
+        if (grip.index < all.size() && rect != grip.rect && can_be_artboard(rect)) all[grip.index].rect = upright(rect);
     }
     void move(Editor& editor, const Pointer& p) override {
         end_preview(editor);  // else the artboard would snap to itself
@@ -71,7 +72,8 @@ struct DrawArtboard final : CanvasDrag {
 
     void move(Editor& editor, const Pointer& p) override { end = snap_point(editor, p.at); }
     void release(Editor& editor, const Pointer& p) override {
-        if (p.pixels(start, end) >= 3) add_artboard(editor, spanned(start, end));
+        const Rect rect = spanned(start, end);
+        if (p.pixels(start, end) >= 3 && can_be_artboard(rect)) add_artboard(editor, rect);
     }
     void overlay(const Editor& editor, CanvasOverlay& o) const override {
         const Rect rect = spanned(start, end);
