@@ -8,6 +8,7 @@
 #include "editor/editor.h"
 #include "editor/files/documents.h"
 #include "editor/files/existing.h"
+#include "editor/files/links.h"
 #include "editor/files/save.h"
 #include "editor/tool.h"
 #include "effects/expand.h"
@@ -98,7 +99,8 @@ void show_outcome(Editor& editor, std::uint32_t document, const Exported& export
     if (!written)
         return show_toast({.message = fill(tr("The export failed: {reason}"), {{"reason", written.error().message}}),
                            .sticky = true});
-    if (OpenDocument* tab = editor.document(document)) tab->exported = true;
+    OpenDocument* const tab = editor.document(document);
+    if (tab) tab->exported = true;
     for (const fs::path& file : exported.real_paths) mark_replaced(editor, file, document);
     editor.notify();
     if (written->size() > 1) folder = written->front().parent_path();
@@ -108,8 +110,9 @@ void show_outcome(Editor& editor, std::uint32_t document, const Exported& export
                       {{"folder", folder->string()}})
                : fill(tr("Exported “{name}”."), {{"name", name}});
     for (const Text& notice : exported.notices) message.append(" ").append(notice);
-    if (exported.notices.empty()) return show_toast({.message = message, .symbol = {"circle-check"}});
-    show_toast({.message = message, .sticky = true});
+    Toast notice{.message = message, .sticky = !exported.notices.empty()};
+    if (!notice.sticky) notice.symbol = {"circle-check"};
+    report_stale_links(editor, tab, notice);
 }
 
 void start(Editor& editor, Job job, std::optional<fs::path> folder, ExportDone done) {

@@ -9,6 +9,7 @@
 #include "document/node.h"
 #include "formats/place.h"
 #include "gui/core/fn.h"
+#include "ui/toast.h"
 
 struct Editor;
 struct OpenDocument;
@@ -30,8 +31,9 @@ struct LinkCheck {
 
 // In tree order, those in symbols and patterns last. It reads all the files: a task for the background.
 std::function<std::vector<LinkCheck>()> link_check(const OpenDocument& document);
-// Says the notice about the drawing, and whether files of its pictures changed or are missing.
-void report_stale_links(Editor& editor, const OpenDocument& document, const std::string& notice = {});
+// Shows the notice about the drawing, if there is one, and adds whether files of its pictures changed or are missing,
+// unless it was closed meanwhile.
+void report_stale_links(Editor& editor, const OpenDocument* document, const Toast& notice = {});
 
 Result<PlaceablePicture> load_linkable_file(const std::filesystem::path& file);
 void link_to(Node& picture, const std::filesystem::path& file);  // of which the drawing has a copy already

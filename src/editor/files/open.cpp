@@ -96,7 +96,8 @@ void open_file(Editor& editor, const fs::path& path) {
         const fs::path real = opened.tab->real_path;
         note_recent_file(real);
         if (const auto tab = tab_of_file(editor, real)) return show_unless_at_work(editor, *tab);  // by another name
-        report_stale_links(editor, add_tab(editor, std::move(*opened.tab)), joined(opened.notices));
+        const Toast notice{.message = joined(opened.notices), .sticky = !opened.notices.empty()};
+        report_stale_links(editor, &add_tab(editor, std::move(*opened.tab)), notice);
         put_in_turn(editor, number);
     };
     const auto read = [full](Progress&) {

@@ -10,6 +10,7 @@
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/files/links.h"
 #include "editor/tool.h"
 #include "formats/export.h"
 #include "gui/core/job.h"
@@ -113,9 +114,10 @@ void print(Editor& editor) {
     keep_begun(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
-    const auto finish = [title = name_of(*tab)](Editor& editor, const Result<void>& printed) {
+    const auto finish = [title = name_of(*tab), number = tab->number](Editor& editor, const Result<void>& printed) {
         if (printed)
-            show_toast(
+            report_stale_links(
+                editor, editor.document(number),
                 {.message = fill(tr("Sent “{name}” to the printer."), {{"name", title}}), .symbol = {"circle-check"}});
         else
             show_toast({.message = fill(tr("Printing did not start: {reason}"), {{"reason", printed.error().message}}),

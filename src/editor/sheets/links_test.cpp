@@ -38,9 +38,11 @@ TEST(Links, FollowFilesThatChangeMoveAndGo) {
     stage.click("links-done");
 
     write(photo, 3);
-    report_stale_links(*editor, *editor->document());
+    run(*editor, "vector::ExportPdf");
+    stage.choose({folder.path / "page.pdf"});
     stage.settle();
-    EXPECT_THAT(stage.text("toast"), HasSubstr("missing: 1."));
+    EXPECT_THAT(
+        stage.text("toast"), HasSubstr("Exported “page.pdf”. Linked pictures whose file changed or is missing: 1."));
     show();
     EXPECT_THAT(stage.text("link#0"), HasSubstr("The file changed since it was placed"));
     stage.click("links-update-all");
