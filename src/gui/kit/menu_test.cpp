@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "gui/kit/popover.h"
+#include "gui/test/described.h"
 #include "gui/test/stage.h"
 
 using namespace gui;
@@ -94,6 +95,19 @@ TEST(Menu, WorksByKeyboard) {
         while (t.shows("popover")) t.key("escape");
         t.advance(2000);
     }
+}
+
+TEST(Menu, WholeNamesComeBeforeLongerOnes) {
+    Stage t({300, 400});
+    std::string chosen;
+    const auto fill = [&](gui::Menu& menu) {
+        for (const char* name : {"Inter", "Inter Black"})
+            menu.item(name, [&, name](Window&) { chosen = name; }).checked(std::string_view(name) == "Inter");
+    };
+    t.open<Described>([&] { return row().add(MenuButton{.id = "menu", .label = "Font", .menu = fill}); });
+    t.click("menu");
+    for (const char* key : {"i", "n", "t", "e", "r", "enter"}) t.key(key);
+    EXPECT_EQ(chosen, "Inter");
 }
 
 TEST(Menu, ActionsStartFromWhatHadTheFocus) {

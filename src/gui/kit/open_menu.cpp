@@ -185,11 +185,13 @@ void OpenMenu::find(std::string_view typed) {
     Level& level = levels_.back();
     const int count = int(level.menu.items.size());
     const int from = std::max(0, level.chosen + (typed_ == lower_case(typed) ? 1 : 0));
-    for (int i = 0; i < count; ++i) {
-        const int at = (from + i) % count;
-        const Menu::Item& item = level.menu.items[std::size_t(at)];
-        if (can_be_chosen(item) && lower_case(item.label).starts_with(typed_)) return step(1, at - 1);
-    }
+    for (const bool whole : {true, false})  // "Inter" comes before "Inter Black", whatever was chosen
+        for (int i = 0; i < count; ++i) {
+            const int at = (from + i) % count;
+            const Menu::Item& item = level.menu.items[std::size_t(at)];
+            const std::string label = lower_case(item.label);
+            if (can_be_chosen(item) && (whole ? label == typed_ : label.starts_with(typed_))) return step(1, at - 1);
+        }
 }
 
 void OpenMenu::key(Key& key) {
