@@ -5,12 +5,14 @@
 #include "base/utf8.h"
 #include "document/commands/arrange.h"
 #include "document/commands/symbols.h"
+#include "document/commands/transform.h"
 #include "document/paints.h"
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
 #include "editor/ai/tool.h"
 #include "editor/editor.h"
 #include "editor/tools/shapes.h"
+#include "geometry/path_bounds.h"
 #include "text/characters.h"
 #include "text/fonts.h"
 
@@ -106,12 +108,16 @@ static ToolOutcome create_shape(Editor& editor, const ShapeArgs& args) {
         stroke.width = std::max(*stroke_width, 0.0);
         look.items.push_back(std::move(stroke));
     }
+    Node node{.name = first_chars(args.name.value_or(""), longest_name), .kind = ShapeObject{shape, look}};
+    // Assistants can't see that regular ones leave a part of their box free.
+    if (kind == ShapeKind::polygon || kind == ShapeKind::star) {
+        const Rect box = spanned(start, start + Point{args.width, args.height});
+        transform_node(node, {}, from_box_to_box(bounds(shape_path(shape)), box), Patterns::follow, 1);
+    }
     // The first tool is called after all shapes.
     const Tr name = kind == ShapeKind::rect ? tr("Rectangle") : tool_of(kind)->name;
     const std::string label(name.text());
-    return adding(
-        fill(tr("Add a shape: {shape}"), {{"shape", label}}), name,
-        Node{.name = first_chars(args.name.value_or(""), longest_name), .kind = ShapeObject{shape, look}}, label);
+    return adding(fill(tr("Add a shape: {shape}"), {{"shape", label}}), name, std::move(node), label);
 }
 
 extern const AiTool create_shape_tool{
@@ -183,6 +189,12 @@ static ToolOutcome create_text(Editor& editor, const TextArgs& args) {
         false,
         plain_fill(ink->value_or(std::nullopt).value_or(Color{0, 0, 0, 1}))};
     replace_range(text, 0, 0, typed_text(args.text));
+    if (PointFrame* place = std::get_if<PointFrame>(&text.frame);
+        place && *align != 0) {  // else they'd begin left of it
+        double longest = 0;
+        for (const Paragraph& line : text.paragraphs) longest = std::max(longest, line_width(line));
+        place->origin.x += *align == 1 ? longest / 2 : longest;
+    }
     // Long texts get a higher box: the assistant wouldn't see that their end is missing. In a box that is narrower than
     // a letter, no height helps.
     if (AreaFrame* box = std::get_if<AreaFrame>(&text.frame); box && box->rect.width() >= style.size)
