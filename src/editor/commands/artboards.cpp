@@ -57,6 +57,14 @@ Result<void> add(std::vector<Artboard>& all, Artboard artboard) {
     return {};
 }
 
+// What is sharp on a screen shall be so in each picture of it.
+Rect on_whole_pixels(const Rect& box, LengthUnit units) {
+    if (units != LengthUnit::pixels) return box;
+    constexpr double rounding = 1e-3;  // an artboard needs no further pixel for it
+    return {std::floor(box.x0 + rounding), std::floor(box.y0 + rounding), std::ceil(box.x1 - rounding),
+            std::ceil(box.y1 - rounding)};
+}
+
 Result<void> turn_into_artboards(Edit& e) {
     std::vector<Artboard>& artboards = e.drawing().artboards;
     std::vector<Id> turned;
@@ -64,7 +72,9 @@ Result<void> turn_into_artboards(Edit& e) {
         const auto box = node_world_bounds(e.drawing(), id, Extent::geometric);
         if (!box || box->width() < 1 || box->height() < 1) continue;
         const auto plain = [](std::size_t number) { return std::to_string(number); };
-        const auto added = add(artboards, {free_name(artboards, artboards.size() + 1, plain), *box, {}});
+        const auto added = add(
+            artboards,
+            {free_name(artboards, artboards.size() + 1, plain), on_whole_pixels(*box, e.state.settings->units), {}});
         if (!added) return added;
         turned.push_back(id);
     }
@@ -95,7 +105,9 @@ void add_artboard(Editor& editor) {
 void add_artboard(Editor& editor, const Rect& rect) {
     const bool added = edit(editor, tr("Artboard"), [&](Edit& e) {
         std::vector<Artboard>& all = e.drawing().artboards;
-        return add(all, {free_name(all, all.size() + 1, artboard_name), upright(rect), {}});
+        return add(all, {free_name(all, all.size() + 1, artboard_name),
+                         on_whole_pixels(upright(rect), e.state.settings->units),
+                         {}});
     });
     if (added) choose_last_artboard(editor);
 }
@@ -146,9 +158,11 @@ static Result<void> fit(Document& drawing, std::size_t artboard, const std::opti
 
 // With lines and shadows, as it cuts off in files what lies beyond it.
 static void fit_to_objects(Editor& editor, std::vector<Id> objects) {
-    const auto change = [at = editor.document()->history.active_artboard](
-                            Document& drawing, std::span<const Id> objects, Progress& progress) {
-        return fit(drawing, at, shown_bounds(drawing, objects, progress.token()));
+    const auto change = [at = editor.document()->history.active_artboard,
+                         units = editor.units()](Document& drawing, std::span<const Id> objects, Progress& progress) {
+        auto box = shown_bounds(drawing, objects, progress.token());
+        if (box) box = on_whole_pixels(*box, units);
+        return fit(drawing, at, box);
     };
     edit_in_background(
         editor,

@@ -22,6 +22,18 @@ BlendMode blend_mode(std::string_view name) {
     return found == modes.end() ? BlendMode::normal : static_cast<BlendMode>(found - modes.begin());
 }
 
+bool takes_source(const XmlElement& step) {
+    return step["in"] == "SourceGraphic" || step["in2"] == "SourceGraphic" ||
+           std::any_of(step.begin(), step.end(), takes_source);
+}
+// Other filters make a shadow of the element, which is drawn once more for it.
+bool shows_source(const XmlElement& filter) {
+    const auto first = std::find_if(filter.begin(), filter.end(), [](const XmlElement& e) { return !e.name.empty(); });
+    if (first == filter.end()) return true;
+    const bool begins_with_it = !(*first).find("in") && (*first).name != "feFlood" && (*first).name != "feImage";
+    return begins_with_it || takes_source(filter);
+}
+
 // Progress rings count their dashes in parts of the whole.
 void scale_dashes(Appearance& look, double by) {
     for (PaintItem& item : look.items)
@@ -308,10 +320,12 @@ Node SvgConversion::clipped(Node content, const Rect& room) {
 SvgConversion::MaybeNode SvgConversion::finish(const XmlElement& element, const SvgStyle& style, Node node,
                                                const SvgViewport& viewport, const Transform& transform) {
     if (!is_finite(transform)) return {};
-    if (const ColorMap filter = color_filter(style))
+    if (const ColorMap filter = color_filter(style)) {
         map_colors(node, filter);
-    else
-        budget_.misses_effects |= find(style[SvgProperty::filter], "filter") != nullptr;
+    } else if (const XmlElement* missed = find(style[SvgProperty::filter], "filter")) {
+        budget_.misses_effects = true;
+        if (!shows_source(*missed)) return {};
+    }
     const XmlElement* clip = find(style[SvgProperty::clip_path], "clipPath");
     const XmlElement* mask = find(style[SvgProperty::mask], "mask");
     const float opacity = style.fraction(SvgProperty::opacity);

@@ -81,6 +81,10 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             width="2" height="1"><rect width="2" height="1" fill="blue"/></svg>a</p></foreignObject>
             <foreignObject x="-6" width="100%" height="100%"><p xmlns="h" style="background: red; font-size: .1px">a</p></foreignObject>)svg",
          "bbrrr....."},
+        {"shadows that can't be drawn leave no black shapes",
+         R"svg(<filter id="f"><feGaussianBlur in="SourceAlpha"/><feMerge><feMergeNode/></feMerge></filter>
+            <rect width="2" height="1" fill="red"/><rect width="2" height="1" filter="url(#f)"/>)svg",
+         "rr........"},
         {"dashes in parts of the whole",
          R"svg(<path d="M0 .5H8" stroke="red" pathLength="4" stroke-dasharray="1 2"/>)svg", "rr....rr.."},
         {"units and transforms",
