@@ -75,20 +75,26 @@ void select_same(Editor& editor, SameAttribute attribute) {
     if (!drawing || editor.selection().empty()) return;
     const auto reference = find_node(*drawing, editor.selection().front());
     const auto key = reference ? key_of(*reference->node, reference->world, attribute) : std::nullopt;
-    std::vector<Id> alike;
-    const auto add_from = [&](const Node& holder, const Transform& world) {
-        if (!holder.visible || holder.locked || !children(holder)) return;
-        const auto is_alike = [&](const Node& node) {
-            return key && key_of(node, world * node.transform, attribute) == key;
-        };
-        for (const auto& node : *children(holder))
-            if (node->visible && !node->locked && is_alike(*node)) alike.push_back(node->id);
-    };
     const std::optional<Id> group = editor.document()->isolated_group;
+    // Who has chosen a part of a group means such parts, wherever they are.
+    const auto parent = reference ? find_parent(*drawing, reference->node->id) : std::nullopt;
+    const bool looks_into_groups =
+        parent && parent->node && !std::holds_alternative<Layer>(parent->node->kind) && parent->node->id != group;
+    std::vector<Id> alike;
+    const auto add_from = [&](const auto& add_from, const Node& holder, const Transform& world) -> void {
+        if (!holder.visible || holder.locked || !children(holder)) return;
+        for (const auto& node : *children(holder)) {
+            const Transform place = world * node->transform;
+            if (node->visible && !node->locked && key && key_of(*node, place, attribute) == key)
+                alike.push_back(node->id);
+            else if (looks_into_groups)
+                add_from(add_from, *node, place);
+        }
+    };
     if (const auto entered = group ? find_node(*drawing, *group) : std::nullopt)
-        add_from(*entered->node, entered->world);
+        add_from(add_from, *entered->node, entered->world);
     else
-        for (const auto& layer : drawing->layers) add_from(*layer, layer->transform);
+        for (const auto& layer : drawing->layers) add_from(add_from, *layer, layer->transform);
     const std::unordered_set<Id> selected(editor.selection().begin(), editor.selection().end());
     if (std::ranges::all_of(alike, [&](Id id) { return selected.contains(id); }))
         return show_toast({.message = tr("No other object is like this one.")});
