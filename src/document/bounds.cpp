@@ -279,13 +279,11 @@ static std::optional<FilledPath> area_of(const Node& node, const Transform& worl
     std::vector<FilledPath> areas;
     if (std::holds_alternative<Group>(node.kind) || std::holds_alternative<ClipGroup>(node.kind)) {
         const auto combined = combined_by(node);
-        const auto combine = [&](CombineOp op) { areas = {{try_boolean_paths(op, areas, work).value_or(Path())}}; };
         for (const Shared<Node>& child : *children(node))
-            if (auto area = child->visible ? area_of(*child, world * child->transform, work) : std::nullopt) {
+            if (auto area = child->visible ? area_of(*child, world * child->transform, work) : std::nullopt)
                 areas.push_back(std::move(*area));
-                if (!combined && areas.size() == most_combined_shapes) combine(CombineOp::unite);
-            }
-        if (areas.size() > 1) combine(combined ? combine_op(*combined) : CombineOp::unite);
+        const CombineOp op = combined ? combine_op(*combined) : CombineOp::unite;
+        if (areas.size() > 1) areas = {{try_boolean_paths(op, areas, work).value_or(Path())}};
     } else if (auto outline = outline_of(node, world)) {
         areas.push_back(std::move(*outline));
     }

@@ -348,7 +348,7 @@ static void combine(CompoundOp op, Node& object, ExpandContext& context) {
         outlines.push_back(std::move(*area));
         if (!style || (op != CompoundOp::minus_front && is_seen(seen))) style = std::move(seen);
     }
-    if (outlines.empty() || outlines.size() > most_combined_shapes || context.outlines.left < 0) return;
+    if (outlines.empty() || context.outlines.left < 0) return;
     if (outlines.size() > 1) {
         for (const FilledPath& outline : outlines) context.outlines.left -= 2 * point_work * std::ssize(outline.path);
         if (op == CompoundOp::minus_front && (!has_one_look(*style) || without_areas(*style))) {

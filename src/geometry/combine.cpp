@@ -11,7 +11,7 @@
 namespace {
 
 std::span<const FilledPath> usable(std::span<const FilledPath> shapes) {
-    return shapes.first(std::min(shapes.size(), most_combined_shapes));
+    return shapes.first(std::min(shapes.size(), most_split_shapes));
 }
 
 std::vector<GridRegion> find_regions(const ContourSet& contours, const std::function<int(const Cover&)>& label) {
@@ -53,6 +53,23 @@ std::vector<GridRegion> divide_faces(const ContourSet& contours) {
     return faces;
 }
 
+// Of very many shapes, those that join lose what lies within them before they meet all others.
+std::optional<Path> combine_in_parts(CombineOp op, std::span<const FilledPath> shapes, std::size_t size,
+                                     CombineWork& work) {
+    const bool cuts_first = op == CombineOp::minus_front, cuts_last = op == CombineOp::minus_back;
+    std::vector<FilledPath> parts;
+    if (cuts_first) parts.push_back(shapes.front());
+    for (auto rest = shapes.subspan(cuts_first, shapes.size() - cuts_first - cuts_last); !rest.empty();) {
+        const std::size_t count = std::min(rest.size(), size);
+        auto part = try_boolean_paths(cuts_first || cuts_last ? CombineOp::unite : op, rest.first(count), work);
+        if (!part) return std::nullopt;
+        parts.push_back({std::move(*part)});
+        rest = rest.subspan(count);
+    }
+    if (cuts_last) parts.push_back(shapes.back());
+    return try_boolean_paths(op, parts, work);
+}
+
 }  // namespace
 
 std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> shapes) {
@@ -62,7 +79,8 @@ std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> 
 
 std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> shapes, CombineWork& work) {
     assert(op <= CombineOp::exclude);
-    shapes = usable(shapes);
+    constexpr std::size_t most_at_once = 500;
+    if (shapes.size() > most_at_once) return combine_in_parts(op, shapes, most_at_once, work);
     const ContourSet contours = paths_to_contours(shapes);
     const auto is_inside = [&, count = static_cast<int>(shapes.size())](const Cover& cover) {
         switch (op) {

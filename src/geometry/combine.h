@@ -31,8 +31,7 @@ struct FilledPath {
 };
 
 // All operations take their shapes bottom first, close open outlines, and give paths to fill with the non-zero rule.
-// Curves stay curves. Shapes beyond this number are left out.
-inline constexpr std::size_t most_combined_shapes = 500;
+// Curves stay curves.
 
 // For the operations that give one outline.
 Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes);
@@ -46,6 +45,9 @@ struct Piece {
 
     bool operator==(const Piece&) const = default;
 };
+
+// The operations that give pieces leave out shapes beyond this number.
+inline constexpr std::size_t most_split_shapes = 5000;
 
 // Every area between the outlines; it belongs to the topmost shape there. Open lines part areas, too.
 std::vector<Piece> divide_paths(std::span<const FilledPath> shapes, std::span<const PathElement> lines = {});

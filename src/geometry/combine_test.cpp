@@ -66,6 +66,28 @@ TEST(Combine, MakesOneOutline) {
     for (const auto& c : cases) EXPECT_EQ(text_of(boolean_paths(c.op, c.shapes)), c.expected) << c.name;
 }
 
+TEST(Combine, TakesAnyNumberOfShapes) {
+    using enum CombineOp;
+    const FilledPath sheet{rect_path({0, 0, 2000, 10})};
+    std::vector<FilledPath> row;
+    for (int i = 0; i != 1200; ++i) row.push_back({rect_path({i + 0.0, 0, i + 2.0, 10})});
+    const struct {
+        CombineOp op;
+        bool is_on_top;
+        long area;
+    } cases[] = {
+        {unite, false, 20000},
+        {minus_front, false, 7990},
+        {minus_back, true, 7990},
+        {intersect, false, 0},
+        {exclude, false, 19980}};
+    for (const auto& c : cases) {
+        std::vector<FilledPath> shapes = row;
+        shapes.insert(c.is_on_top ? shapes.end() : shapes.begin(), sheet);
+        EXPECT_EQ(std::lround(signed_area(boolean_paths(c.op, shapes))), c.area) << int(c.op);
+    }
+}
+
 TEST(Combine, GivesPieces) {
     const auto squares = filled({low_square, high_square, far_square});
     const std::string_view low_rest = "M0,0 L10,0 L10,5 L5,5 L5,10 L0,10 L0,0 Z";

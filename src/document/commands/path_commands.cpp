@@ -402,7 +402,7 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
         wholes.push_back({object, std::move(*shapes)});
         areas.push_back(std::move(*area));
     }
-    if (areas.size() < 2 || areas.size() > most_combined_shapes) return unchanged;
+    if (areas.size() < 2) return unchanged;
     const auto place = insertion_point_after(document, wholes.back().object.node->id);
     if (!place) return unchanged;
 

@@ -222,12 +222,11 @@ TEST(AiTools, AnswersSayWhatDoesNotShow) {
         HasSubstr("Turn Stroke into Shape"));
 }
 
-TEST(AiTools, ManyShapesAreCombinedInParts) {
-    Assistant a(std::vector<Node>(501, square({0, 0, 10, 10})));
+TEST(AiTools, VeryManyShapesAreSplitInParts) {
+    Assistant a(std::vector<Node>(5001, square({0, 0, 10, 10})));
     run(*a, "vector::SelectAll");
-    EXPECT_EQ(a.ask("combine_shapes", R"({"operation":"unite"})"),
-              "Nothing was combined: 500 shapes are the most at a time.");
-    a->select({a->selection().begin() + 1, a->selection().end()});
+    EXPECT_EQ(a.ask("combine_shapes", R"({"operation":"divide"})"),
+              "Nothing was combined: 5000 shapes are the most at a time.");
     EXPECT_THAT(a.ask("combine_shapes", R"({"operation":"unite"})"), StartsWith("Combined"));
 }
 

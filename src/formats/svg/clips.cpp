@@ -61,21 +61,13 @@ Path text_path(const Node& texts) {
 
 }  // namespace
 
-Path SvgConversion::combined(CombineOp op, std::vector<FilledPath> paths) {
+Path SvgConversion::combined(CombineOp op, const std::vector<FilledPath>& paths) {
     std::size_t size = 0;
     for (const FilledPath& path : paths) size += path.path.size();
     if (!budget_.take_points(size)) return {};
-    const auto combine = [&](std::span<const FilledPath> shapes) {
-        auto path = try_boolean_paths(op, shapes, budget_.clips);
-        if (!path) budget_.exceeded = ExportErrorLimit::points;
-        return path.value_or(Path());
-    };
-    while (paths.size() > most_combined_shapes) {
-        const std::span first(paths.data(), most_combined_shapes);
-        paths[0] = {combine(first)};
-        paths.erase(paths.begin() + 1, paths.begin() + most_combined_shapes);
-    }
-    return combine(paths);
+    auto path = try_boolean_paths(op, paths, budget_.clips);
+    if (!path) budget_.exceeded = ExportErrorLimit::points;
+    return path.value_or(Path());
 }
 
 // In the coordinates of what is clipped.
@@ -91,7 +83,7 @@ std::optional<FilledPath> SvgConversion::clip_outline(
     if (paths.size() == 1)
         all = std::move(paths[0]);
     else if (!paths.empty())
-        all.path = combined(CombineOp::unite, std::move(paths));
+        all.path = combined(CombineOp::unite, paths);
     if (const XmlElement* more = find(style[SvgProperty::clip_path], "clipPath")) {
         const Reference following(*this, *more);
         const auto outline = following ? clip_outline(*more, box, viewport) : std::nullopt;

@@ -77,7 +77,7 @@ private:
         const XmlElement& clip, const std::optional<Rect>& box, const SvgViewport& viewport);
     void collect_clip(const XmlElement& element, const SvgStyle& parent, const SvgViewport& viewport,
                       const Transform& place, std::vector<FilledPath>& found);
-    Path combined(CombineOp op, std::vector<FilledPath> paths);
+    Path combined(CombineOp op, const std::vector<FilledPath>& paths);
     std::optional<OpacityMask> convert_mask(
         const XmlElement& mask, const std::optional<Rect>& box, const SvgViewport& viewport);
     // What a filter does that only changes colors; none for others.
