@@ -142,6 +142,7 @@ std::vector<Id> selectable_ids_in_rect(
 
 bool is_empty_object(const Node& node, std::vector<Id>& empty_inside) {
     if (node.locked || node.mask || !node.effects.empty()) return false;
+    if (is_live_paint_group(node)) return false;  // its regions are there to be filled
     if (const PathObject* path = std::get_if<PathObject>(&node.kind)) return draws_nothing(*path);
     if (const ShapeObject* shape = std::get_if<ShapeObject>(&node.kind)) return shape->appearance.items.empty();
     if (const TextObject* text = std::get_if<TextObject>(&node.kind)) return is_blank(*text);

@@ -48,6 +48,8 @@ TEST(Selection, CleanUpFindsWhatCannotBeSeen) {
         return object(2, TextObject{PointFrame(), {{{}, {{std::move(words), {}}}}}});
     };
     Node locked = path(2, {}), with_effect = path(2, {});
+    Node regions = group(2, {path(3, rect_path({0, 0, 1, 1}), 0)});
+    regions.live_paint = true;
     locked.locked = true;
     with_effect.effects = {ShadowEffect()};
     const Path dot{move_to({})}, stroke{move_to({}), line_to({1, 0})}, closed_dot{move_to({}), close_path()};
@@ -67,6 +69,7 @@ TEST(Selection, CleanUpFindsWhatCannotBeSeen) {
         {"an object with an effect", with_effect, false, {}},
         {"a group of nothing", group(2, {path(3, dot), group(4, {})}), true, {}},
         {"a group with something", group(2, {path(3, dot), path(4, stroke), group(5, {path(6, dot)})}), false, {3, 5}},
+        {"regions to be filled", regions, false, {}},
         {"an instance", object(2, Instance{}), false, {}},
     };
     for (const auto& c : cases) {
