@@ -502,9 +502,11 @@ std::vector<Id> split_selection(Document& document, std::span<const Id> ids, Com
     const bool rings_are_lines = op != CombineOp::outline && has_filled_shapes(document, ids);
     Whole whole(document, ids, rings_are_lines ? is_unfilled : is_open_line, op);
     if (crops) whole.join_top();
-    if (!whole.can_split() || whole.parts.areas.empty()) return {ids.begin(), ids.end()};
+    if (!whole.can_split(ids.size() == 1 ? 1 : 2) || whole.parts.areas.empty()) return {ids.begin(), ids.end()};
     if (crops && !whole.top_has_area()) return {ids.begin(), ids.end()};  // nothing fits into it
-    for (Piece& piece : cut_into_pieces(op, whole.parts)) {
+    std::vector<Piece> pieces = cut_into_pieces(op, whole.parts);
+    if (pieces.size() == 1 && !whole.can_split()) return {ids.begin(), ids.end()};
+    for (Piece& piece : pieces) {
         Node look = whole.parts.looks[piece.source];
         // No line may vanish below what was merged with something on top of it.
         const bool sinks = op == CombineOp::merge && hides_all(look);

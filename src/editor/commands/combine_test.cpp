@@ -6,6 +6,8 @@
 #include "document/drawing_testing.h"
 #include "document/paints.h"
 #include "editor/editor_testing.h"
+#include "geometry/path_bounds.h"
+#include "geometry/path_testing.h"
 
 TEST(Combine, MakesOneShapeOrKeepsAllEditable) {
     TestEditor editor({box(0, {0, 0, 20, 10}), box(0, {10, 0, 30, 10})});
@@ -79,6 +81,24 @@ TEST(Combine, FramesOfIconsAreNoShapes) {
         EXPECT_EQ(node_world_bounds(editor.drawing(), editor->selection().at(0), Extent::geometric),
                   std::string_view(command) == "vector::MakeCompound" ? all : seen)
             << command;
+    }
+}
+
+TEST(Combine, LettersThatAreOneShapeComeApart) {
+    const auto letters = [](std::string_view outline) {
+        return Node{.kind = PathObject{path_of(outline), FillRule::non_zero, plain_fill(Color())}};
+    };
+    const std::string o = "M0,0 L20,0 L20,20 L0,20 Z M5,5 L5,15 L15,15 L15,5 Z";
+    const Node word = letters(o + " M30,0 L35,0 L35,20 L30,20 Z");
+    TestEditor editor({word, letters(o), group(0, {word})});
+    for (const Id id : {2, 3, 4}) {
+        editor->select({id});
+        run(*editor, "vector::Divide");
+        const Nodes* pieces = children(editor.node(editor->selection().at(0)));
+        ASSERT_EQ(pieces != nullptr, id != 3) << "a single letter stays as it is";
+        if (!pieces) continue;
+        ASSERT_EQ(pieces->size(), 2u);
+        EXPECT_EQ(std::abs(signed_area(std::get<PathObject>(pieces->front()->kind).path)), 300) << "with its hole";
     }
 }
 
