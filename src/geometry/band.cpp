@@ -227,6 +227,7 @@ void BandTracer::join(const Stance& in, const Stance& out, double shortest, bool
     // A miter's length over the width is one over the cosine of half the turn.
     const bool pointed =
         slight || (kind == StrokeJoin::miter && style_.miter_limit * style_.miter_limit * (1 + straight) >= 2);
+    if (kind == StrokeJoin::miter && !pointed) kind = style_.beyond_limit;
 
     if (slight && in.radius == out.radius && radius * std::abs(turn) <= shortest / 2) {
         for (Edge& edge : edges_) {

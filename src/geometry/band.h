@@ -21,6 +21,7 @@ struct PenStyle {
     double miter_limit = 10;
     StrokeCap start_cap = StrokeCap::butt, end_cap = StrokeCap::butt;
     double tolerance = 0.01;
+    StrokeJoin beyond_limit = StrokeJoin::bevel;  // of miters that would be too long
 };
 
 // Appends outlines that fill exactly the band with the non-zero rule, also where the pen is wider than a bend: all of
