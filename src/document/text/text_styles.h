@@ -34,5 +34,6 @@ void apply_text_style(DocumentState& state, std::span<const Id> selection, const
 // A new style of the drawing that looks like a paragraph of the page, for paragraphs or for characters. Gives its id,
 // or none while the drawing has no room for more.
 std::optional<std::string> new_text_style(DocumentState& state, const Paragraph& like, bool is_paragraph);
-// From now on the style looks like a paragraph of the page, and so does every text that follows it.
+// From now on the style looks like a paragraph of the page, and so does every text that follows it, but for what was
+// set by hand there.
 void redefine_text_style(DocumentState& state, std::string_view id, const Paragraph& like);
