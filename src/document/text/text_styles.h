@@ -31,6 +31,9 @@ struct EditedRange {
 void apply_text_style(DocumentState& state, std::span<const Id> selection, const std::optional<EditedRange>& edited,
                       std::string_view id);
 
+// A text that styles are made from, with letters as large as on the page. Those for paragraphs take its color along,
+// those for characters only one that the letters have of their own: they are for words in texts of any color.
+TextObject text_on_page(TextObject text, const Transform& world, bool is_paragraph);
 // A new style of the drawing that looks like a paragraph of the page, for paragraphs or for characters. Gives its id,
 // or none while the drawing has no room for more.
 std::optional<std::string> new_text_style(DocumentState& state, const Paragraph& like, bool is_paragraph);

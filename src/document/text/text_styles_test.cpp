@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "document/commands/appearance.h"
 #include "document/commands/patterns.h"
 #include "document/commands/symbols.h"
 #include "document/create.h"
+#include "document/paints.h"
 #include "document/text/outline_text.h"
 #include "document/text/text_edit.h"
 #include "document/tree.h"
@@ -181,6 +183,41 @@ TEST(TextStyles, leave_what_was_set_by_hand) {
               (CharStyle{.family = "Serif", .face = "Italic", .size = 16.5, .leading = 15, .tracking = 5}));
     EXPECT_EQ(texts[1].style.align, ParagraphAlign::right);
     EXPECT_EQ(texts[1].runs[0].style, (CharStyle{.family = "Serif", .size = 15, .tracking = 5}));
+}
+
+TEST(TextStyles, have_the_color_of_their_texts) {
+    constexpr Color black{0, 0, 0, 1}, white{1, 1, 1, 1}, blue{0, 0, 1, 1}, green{0, 1, 0, 1};
+    DocumentState state(new_default_document());
+    const auto add_heading = [&](const Color& color) {
+        const TextObject text{.paragraphs = {{{}, {{"Words", {}}}}}, .appearance = plain_fill(color)};
+        const Id id = add(state.drawing, {.kind = text});
+        apply_text_style(state, {{id}}, {}, "heading");
+        return id;
+    };
+    const std::vector<Id> ids{add_heading(black), add_heading(black), add_heading(white), add_heading(black)};
+    find_node_mut(state.drawing, ids[3])->mask = OpacityMask{*find_node(state.drawing, ids[0])->node};
+    const auto color = [&](const Node& node) { return first_visible_fill(*appearance(node))->paint.sample_color(); };
+    const auto colors = [&] {
+        std::vector<Color> all;
+        for (const Id id : ids) all.push_back(color(*find_node(state.drawing, id)->node));
+        return all;
+    };
+    const auto update_from = [&](Id id) {
+        redefine_text_style(state, "heading", text_on_page(text_in(state, id), {}, true).paragraphs[0]);
+    };
+    EXPECT_THAT(colors(), ElementsAre(black, black, white, black)) << "the program's styles have none";
+
+    set_selection_fill(state.drawing, {{ids[0]}}, blue);
+    update_from(ids[0]);
+    EXPECT_THAT(colors(), ElementsAre(blue, blue, white, blue));
+    EXPECT_EQ(color(*find_node(state.drawing, ids[3])->node->mask->node), black) << "it says how much shows";
+
+    set_selection_fill(state.drawing, {{ids[1]}}, green);
+    update_from(ids[1]);
+    EXPECT_THAT(colors(), ElementsAre(green, green, white, green));
+    apply_text_style(state, {{ids[2]}}, {}, "heading");
+    EXPECT_THAT(colors(), ElementsAre(green, green, green, green));
+    EXPECT_FALSE(text_in(state, ids[2]).paragraphs[0].runs[0].style.fill);
 }
 
 TEST(OutlineText, makes_a_path_for_every_run) {

@@ -1,6 +1,5 @@
 #include "editor/inspector/text_styles.h"
 
-#include "document/text/text_edit.h"
 #include "document/tree.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
@@ -21,13 +20,10 @@ struct Source {
         const auto* object = found ? std::get_if<TextObject>(&found->node->kind) : nullptr;
         return object && paragraph < object->paragraphs.size() ? &object->paragraphs[paragraph] : nullptr;
     }
-    // With the sizes that it has there.
-    std::optional<Paragraph> on_page(const Document& drawing) const {
-        const Paragraph* found = in(drawing);
-        if (!found) return {};
-        Paragraph seen = *found;
-        scale_lengths(seen, text_scale(find_node(drawing, text)->world));
-        return seen;
+    std::optional<Paragraph> on_page(const Document& drawing, bool is_paragraph) const {
+        if (!in(drawing)) return {};
+        const Found found = *find_node(drawing, text);
+        return text_on_page(std::get<TextObject>(found.node->kind), found.world, is_paragraph).paragraphs[paragraph];
     }
 };
 
@@ -47,7 +43,7 @@ void use_style(Editor& editor, const std::string& id) {
 
 void add_style(Editor& editor, Source source, bool is_paragraph) {
     edit(editor, tr("Text style", "named"), [&](Edit& e) {
-        const auto like = source.on_page(e.drawing());
+        const auto like = source.on_page(e.drawing(), is_paragraph);
         const auto id = like ? new_text_style(e.state, *like, is_paragraph) : std::nullopt;
         const TextTarget target = text_target(editor);
         if (id) apply_text_style(e.state, target.texts, target.typed, *id);
@@ -56,7 +52,9 @@ void add_style(Editor& editor, Source source, bool is_paragraph) {
 
 void update_style(Editor& editor, Source source, const std::string& id) {
     edit(editor, tr("Text style", "named"), [&](Edit& e) {
-        if (const auto like = source.on_page(e.drawing())) redefine_text_style(e.state, id, *like);
+        const auto style = find_text_style(*e.state.text_styles, id);
+        const auto like = style ? source.on_page(e.drawing(), style->is_paragraph) : std::nullopt;
+        if (like) redefine_text_style(e.state, id, *like);
     });
 }
 
