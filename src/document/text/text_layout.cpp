@@ -375,6 +375,17 @@ Path outline_path(const TextOutline& outline) {
     return path;
 }
 
+std::optional<Rect> room_of_lines(const TextObject& text) {
+    std::optional<Rect> room;
+    for (const auto& paragraph : text_outline_paths(text)->paragraphs)
+        for (const LayoutLine& line : paragraph->lines) {
+            const Rect rect{line.carets.front().x0, line.baseline - line.ascent, line.carets.back().x1,
+                            line.baseline + line.descent};
+            room = room ? united(*room, rect) : rect;
+        }
+    return room;
+}
+
 Path outline_path(const TextObject& text) {
     Path path;
     const auto outlines = text_outline_paths(text);

@@ -64,6 +64,8 @@ struct TextOutlines {
 };
 // Remembered for the whole process, so that asking again costs next to nothing.
 std::shared_ptr<const TextOutlines> text_outline_paths(const TextObject& text);
+// What its lines take, whatever letters stand in them; none along a path, where there are no lines.
+std::optional<Rect> room_of_lines(const TextObject& text);
 // All that the text draws, as one path.
 Path outline_path(const TextObject& text);
 

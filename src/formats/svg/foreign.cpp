@@ -14,19 +14,6 @@ bool begins_line(std::string_view name) {
     return std::ranges::binary_search(names, name);
 }
 
-// From the top of the first line to the bottom of the last one.
-std::pair<double, double> height_of(const TextObject& text) {
-    std::pair<double, double> height;
-    bool is_first = true;
-    const auto outlines = text_outline_paths(text);
-    for (const auto& paragraph : outlines->paragraphs)
-        for (const LayoutLine& line : paragraph->lines) {
-            if (std::exchange(is_first, false)) height.first = line.baseline - line.ascent;
-            height.second = line.baseline + line.descent;
-        }
-    return height;
-}
-
 }  // namespace
 
 void SvgConversion::read_html(const XmlElement& element, const SvgStyle& around, const SvgViewport& viewport,
@@ -93,11 +80,11 @@ SvgConversion::MaybeNode SvgConversion::convert_foreign(
             block.text.frame = AreaFrame{{corner.x, corner.y, corner.x + size.x, corner.y + 1e5}};
         else
             block.text.frame = PointFrame{{corner.x + size.x / 2, corner.y}};
-        const auto [top, bottom] = height_of(block.text);
-        const double down = corner.y + size.y / 2 - (top + bottom) / 2;
+        const Rect room = room_of_lines(block.text).value_or(Rect());
+        const double down = corner.y + size.y / 2 - room.center().y;
         if (auto* area = std::get_if<AreaFrame>(&block.text.frame)) {
             area->rect.y0 += down;
-            area->rect.y1 = area->rect.y0 + (bottom - top) * usual_difference;
+            area->rect.y1 = area->rect.y0 + room.height() * usual_difference;
         } else {
             std::get<PointFrame>(block.text.frame).origin.y += down;
         }

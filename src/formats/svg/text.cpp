@@ -17,15 +17,8 @@ std::optional<Rect> room_of(const SvgTextBlock& block) {
         });
     });
     if (!matters) return {};
-    std::optional<Rect> room;
-    const auto outlines = text_outline_paths(block.text);
-    for (const auto& paragraph : outlines->paragraphs)
-        for (const LayoutLine& line : paragraph->lines) {
-            const Rect rect{line.carets.front().x0, line.baseline - line.ascent, line.carets.back().x1,
-                            line.baseline + line.descent};
-            room = room ? united(*room, rect) : rect;
-        }
-    if (!room) room = outlines->bounds;  // along a path there are no lines
+    std::optional<Rect> room = room_of_lines(block.text);
+    if (!room) room = text_outline_paths(block.text)->bounds;  // along a path
     return room ? std::optional(transformed(block.place, *room)) : std::nullopt;
 }
 
