@@ -58,6 +58,23 @@ TEST(Hits, FindsWhatThePersonPointsAt) {
     for (const auto& c : cases) EXPECT_EQ(hit_at(drawing({layer(1, c.objects)}), c.point), c.hit) << c.name;
 }
 
+TEST(Hits, CopiesAreTakenHoldOfWhereTheyShow) {
+    const Effect mirrored = RepeatEffect{.mode = RepeatMode::mirror, .distance = 10},
+                 lowered = TransformEffect{.x = 0, .y = 50, .copies = 1};
+    Node single = box(3, {0, 0, 10, 10}), whole = group(2, {single}),
+         clipped = clip_group(2, box(4, {0, 0, 10, 5}), {single});
+    single.effects = whole.effects = clipped.effects = {mirrored, lowered};
+    for (const Node& object : {single, whole, clipped}) {
+        const Document document = drawing({layer(1, {object})});
+        const SpatialIndex index = index_of(document);
+        for (const Point at : {Point{5, 3}, {25, 3}, {5, 53}, {25, 53}})
+            EXPECT_EQ(index.query_point(at, 1), (Hit{3, object.id, 0})) << object.id << " at " << at.x << ", " << at.y;
+        EXPECT_FALSE(index.query_point({15, 3}, 1));
+        EXPECT_EQ(index.query_point({25, 58}, 1).has_value(), !std::holds_alternative<ClipGroup>(object.kind));
+        EXPECT_THAT(index.query_rect({0, 0, 100, 100}), ElementsAre(Hit{3, object.id, 0}));
+    }
+}
+
 TEST(Hits, ClicksSelectWholeObjectsOfALayer) {
     const Document document =
         drawing({layer(1, {}), layer(2, {group(3, {group(4, {box(5, {0, 0, 1, 1})})}),
@@ -97,8 +114,10 @@ TEST(Hits, FollowsEdits) {
             case 4: document.symbols.edit(0).edit().children = {random_box(1)}; break;
             case 5: std::get<ClipGroup>(find_node_mut(document, 4)->kind).clip = random_box(5); break;
             case 6: {
-                std::vector<Effect>& effects = find_node_mut(document, 3)->effects;
-                if (effects.empty()) effects.push_back(EnvelopeEffect{.shape = rect_path({0, 0, 40, 30})});
+                std::vector<Effect>& effects = find_node_mut(document, 3 + random(2))->effects;
+                const Effect choice[] = {
+                    EnvelopeEffect{.shape = rect_path({0, 0, 40, 30})}, RepeatEffect(), TransformEffect()};
+                effects = {choice[random(3)]};
                 effects[0].set_on(random(2) != 0);
                 break;
             }

@@ -1,4 +1,6 @@
 // Effects that show an object several times.
+#include "document/copies.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -14,8 +16,6 @@
 #include "geometry/stroke_outline.h"
 
 namespace {
-
-constexpr std::size_t most_places = 5000;
 
 std::uint64_t count_nodes(const Node& node) {
     std::uint64_t count = 1;
@@ -33,12 +33,6 @@ Node copy_of(Node object, const Transform& place) {
     return object;
 }
 
-bool can_be_drawn(const Transform& place) {
-    const auto is_near = [](double part) { return std::abs(part) < largest_coordinate; };
-    return is_near(place.a) && is_near(place.b) && is_near(place.c) && is_near(place.d) && is_near(place.e) &&
-           is_near(place.f);
-}
-
 // The first place is the object's own.
 void show_at(const std::vector<Transform>& places, EffectWork& work, ExpandContext& context) {
     const std::uint64_t copies = take_copies(places.size() - 1, work.object, work.object.id, context);
@@ -51,27 +45,6 @@ void show_at(const std::vector<Transform>& places, EffectWork& work, ExpandConte
         shown.push_back(std::move(another));
     }
     work.object.kind = Group{std::move(shown)};
-}
-
-std::vector<Transform> places(const RepeatEffect& effect, const Rect& box) {
-    const double across = box.width() + effect.distance, down = box.height() + effect.distance;
-    std::vector<Transform> places;
-    switch (effect.mode) {
-        case RepeatMode::radial: {
-            const Point center = box.center() - Point{0, box.height() / 2 + effect.distance};
-            for (std::uint32_t i = 0; i != effect.count; ++i)
-                places.push_back(
-                    translation(center) * rotation(i * 2 * std::numbers::pi / effect.count) * translation(-center));
-            break;
-        }
-        case RepeatMode::grid:
-            for (std::uint32_t row = 0; row != effect.rows; ++row)
-                for (std::uint32_t column = 0; column != effect.count && places.size() != most_places; ++column)
-                    places.push_back(translation({column * across, row * down}));
-            break;
-        case RepeatMode::mirror: places = {{}, {-1, 0, 0, 1, 2 * box.x1 + effect.distance, 0}}; break;
-    }
-    return places;
 }
 
 // The sides of a solid: its own color, with less light.
@@ -149,19 +122,11 @@ std::uint64_t take_copies(std::uint64_t wanted, const Node& object, Id owner, Ex
 }
 
 void apply(const TransformEffect& effect, EffectWork& work, ExpandContext& context) {
-    const auto box = own_bounds(context.source, work.object);
-    if (!box) return;
-    const Point center = box->center();
-    const Transform step =
-        translation(center + Point{effect.x, effect.y}) * rotation(effect.angle * std::numbers::pi / 180) *
-        scaling(effect.scale_x, effect.scale_y) * translation(-center);
-    std::vector<Transform> places{{}};
-    while (places.size() <= effect.copies && can_be_drawn(step * places.back())) places.push_back(step * places.back());
-    show_at(places, work, context);
+    if (const auto box = own_bounds(context.source, work.object)) show_at(copy_places(effect, *box), work, context);
 }
 
 void apply(const RepeatEffect& effect, EffectWork& work, ExpandContext& context) {
-    if (const auto box = own_bounds(context.source, work.object)) show_at(places(effect, *box), work, context);
+    if (const auto box = own_bounds(context.source, work.object)) show_at(copy_places(effect, *box), work, context);
 }
 
 // Whether an object consists of shapes in one color, so that it doesn't matter which of their sides lies on top.

@@ -5,6 +5,7 @@
 #include "base/overloaded.h"
 #include "base/parallel.h"
 #include "document/commands/appearance.h"
+#include "document/copies.h"
 #include "document/paints.h"
 #include "document/selection.h"
 #include "document/text/text_layout.h"
@@ -157,12 +158,9 @@ bool has_effect(const Node& node) {
     });
 }
 
-// Copies stand where the object's transform leads them. Were its outline stretched instead, they would lose their
-// places among the other objects of a group.
-bool has_copies(const Node& node) { return has_effect<TransformEffect, RepeatEffect>(node); }
-
 // What effects make of an outline depends on how it lies in the object's own coordinates: turned there, it would be
-// bent or torn another way.
+// bent or torn another way. Copies stand where the object's transform leads them: were its outline stretched instead,
+// they would lose their places among the other objects of a group.
 bool goes_one_way(const Node& node) {
     return has_copies(node) ||
            has_effect<WarpEffect, Turn3dEffect, RoughenEffect, ZigZagEffect, PuckerBloatEffect, BrushEffect>(node);
