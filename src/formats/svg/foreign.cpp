@@ -80,11 +80,11 @@ SvgConversion::MaybeNode SvgConversion::convert_foreign(
             block.text.frame = AreaFrame{{corner.x, corner.y, corner.x + size.x, corner.y + 1e5}};
         else
             block.text.frame = PointFrame{{corner.x + size.x / 2, corner.y}};
-        const Rect room = room_of_lines(block.text).value_or(Rect());
-        const double down = corner.y + size.y / 2 - room.center().y;
+        const Rect lines = room_of_lines(block.text).value_or(Rect());
+        const double down = corner.y + size.y / 2 - lines.center().y;
         if (auto* area = std::get_if<AreaFrame>(&block.text.frame)) {
             area->rect.y0 += down;
-            area->rect.y1 = area->rect.y0 + room.height() * usual_difference;
+            area->rect.y1 = area->rect.y0 + lines.height() * usual_difference;
         } else {
             std::get<PointFrame>(block.text.frame).origin.y += down;
         }
@@ -95,7 +95,7 @@ SvgConversion::MaybeNode SvgConversion::convert_foreign(
         if (read.ground) {
             // Some words have the whole drawing as their room, but not as their ground.
             const bool is_everywhere = size.x >= viewport.width && size.y >= viewport.height;
-            const Point room = is_everywhere ? Point{std::min(width, size.x), bottom - top} : size;
+            const Point room = is_everywhere ? Point{std::min(width, size.x), lines.height()} : size;
             const Point from = corner + (size - room) / 2, to = from + room;
             nodes.insert(
                 0, make_node(ShapeObject{RectShape{{from.x, from.y, to.x, to.y}, {}}, plain_fill(*read.ground)}));
