@@ -74,7 +74,7 @@ public:
     DxfText text;
     int next_handle = 0x100;
     std::vector<std::string> layers;  // that hold something
-    bool misses_pictures = false, misses_texts = false, misses_clips = false, misses_dashes = false;
+    bool misses_pictures = false, misses_texts = false, misses_clips = false, misses_dashes = false, thins_lines = false;
     int live_texts = 0;
 
     // How much room all lines and texts take. Strokes and shadows, which the file lacks, take none.
@@ -114,7 +114,7 @@ private:
         if (const Nodes* held = children(node))
             for (const auto& child : *held)
                 if (shows(*child)) write(*child, world, depth + 1);
-        if (clip && next_handle != first) misses_clips = true;
+        if ((clip || node.mask) && next_handle != first) misses_clips = true;
         const auto* instance = std::get_if<Instance>(&node.kind);
         const Symbol* symbol = instance ? find_symbol(document_, instance->symbol) : nullptr;
         if (symbol && repeats_.take(symbol->children.size()))
@@ -163,6 +163,8 @@ private:
         for (const PaintItem& item : appearance.items) {
             const Stroke* stroke = std::get_if<Stroke>(&item);
             misses_dashes |= stroke && stroke->visible && !stroke->dashes.empty();
+            constexpr double cutting_line = 2;  // thinner ones only say where to cut
+            thins_lines |= stroke && stroke->visible && stroke->width * world.scale() > cutting_line;
             misses_pictures |= std::visit(
                 [](const auto& any) { return any.visible && std::holds_alternative<PatternPaint>(any.paint); }, item);
         }
@@ -285,6 +287,9 @@ void tell_losses(const DxfEntities& entities, std::vector<Text>& notices) {
         notices.push_back(tr(
             "DXF files also hold what masks hide. To cut it off, choose Undo Show Only Inside, for lines also Turn "
             "Stroke into Shape, then Crop to Top Shape."));
+    if (entities.thins_lines)
+        notices.push_back(
+            tr("DXF files hold thick lines as thin ones. To cut around them, choose Turn Stroke into Shape first."));
     if (entities.misses_dashes)
         notices.push_back(tr(
             "DXF files hold dashed lines as whole ones. To cut only the dashes, choose Turn Stroke into Shape first."));
