@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <tuple>
 
 #include "base/texts.h"
 #include "document/commands/appearance.h"
@@ -47,30 +48,40 @@ bool is_same(const std::optional<Paint>& a, const std::optional<Paint>& b) {
     return a && b && (*a == *b || (is_plain(*a) && is_plain(*b) && same_color(a->sample_color(), b->sample_color())));
 }
 
+constexpr std::tuple line_members{
+    &ParagraphStyle::align,        &ParagraphStyle::indent_left,  &ParagraphStyle::indent_right,
+    &ParagraphStyle::indent_first, &ParagraphStyle::space_before, &ParagraphStyle::space_after,
+    &ParagraphStyle::hyphenate};
+// But for their color.
+constexpr std::tuple letter_members{
+    &CharStyle::family,           &CharStyle::face,           &CharStyle::size,
+    &CharStyle::leading,          &CharStyle::tracking,       &CharStyle::baseline_shift,
+    &CharStyle::horizontal_scale, &CharStyle::vertical_scale, &CharStyle::caps,
+    &CharStyle::position,         &CharStyle::underline,      &CharStyle::strikethrough,
+    &CharStyle::ligatures};
+
+template <class Style>
+bool are_same(const Style& a, const Style& b, const auto& members) {
+    return std::apply([&](auto... member) { return (is_same(a.*member, b.*member) && ...); }, members);
+}
+
 // What differs from the style as it was has been set by hand, and stays.
-template <class Style, class... T>
-void take_changes(Style& own, const Style& was, const Style& now, T Style::*... members) {
+template <class Style>
+void take_changes(Style& own, const Style& was, const Style& now, const auto& members) {
     const auto take = [&](auto member) {
         if (is_same(own.*member, was.*member)) own.*member = now.*member;
     };
-    (take(members), ...);
-}
-void take_changes(ParagraphStyle& own, const ParagraphStyle& was, const ParagraphStyle& now) {
-    using Style = ParagraphStyle;
-    take_changes(own, was, now, &Style::align, &Style::indent_left, &Style::indent_right, &Style::indent_first,
-                 &Style::space_before, &Style::space_after, &Style::hyphenate);
+    std::apply([&](auto... member) { (take(member), ...); }, members);
 }
 void take_changes(CharStyle& own, const CharStyle& was, const CharStyle& now) {
-    using Style = CharStyle;
+    const CharStyle before = own;
+    take_changes(own, was, now, letter_members);
     // Letters of another size need another distance between lines.
-    const bool follows_size = is_same(own.size, was.size);
-    if (follows_size && is_same(own.leading, was.leading))
-        own.leading = now.leading;
-    else if (follows_size && own.leading)
-        *own.leading *= now.size / was.size;
-    take_changes(own, was, now, &Style::family, &Style::face, &Style::size, &Style::tracking, &Style::baseline_shift,
-                 &Style::horizontal_scale, &Style::vertical_scale, &Style::caps, &Style::position, &Style::underline,
-                 &Style::strikethrough, &Style::ligatures, &Style::fill);
+    if (!is_same(before.size, was.size))
+        own.leading = before.leading;
+    else if (before.leading && !is_same(before.leading, was.leading))
+        own.leading = *before.leading * now.size / was.size;
+    if (is_same(own.fill, was.fill)) own.fill = now.fill;
 }
 
 template <class Style>
@@ -195,25 +206,40 @@ void change_followers(Document& drawing, const TextStyle& style, const std::func
     });
 }
 
-// The color that a style without one gives up for its new one: that of most other texts that follow it. Where several
-// have the new one already, their style changes in something else.
-std::optional<Paint> former_color(Document drawing, const TextStyle& style) {
-    std::map<std::uint32_t, std::pair<std::size_t, Paint>> texts;
-    change_followers(drawing, style, [&](const TextObject& text) {
+bool look_alike(const Paragraph& paragraph, const CharStyle& letters, const TextStyle& style) {
+    return are_same(letters, style.chars, letter_members) &&
+           (!style.is_paragraph || are_same(paragraph.style, style.paragraph, line_members));
+}
+
+// The color that a style without one gives up for its new one: that of most texts that look like it otherwise. But
+// where other texts have the new one already, and more has changed, this was not about the color.
+std::optional<Paint> former_color(Document drawing, const TextStyle& was, const TextStyle& now) {
+    std::size_t with_new = 0;
+    std::map<std::uint32_t, std::pair<std::size_t, Paint>> others;
+    const auto count = [&](const TextObject& text) {
         for (const Paragraph& paragraph : text.paragraphs)
-            for (const TextRun& run : paragraph.runs)
-                if (follows(run.style, paragraph, style) && run.style.fill && is_plain(*run.style.fill)) {
-                    auto& [count, color] = texts[color_to_packed_rgba(run.style.fill->sample_color())];
-                    ++count;
-                    color = *run.style.fill;
-                    return;
+            for (const auto& [words, letters] : paragraph.runs) {
+                if (!letters.fill || !is_plain(*letters.fill)) continue;
+                if (is_same(letters.fill, now.chars.fill)) {
+                    ++with_new;
+                } else if (follows(letters, paragraph, was) && look_alike(paragraph, letters, was)) {
+                    auto& [texts, color] = others[color_to_packed_rgba(letters.fill->sample_color())];
+                    ++texts;
+                    color = *letters.fill;
+                } else {
+                    continue;
                 }
+                return;
+            }
+    };
+    edit_trees(drawing, [&](const Document& tree) {
+        walk_nodes(tree.layers, {}, [&](const Node& node, const Transform& world) {
+            if (const auto* text = std::get_if<TextObject>(&node.kind)) count(text_on_page(*text, world, true));
+        });
     });
-    const auto with_new = texts.find(color_to_packed_rgba(style.chars.fill->sample_color()));
-    if (with_new != texts.end() && with_new->second.first > 1) return style.chars.fill;
-    if (with_new != texts.end()) texts.erase(with_new);
-    const auto count = [](const auto& each) { return each.second.first; };
-    return texts.empty() ? style.chars.fill : std::ranges::max_element(texts, {}, count)->second.second;
+    const bool is_about_color = look_alike({.style = now.paragraph}, now.chars, was);
+    if (others.empty() || (with_new > 1 && !is_about_color)) return now.chars.fill;
+    return std::ranges::max_element(others, {}, [](const auto& each) { return each.second.first; })->second.second;
 }
 
 }  // namespace
@@ -342,10 +368,11 @@ void redefine_text_style(DocumentState& state, std::string_view id, const Paragr
     if (place == own.end()) return;  // no room for a changed style of the program
     *place = *style;
 
-    if (!was.chars.fill && style->chars.fill) was.chars.fill = former_color(state.drawing, *style);
+    if (!was.chars.fill && style->chars.fill) was.chars.fill = former_color(state.drawing, was, *style);
     const auto apply = [&](TextObject& text) {
         for (Paragraph& paragraph : text.paragraphs) {
-            if (follows(paragraph, *style)) take_changes(paragraph.style, was.paragraph, style->paragraph);
+            if (follows(paragraph, *style))
+                take_changes(paragraph.style, was.paragraph, style->paragraph, line_members);
             for (TextRun& run : paragraph.runs)
                 if (follows(run.style, paragraph, *style)) take_changes(run.style, was.chars, style->chars);
         }

@@ -202,8 +202,8 @@ TEST(TextStyles, have_the_color_of_their_texts) {
         for (const Id id : ids) all.push_back(color(*find_node(state.drawing, id)->node));
         return all;
     };
-    const auto update_from = [&](Id id) {
-        redefine_text_style(state, "heading", text_on_page(text_in(state, id), {}, true).paragraphs[0]);
+    const auto update_from = [&](Id id, const char* style = "heading") {
+        redefine_text_style(state, style, text_on_page(text_in(state, id), {}, true).paragraphs[0]);
     };
     EXPECT_THAT(colors(), ElementsAre(black, black, white, black)) << "the program's styles have none";
 
@@ -218,6 +218,13 @@ TEST(TextStyles, have_the_color_of_their_texts) {
     apply_text_style(state, {{ids[2]}}, {}, "heading");
     EXPECT_THAT(colors(), ElementsAre(green, green, green, green));
     EXPECT_FALSE(text_in(state, ids[2]).paragraphs[0].runs[0].style.fill);
+
+    // A label on a button, and some words of the usual color that become larger.
+    apply_text_style(state, {{ids[2], ids[3]}}, {}, "body");
+    set_selection_fill(state.drawing, {{ids[2]}}, white);
+    std::get<TextObject>(find_node_mut(state.drawing, ids[3])->kind).paragraphs[0].runs[0].style.size = 15;
+    update_from(ids[3], "body");
+    EXPECT_THAT(colors(), ElementsAre(green, green, white, green));
 }
 
 TEST(OutlineText, makes_a_path_for_every_run) {
