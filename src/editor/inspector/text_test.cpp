@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "document/paints.h"
+#include "document/text/text_styles.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/commands/colors.h"
 #include "editor/edit.h"
@@ -161,6 +162,12 @@ TEST_F(TextSection, MakesStylesAndChangesAllTextsThatFollowOne) {
     select_characters(4, 7);
     choose("Emphasis");
     EXPECT_THAT(sizes(2), ElementsAre(60, 12, 60));
+    type("text-size", "50");
+    choose("Update the style to match this text");
+    EXPECT_EQ(find_text_style(*editor->shown()->text_styles, "emphasis")->chars.size, 50);
+    choose("New character style from this text");
+    EXPECT_EQ(editor.stage.text("text-style"), "two");
+    EXPECT_THAT(sizes(2), ElementsAre(60, 50, 60));
 }
 
 TEST_F(TextSection, LengthsAreThoseOnThePage) {
