@@ -17,19 +17,28 @@ using namespace gui;
 
 namespace {
 
+bool same_shade(const Color& a, const Color& b) { return rgb_bytes(a) == rgb_bytes(b); }
+
 struct RecolorSheet final : Sheet {
     struct Pair {
         Color was, now;
     };
     std::vector<Pair> colors;
+    // Each color in the selection as it was, in the order in which `recolor_selection` comes to them: those that meet
+    // in one color can still part again.
+    const std::shared_ptr<const std::vector<Color>> before;
     double hue = 0, saturation = 0, brightness = 0;  // degrees, percent
 
     const std::shared_ptr<void> uncovered;
 
-    RecolorSheet(const Editor& editor, const std::vector<Color>& used)
-        : Sheet(tr("Recolour the selection")), uncovered(uncover_selection(editor)) {
+    RecolorSheet(const Editor& editor, std::vector<Color> all)
+        : Sheet(tr("Recolour the selection")),
+          before(std::make_shared<std::vector<Color>>(std::move(all))),
+          uncovered(uncover_selection(editor)) {
         shows_in_drawing = true;
-        for (const Color& color : used) colors.push_back({color, color});
+        ColorList used;
+        for (const Color& color : *before) used.add(color);
+        for (const Color& color : used.colors()) colors.push_back({color, color});
     }
 
     El body(Window&) override {
@@ -75,43 +84,55 @@ private:
     }
 
     // How opaque a color is plays no part: all shades of one red change together.
-    ColorMap replacing(std::size_t at, const Color& color) const {
-        return [from = rgb_bytes(colors[at].now), color](const Color& each) {
-            return rgb_bytes(each) == from ? color : each;
+    Change replacing(std::size_t at, const Color& color) const {
+        return [before = before, pair = colors[at], color](Edit& e) {
+            std::size_t next = 0;
+            recolor_selection(e.drawing(), e.selection, [&](const Color& each) {
+                const bool is_meant = next < before->size() && same_shade((*before)[next++], pair.was);
+                return is_meant && same_shade(each, pair.now) ? color : each;
+            });
         };
     }
-    void choose(std::size_t at, const Color& color) { change(replacing(at, color)); }
+    void choose(std::size_t at, const Color& color) {
+        const Change made = replacing(at, color);
+        const Color was = colors[at].was;
+        for (Pair& pair : colors)
+            if (same_shade(pair.was, was)) pair.now = color;
+        change(made);
+    }
     void follow(std::size_t at, const std::optional<Color>& color) {
         const Entity<Editor> owner = editor.lock();
         if (!owner) return;
         if (!color) return end_preview(*owner);
-        preview(*owner, [map = replacing(at, *color)](Edit& e) { recolor_selection(e.drawing(), e.selection, map); });
+        preview(*owner, replacing(at, *color));
     }
     void shift() {
-        change([this](const Color& color) { return shifted(color, hue, saturation, brightness); });
-    }
-    void change(const ColorMap& map) {
+        const auto map = [hue = hue, saturation = saturation, brightness = brightness](const Color& color) {
+            return shifted(color, hue, saturation, brightness);
+        };
         for (Pair& pair : colors) pair.now = map(pair.now);
-        if (const Entity<Editor> owner = editor.lock())
-            edit(*owner, tr("Recolour…"), [&](Edit& e) { recolor_selection(e.drawing(), e.selection, map); });
+        change([&](Edit& e) { recolor_selection(e.drawing(), e.selection, map); });
+    }
+    void change(const Change& made) {
+        if (const Entity<Editor> owner = editor.lock()) edit(*owner, tr("Recolour…"), made);
         notify();
     }
 };
 
 // Those that a change reaches: none of patterns, and none of what is locked.
 std::vector<Color> colors_to_change(Document drawing, std::span<const Id> selection) {
-    ColorList used;
+    std::vector<Color> all;
     recolor_selection(drawing, selection, [&](const Color& color) {
-        used.add(color);
+        all.push_back(color);
         return color;
     });
-    return used.colors();
+    return all;
 }
 
 void open_recolor_sheet(Editor& editor) {
-    const std::vector<Color> used = colors_to_change(editor.shown()->drawing, editor.selection());
-    if (used.empty()) return show_toast({.message = tr("What is selected is locked or hidden.")});
-    open_sheet(editor, make<RecolorSheet>(editor, used), 420);
+    std::vector<Color> all = colors_to_change(editor.shown()->drawing, editor.selection());
+    if (all.empty()) return show_toast({.message = tr("What is selected is locked or hidden.")});
+    open_sheet(editor, make<RecolorSheet>(editor, std::move(all)), 420);
 }
 
 }  // namespace

@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr Color red{1, 0, 0, 1}, clear_red{1, 0, 0, 0.5f}, blue{0, 0, 1, 1}, green{0, 1, 0, 1}, cyan{0, 1, 1, 1};
+constexpr Color red{1, 0, 0, 1}, clear_red{1, 0, 0, 0.5f}, blue{0, 0, 1, 1}, green{0, 1, 0, 1}, cyan{0, 1, 1, 1},
+    yellow{1, 1, 0, 1};
 
 Node painted(Paint paint) {
     Node node = box(0, {0, 0, 10, 10});
@@ -55,8 +56,8 @@ TEST_F(RecolorSheets, ChangeEachColorEverywhereAndAllAtOnce) {
     };
     choose("recolour-0", "0000ff");
     EXPECT_EQ(colors(), (std::vector{blue, green}));
-    choose("recolour-1", "ff0000");
-    EXPECT_EQ(colors(), (std::vector{red, green})) << "rows that became alike go on together";
+    choose("recolour-2", "ff0000");
+    EXPECT_EQ(colors(), (std::vector{blue, red, green})) << "they have changed places";
     EXPECT_EQ(steps(), before + 2);
     EXPECT_EQ(editor.step(), "Recolour…");
 
@@ -65,9 +66,9 @@ TEST_F(RecolorSheets, ChangeEachColorEverywhereAndAllAtOnce) {
     editor.stage.key("enter");
     editor.stage.settle();
     editor.stage.click("recolour-shift");
-    EXPECT_EQ(colors(), (std::vector{cyan, green})) << "half a turn at most";
+    EXPECT_EQ(colors(), (std::vector{yellow, cyan, green})) << "half a turn at most";
     editor.stage.click("recolour-shift");
-    EXPECT_EQ(colors(), (std::vector{red, green}));
+    EXPECT_EQ(colors(), (std::vector{blue, red, green}));
     editor.stage.click("recolour-done");
     EXPECT_FALSE(editor.stage.window().dialog_open());
     EXPECT_EQ(steps(), before + 4);
