@@ -8,6 +8,7 @@
 #include "editor/commands/edit.h"
 #include "editor/editor_testing.h"
 #include "gui/test/described.h"
+#include "ui/toast.h"
 
 using namespace gui;
 
@@ -23,7 +24,9 @@ struct FileColors : testing::Test {
             e.state.swatches.edit() = {{.color = red, .global = true}, {.name = "Night", .color = dark}};
             set_selection_fill(e.drawing(), std::vector<Id>{3}, red);
         });
-        editor.stage.open<Described>([this] { return col().w(304).add(inspector(*editor)); });
+        editor.stage.open<Described>([this](Window& window) {
+            return col().w(304).add(inspector(*editor), toast_view(window));
+        });
         editor->window = &editor.stage.window();
     }
     const std::vector<Swatch>& swatches() const { return *editor->document()->history.state().swatches; }
@@ -125,4 +128,16 @@ TEST_F(FileColors, ChangeAloneWherePeopleWantThat) {
     editor.stage.click("sheet-ok");
     EXPECT_EQ(swatches()[0].color, blue);
     EXPECT_EQ(fill(3), red);
+}
+
+TEST_F(FileColors, SayThatTwoHaveBecomeOne) {
+    for (const char* code : {"0000ff", "000000"}) {
+        editor.stage.click("file-colour#0", {.alt = true});
+        editor.stage.click("swatch-colour");
+        editor.stage.click("color-hex/input");
+        editor.stage.type(code);
+        editor.stage.key("enter");
+        editor.stage.click("sheet-ok");
+        EXPECT_EQ(editor.stage.shows("toast"), swatches()[0].color == dark);
+    }
 }
