@@ -13,6 +13,7 @@
 #include "editor/long_edit.h"
 #include "editor/preferences.h"
 #include "effects/expand.h"
+#include "ui/toast.h"
 
 namespace {
 
@@ -113,7 +114,8 @@ void add_artboard(Editor& editor, const Rect& rect) {
 }
 
 void duplicate_artboard(Editor& editor) {
-    const bool added = edit(editor, tr("Duplicate"), [](Edit& e) -> Result<void> {
+    std::uint32_t left = 0;
+    const bool added = edit(editor, tr("Duplicate"), [&](Edit& e) -> Result<void> {
         std::vector<Artboard>& all = e.drawing().artboards;
         if (e.active_artboard >= all.size()) return {};
         Artboard copy = all[e.active_artboard];
@@ -122,12 +124,29 @@ void duplicate_artboard(Editor& editor) {
         copy.name = free_name(all, 1, [name = fill(tr("{name} copy"), {{"name", copy.name}})](std::size_t number) {
             return number == 1 ? name : name + " " + std::to_string(number);
         });
-        e.selection = duplicate_selection(
-            e.drawing(), selectable_ids_in_rect(e.drawing(), from), corner(copy.rect) - corner(from),
-            pattern_preference());
+        // Backgrounds are often locked, so that clicks reach what lies on them.
+        std::vector<Id> objects;
+        for (const Shared<Node>& layer : e.drawing().layers) {
+            if (!children(*layer)) continue;
+            for (const Shared<Node>& node : *children(*layer)) {
+                const auto box = node_bounds(e.drawing(), *node, layer->transform, Extent::geometric);
+                if (!box || !overlap(*box, from)) continue;
+                if (is_editable_layer(*layer))
+                    objects.push_back(node->id);
+                else
+                    ++left;
+            }
+        }
+        const std::vector<Id> copies =
+            duplicate_selection(e.drawing(), objects, corner(copy.rect) - corner(from), pattern_preference());
+        e.selection = editable_selection(e.drawing(), copies);
         return add(all, std::move(copy));
     });
-    if (added) choose_last_artboard(editor);
+    if (!added) return;
+    choose_last_artboard(editor);
+    if (left != 0)
+        show_toast({.message = tr_count("{n} locked or hidden object stayed where it was.",
+                                        "{n} locked or hidden objects stayed where they were.", left)});
 }
 
 void delete_artboard(Editor& editor) {
