@@ -13,6 +13,7 @@
 #include "effects/expand.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/theme.h"
+#include "ui/colors.h"
 #include "ui/icon_button.h"
 
 using namespace gui;
@@ -49,7 +50,7 @@ void remove(Edit& e, Id symbol) {
 struct Copies {
     std::unordered_map<Id, std::size_t> counts;  // by symbol
     std::unordered_set<Id> inner;                // shown in other symbols and in patterns
-    bool selected = false;                       // any of them
+    std::unordered_set<Id> selected;             // the symbols of selected ones
 
     Text label(Id symbol) const {
         const auto count = counts.find(symbol);
@@ -58,11 +59,7 @@ struct Copies {
     }
 };
 Copies find_copies(const DocumentState& state, const std::vector<Id>& selection) {
-    const auto is_copy = [&](Id id) {
-        const auto found = find_node(state.drawing, id);
-        return found && std::holds_alternative<Instance>(found->node->kind);
-    };
-    Copies copies{.counts = count_symbol_instances(state.drawing), .inner = {}};
+    Copies copies{.counts = count_symbol_instances(state.drawing), .inner = {}, .selected = {}};
     const auto add_inner = [&](const auto& definitions) {
         for (const auto& definition : definitions)
             for (const Shared<Node>& child : definition->children)
@@ -73,15 +70,22 @@ Copies find_copies(const DocumentState& state, const std::vector<Id>& selection)
     };
     add_inner(state.drawing.symbols);
     add_inner(state.drawing.patterns);
-    copies.selected = !copies.counts.empty() && std::ranges::any_of(selection, is_copy);
+    if (!copies.counts.empty())
+        for (const Id id : selection) {
+            const auto found = find_node(state.drawing, id);
+            const Instance* instance = found ? std::get_if<Instance>(&found->node->kind) : nullptr;
+            if (instance) copies.selected.insert(instance->symbol);
+        }
     return copies;
 }
 
-El symbol_row(Editor& editor, const Symbol& symbol, Text copies, bool can_replace) {
+El symbol_row(Editor& editor, const Symbol& symbol, const std::string& name, const Copies& copies, bool can_replace) {
     const auto id = [&](const char* part) { return fmt::format("symbol-{}{}", part, symbol.id); };
-    El all = row().id(id("")).h(32).gap(4).items(Center).add(
-        icon("component", 14).shrink(0), text(shown_name(symbol.name)).font(13, 18).fill().min_w(0).ellipsis(),
-        text(std::move(copies)).font(12, 16).shrink(0).color(theme().muted_foreground),
+    El all = row().id(id("")).h(32).gap(4).items(Center).radius(6);
+    if (copies.selected.contains(symbol.id)) all.bg(colors().accent_tint);
+    all.add(
+        icon("component", 14).shrink(0), text(name).font(13, 18).fill().min_w(0).ellipsis(),
+        text(copies.label(symbol.id)).font(12, 16).shrink(0).color(theme().muted_foreground),
         IconButton{.id = id("place-"),
                    .icon = {"plus"},
                    .tip = {tr("Place"), tr("Puts a linked copy in the middle of the view. Pro term: Place "
@@ -108,8 +112,12 @@ El symbols_section(Editor& editor, const Inspected& inspected) {
     const Copies& copies = editor.found<find_copies>();
     const bool selected = !inspected.selection.empty();
     El section = panel_section(tr("Symbols"));
-    for (const Shared<Symbol>& symbol : inspected.shown->drawing.symbols)
-        section.add(symbol_row(editor, *symbol, copies.label(symbol->id), selected && !copies.selected));
+    std::unordered_map<std::string, int> names;  // those that come from other drawings may be there already
+    for (const Shared<Symbol>& symbol : inspected.shown->drawing.symbols) {
+        std::string name = shown_name(symbol->name);
+        if (const int number = ++names[name]; number > 1) name += fmt::format(" ({})", number);
+        section.add(symbol_row(editor, *symbol, name, copies, selected && copies.selected.empty()));
+    }
     if (inspected.shown->drawing.symbols.empty())
         section.add(text(tr("Turn something you use often into a symbol: place it many times and change every copy at "
                             "once."))
@@ -124,7 +132,7 @@ El symbols_section(Editor& editor, const Inspected& inspected) {
         .tooltip = tr("Turn into Symbol"),
         .tooltip_detail = tr("The selection becomes a symbol and this copy stays linked to it. Pro term: New "
                              "Symbol (F8).")});
-    if (copies.selected)
+    if (!copies.selected.empty())
         buttons.add(Button{
             .id = "symbol-break",
             .label = tr("Unlink from Symbol"),

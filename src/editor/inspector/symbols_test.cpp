@@ -73,4 +73,12 @@ TEST(SymbolsSection, MakesPlacesReplacesAndDeletes) {
     editor.stage.settle();
     editor.stage.click("symbol-replace-1");
     EXPECT_FALSE(find_node(editor.drawing(), first)) << "it was a copy of another symbol, which had the same id";
+
+    edit(*editor, "Paste", [](Edit& e) {
+        Symbol pasted = *e.drawing().symbols[0];
+        pasted.id = 2;
+        e.drawing().symbols.push_back(pasted);
+    });
+    editor.stage.settle();
+    EXPECT_TRUE(says("symbol-2", "Symbol 1 (2)"));
 }
