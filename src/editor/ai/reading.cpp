@@ -193,7 +193,8 @@ static ToolOutcome list_objects(Editor& editor, const ListObjectsArgs& args) {
 extern const AiTool list_objects_tool{
     "list_objects", "List objects",
     "The objects on the layers (top level), bottom first: id, kind, name, bounds in points, fill, stroke and "
-    "text.",
+    "text. Bounds count from the drawing's corner; what creates objects counts from the artboard's, which "
+    "list_artboards tells.",
     AiToolKind::reads, code<list_objects>};
 
 static ToolOutcome list_symbols(Editor& editor, const NoArgs&) {

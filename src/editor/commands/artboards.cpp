@@ -190,9 +190,18 @@ static void fit_to_objects(Editor& editor, std::vector<Id> objects) {
 
 void fit_artboard_to_selection(Editor& editor) { fit_to_objects(editor, editor.selection()); }
 void fit_artboard_to_art(Editor& editor) {
-    std::vector<Id> layers;
-    for (const Shared<Node>& layer : editor.document()->history.state().drawing.layers) layers.push_back(layer->id);
-    fit_to_objects(editor, std::move(layers));
+    const Document& drawing = editor.document()->history.state().drawing;
+    const Rect artboard = editor.document()->active_artboard();
+    std::vector<Id> layers, own;
+    for (const Shared<Node>& layer : drawing.layers) {
+        layers.push_back(layer->id);
+        if (drawing.artboards.size() > 1 && layer->visible)
+            for (const Shared<Node>& object : *children(*layer))
+                if (const auto box = node_bounds(drawing, *object, layer->transform, Extent::geometric);
+                    box && object->visible && touch(*box, artboard))
+                    own.push_back(object->id);
+    }
+    fit_to_objects(editor, own.empty() ? std::move(layers) : std::move(own));  // that of others stays out
 }
 
 void resize_artboard(Editor& editor, std::optional<double> width, std::optional<double> height) {

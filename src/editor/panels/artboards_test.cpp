@@ -1,10 +1,11 @@
+#include "editor/commands/artboards.h"
+
 #include <gtest/gtest.h>
 
 #include "document/bounds.h"
 #include "document/selection.h"
 #include "document/tree.h"
 #include "editor/edit.h"
-#include "editor/commands/artboards.h"
 #include "editor/editor_testing.h"
 #include "editor/preferences.h"
 #include "editor/tool.h"
@@ -135,6 +136,14 @@ TEST_F(ArtboardsTest, AreNamedAndResized) {
     editor->select({2});
     stage.click("board-fit-sel");
     EXPECT_EQ(all()[0].rect, (Rect{10, 20, 110, 70}));
+
+    edit(*editor, tr("Move"), [](Edit& e) {
+        e.drawing().artboards = {{"", {0, 0, 200, 200}, {}}, {"", {300, 0, 500, 200}, {}}};
+        add_to_layer(e.drawing(), 0, {.id = 50, .kind = ShapeObject{RectShape{{310, 0, 320, 10}, {}}, {}}});
+    });
+    stage.click("board-row#0");
+    stage.click("board-fit-art");
+    EXPECT_EQ(all()[0].rect, (Rect{10, 20, 110, 70})) << "without the art of others";
 }
 
 TEST_F(ArtboardsTest, StepsEndAtTheLast) {

@@ -58,6 +58,16 @@ void choose_by_face(CharStyle& letters, std::string family) {
     if (is_face) letters.face = std::move(face);
 }
 
+// The next one of a list that is there, unless it looks like what stands in for the first one, which keeps its name.
+void choose_other(std::string& family, std::string_view others) {
+    const auto file_of = [](const std::string& name) { return text_layout_context().font_for({name})->source.file; };
+    while (!others.empty())
+        if (std::string other = take_family(others); has_font_family(other) && file_of(other) != file_of(family)) {
+            family = std::move(other);
+            return;
+        }
+}
+
 std::string face_of(const SvgStyle& style) {
     std::string_view weight = style[SvgProperty::font_weight];
     if (weight.starts_with('+')) weight.remove_prefix(1);
@@ -97,7 +107,11 @@ SvgTextStyle svg_text_style(const SvgStyle& style, double lowered) {
     std::string_view families = style[SvgProperty::font_family];
     letters.family = families.data() ? take_family(families) : "Inter";
     letters.face = face_of(style);
-    if (!has_font_family(letters.family)) choose_by_face(letters, take_family(families));
+    if (!has_font_family(letters.family)) {
+        const std::string_view others = families;
+        choose_by_face(letters, take_family(families));
+        if (!has_font_family(letters.family)) choose_other(letters.family, others);
+    }
     // The font called "Symbol" shows Greek letters and signs for those of texts, and lacks the real ones.
     text.is_greek = letters.family == "Symbol";
     if (text.is_greek) letters.family = "Times New Roman";

@@ -340,6 +340,8 @@ TEST(SvgRead, TextsFindTheirFont) {
          "a",
          {.family = "Times New Roman"},
          "a"},
+        {"the first font that is there", "Lost Sans, Inter, serif", "a", {.family = "Inter"}, "a"},
+        {"none is there", "Lost Sans, sans-serif", "a", {.family = "Lost Sans"}, "a"},
         {"the weight of a face", R"(Inter" font-weight="800)", "a", {.family = "Inter", .face = "ExtraBold"}, "a"},
         {"a name that says both", "'Arial-BoldItalicMT'", "a", {.family = "Arial", .face = "Bold Italic"}, "a"},
         {"a font with signs in the places of letters",
