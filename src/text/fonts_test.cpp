@@ -58,7 +58,8 @@ double width_of(const Path& outline) {
 
 TEST(Fonts, give_a_letter_of_several_parts_one_outline) {
     const Font font = text_layout_context().font_for({"Liberation Sans"});
-    EXPECT_EQ(std::ranges::count(font->outline(font->glyph(U'Ç')), Verb::move, &PathElement::verb), 1);
+    for (const char32_t letter : {U'Ç', U'Ę'})  // one overlaps, the other one only touches
+        EXPECT_EQ(std::ranges::count(font->outline(font->glyph(letter)), Verb::move, &PathElement::verb), 1);
 }
 
 TEST(Fonts, have_outlines) {
