@@ -78,7 +78,8 @@ static ToolOutcome create_shape(Editor& editor, const ShapeArgs& args) {
     const auto number =
         one_of(kinds, args.kind, "kind is one of rectangle, rounded_rectangle, ellipse, polygon, star, line.");
     if (!number) return number.error();
-    const auto kind = static_cast<ShapeKind>(*number);
+    auto kind = static_cast<ShapeKind>(*number);
+    if (kind == ShapeKind::rect && args.corner_radius.value_or(0) > 0) kind = ShapeKind::round_rect;
     const bool is_line = kind == ShapeKind::line;
     const std::pair<std::string_view, double> lengths[] = {
         {"x", args.x}, {"y", args.y}, {"width", args.width}, {"height", args.height}};

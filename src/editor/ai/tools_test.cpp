@@ -147,6 +147,8 @@ TEST(AiTools, NewObjectsLieOnTheArtboardAndLookAsAsked) {
     EXPECT_FALSE(first_visible_fill(line.appearance));
     a->fill.reset();
     EXPECT_TRUE(shape(R"({"kind":"ellipse","x":0,"y":0,"width":5,"height":5})").appearance.items.empty());
+    const auto& round = shape(R"({"kind":"rectangle","x":0,"y":0,"width":50,"height":50,"corner_radius":9})");
+    EXPECT_EQ(std::get<RectShape>(round.shape).corners[0].radius, 9);
     const auto box = [&] { return *node_world_bounds(a.drawing(), a->selection().at(0), Extent::geometric); };
     shape(R"({"kind":"polygon","count":3,"x":10,"y":20,"width":200,"height":50})");
     EXPECT_NEAR(box().x0, 110, 1e-6);

@@ -164,6 +164,8 @@ void AiConnect::ask_in_pause() {
     if (auto error = busy()) return finish(std::unexpected(std::move(*error)));
     if (auto error = elsewhere()) return finish(std::unexpected(std::move(*error)));
 
+    // It would open behind the settings, where people have just let the assistant in. They stay in other programs.
+    if (std::ranges::any_of(gui::windows(), &gui::Window::active)) editor->window->activate();
     const Proposal& proposal = *running_->proposal;
     const bool changes = running_->tool->kind == AiToolKind::changes;
     std::vector<std::string> details = proposal.details;
