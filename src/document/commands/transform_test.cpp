@@ -298,15 +298,26 @@ TEST(Arranging, WordsLineUpOnOneLine) {
     const auto words = [](Id id, const char* text, double y) {
         return object(id, TextObject{PointFrame{{0, y}}, {{{}, {{text, {.family = "Inter"}}}}}});
     };
+    const auto baseline = [](const Document& document, Id id) {
+        const Found found = *find_node(document, id);
+        return (found.world * std::get<PointFrame>(std::get<TextObject>(found.node->kind).frame).origin).y;
+    };
     for (const AlignEdge edge : {AlignEdge::top, AlignEdge::vertical_center, AlignEdge::bottom}) {
         Document document = drawing({layer(1, {words(2, "Home", 100), words(3, "Shopping", 130)})});
         align_to_target(document, std::vector<Id>{2, 3}, edge, {}, follow);
-        const auto baseline = [&](Id id) {
-            const Found found = *find_node(document, id);
-            return (found.world * std::get<PointFrame>(std::get<TextObject>(found.node->kind).frame).origin).y;
-        };
-        EXPECT_NEAR(baseline(2), baseline(3), 1e-9);
+        EXPECT_NEAR(baseline(document, 2), baseline(document, 3), 1e-9);
     }
+    Document list = drawing({layer(1, {words(2, "Home", 0), words(3, "gap", 33), words(4, "One", 80)})});
+    distribute_gaps(list, std::vector<Id>{2, 3, 4}, Axis::y, {}, follow);
+    EXPECT_NEAR(baseline(list, 3), 40, 1e-9) << "lines of a list";
+
+    Document document = drawing({layer(1, {words(2, "Home", 100), words(3, "+", 0), box(4, {0, 0, 9, 90})})});
+    document.artboards = {{"Page", {0, 0, 100, 100}}};
+    const auto seen = [&](Id id) { return *node_world_bounds(document, id, Extent::visual); };
+    align_to_target(document, std::vector<Id>{2}, AlignEdge::top, {.artboard = 0}, follow);
+    EXPECT_NEAR(seen(2).y0, 0, 1e-9) << "they touch the edge of a page";
+    align_to_target(document, std::vector<Id>{3, 4}, AlignEdge::vertical_center, {.key_object = 4}, follow);
+    EXPECT_NEAR(seen(3).center().y, 45, 1e-9) << "a sign is in the middle of its button";
 }
 
 TEST(Arranging, LinesObjectsUp) {
