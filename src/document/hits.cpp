@@ -165,7 +165,10 @@ struct SpatialIndex::Content {
         movement = movement_between(before, document);
         compare(before.layers, document.layers, top);
         movement.reset();
-        if (before.symbols != document.symbols) measure_instances();
+        if (before.symbols != document.symbols) {
+            place_copies();
+            measure_instances();
+        }
         // An object may leave one place after it came to another, so all that left is forgotten first.
         for (const Added& object : std::exchange(added, {})) add(*object.node, *object.parent, object.place);
         if (!stop.stop_requested()) update_tree();
@@ -276,7 +279,14 @@ struct SpatialIndex::Content {
             for (const Shared<Node>& child : holder.mapped().inside()) remove(*child);
     }
 
-    // After a change of the symbols that they show.
+    // After a change of the symbols that they show. Where copies stand depends on how large their object is.
+    void place_copies() {
+        std::vector<Added> repeated;
+        for (const auto& [node, holder] : holders)
+            if (holder.copies && !holder.parent->is_repeated) repeated.push_back({node, holder.parent, holder.place});
+        for (const Added& object : repeated) remove(*object.node);
+        added.insert(added.end(), repeated.begin(), repeated.end());
+    }
     void measure_instances() {
         for (auto& [node, target] : targets) {
             if (!std::holds_alternative<Instance>(node->kind)) continue;

@@ -73,6 +73,15 @@ TEST(Hits, CopiesAreTakenHoldOfWhereTheyShow) {
         EXPECT_EQ(index.query_point({25, 58}, 1).has_value(), !std::holds_alternative<ClipGroup>(object.kind));
         EXPECT_THAT(index.query_rect({0, 0, 100, 100}), ElementsAre(Hit{3, object.id, 0}));
     }
+
+    Node instance = object(3, Instance{1});
+    instance.effects = {mirrored};
+    Document document = drawing({layer(1, {instance})});
+    document.symbols.push_back(Symbol{1, "", {box(1, {0, 0, 10, 10})}});
+    SpatialIndex index = index_of(document);
+    document.symbols.edit(0).edit().children = {box(1, {0, 0, 40, 10})};
+    index.follow(document);
+    EXPECT_TRUE(index.query_point({85, 5}, 1)) << "of a symbol that has grown";
 }
 
 TEST(Hits, ClicksSelectWholeObjectsOfALayer) {
