@@ -80,12 +80,14 @@ void select_same(Editor& editor, SameAttribute attribute) {
     const auto parent = reference ? find_parent(*drawing, reference->node->id) : std::nullopt;
     const bool looks_into_groups =
         parent && parent->node && !std::holds_alternative<Layer>(parent->node->kind) && parent->node->id != group;
+    const bool only_parts = looks_into_groups && !children(*reference->node);  // not the whole group around one
     std::vector<Id> alike;
     const auto add_from = [&](const auto& add_from, const Node& holder, const Transform& world) -> void {
         if (!holder.visible || holder.locked || !children(holder)) return;
         for (const auto& node : *children(holder)) {
             const Transform place = world * node->transform;
-            if (node->visible && !node->locked && key && key_of(*node, place, attribute) == key)
+            const bool counts = key && node->visible && !node->locked && !(only_parts && children(*node));
+            if (counts && key_of(*node, place, attribute) == key)
                 alike.push_back(node->id);
             else if (looks_into_groups)
                 add_from(add_from, *node, place);

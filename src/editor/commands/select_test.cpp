@@ -48,6 +48,7 @@ TEST(Select, ChoosesByPlaceAndByLooks) {
         {2, SameAttribute::kind, {2, 3, 4}},   {6, SameAttribute::fill, {6}},
         {2, SameAttribute::stroke, {2, 3, 4}}, {6, SameAttribute::opacity, {2, 3, 4, 6}},
         {50, SameAttribute::fill, {2, 3, 50}},  // it lies in a group
+        {50, SameAttribute::opacity, {2, 3, 4, 50}},
     };
     for (const auto& c : cases) {
         editor->select({c.first});
