@@ -26,12 +26,14 @@ bool takes_source(const XmlElement& step) {
     return step["in"] == "SourceGraphic" || step["in2"] == "SourceGraphic" ||
            std::any_of(step.begin(), step.end(), takes_source);
 }
-// Other filters make a shadow of the element, which is drawn once more for it.
-bool shows_source(const XmlElement& filter) {
+// Others make a shadow of the element, which is drawn once more for it. What is neither soft nor elsewhere is the element
+// in another color.
+bool makes_shadow(const XmlElement& filter) {
     const auto first = std::find_if(filter.begin(), filter.end(), [](const XmlElement& e) { return !e.name.empty(); });
-    if (first == filter.end()) return true;
+    if (first == filter.end()) return false;
     const bool begins_with_it = !(*first).find("in") && (*first).name != "feFlood" && (*first).name != "feImage";
-    return begins_with_it || takes_source(filter);
+    const auto goes_beyond = [](const XmlElement& e) { return e.name == "feGaussianBlur" || e.name == "feOffset"; };
+    return !begins_with_it && !takes_source(filter) && std::any_of(filter.begin(), filter.end(), goes_beyond);
 }
 
 // Progress rings count their dashes in parts of the whole.
@@ -324,7 +326,7 @@ SvgConversion::MaybeNode SvgConversion::finish(const XmlElement& element, const 
         map_colors(node, filter);
     } else if (const XmlElement* missed = find(style[SvgProperty::filter], "filter")) {
         budget_.misses_effects = true;
-        if (!shows_source(*missed)) return {};
+        if (makes_shadow(*missed)) return {};
     }
     const XmlElement* clip = find(style[SvgProperty::clip_path], "clipPath");
     const XmlElement* mask = find(style[SvgProperty::mask], "mask");

@@ -83,8 +83,10 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          "bbrrr....."},
         {"shadows that can't be drawn leave no black shapes",
          R"svg(<filter id="f"><feGaussianBlur in="SourceAlpha"/><feMerge><feMergeNode/></feMerge></filter>
-            <rect width="2" height="1" fill="red"/><rect width="2" height="1" filter="url(#f)"/>)svg",
-         "rr........"},
+            <filter id="g"><feFlood/><feComposite in2="SourceAlpha" operator="in"/></filter>
+            <rect width="2" height="1" fill="red"/><rect width="2" height="1" filter="url(#f)"/>
+            <rect x="3" width="1" height="1" fill="red" filter="url(#g)"/>)svg",
+         "rr.r......"},
         {"dashes in parts of the whole",
          R"svg(<path d="M0 .5H8" stroke="red" pathLength="4" stroke-dasharray="1 2"/>)svg", "rr....rr.."},
         {"units and transforms",
