@@ -15,6 +15,13 @@
 #include "effects/expand.h"
 #include "ui/toast.h"
 
+Rect on_whole_pixels(const Rect& box, LengthUnit units) {
+    if (units != LengthUnit::pixels) return box;
+    constexpr double rounding = 1e-3;  // an artboard needs no further pixel for it
+    return {std::floor(box.x0 + rounding), std::floor(box.y0 + rounding), std::ceil(box.x1 - rounding),
+            std::ceil(box.y1 - rounding)};
+}
+
 namespace {
 
 Point corner(const Rect& rect) { return {rect.x0, rect.y0}; }
@@ -56,14 +63,6 @@ Result<void> add(std::vector<Artboard>& all, Artboard artboard) {
     if (all.size() >= most_artboards) return fail(tr("A drawing has room for 1000 artboards."));
     all.push_back(std::move(artboard));
     return {};
-}
-
-// What is sharp on a screen shall be so in each picture of it.
-Rect on_whole_pixels(const Rect& box, LengthUnit units) {
-    if (units != LengthUnit::pixels) return box;
-    constexpr double rounding = 1e-3;  // an artboard needs no further pixel for it
-    return {std::floor(box.x0 + rounding), std::floor(box.y0 + rounding), std::ceil(box.x1 - rounding),
-            std::ceil(box.y1 - rounding)};
 }
 
 Result<void> turn_into_artboards(Edit& e) {

@@ -4,11 +4,15 @@
 #include <optional>
 #include <string>
 
+#include "base/units.h"
+
 struct Editor;
 struct Rect;
 
 std::string artboard_name(std::size_t number);  // the first is 1
 constexpr double between_artboards = 60;
+// In drawings in pixels. What is sharp on a screen shall be so in each picture of it.
+Rect on_whole_pixels(const Rect& box, LengthUnit units);
 
 // The artboard where new content goes and that most commands mean.
 void choose_artboard(Editor& editor, std::size_t index);

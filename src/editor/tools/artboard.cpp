@@ -48,8 +48,10 @@ struct ChangeArtboard final : CanvasDrag {
         const Rect& from = grip.rect;
         if (grip.handle) {
             rect = resized(from, *grip.handle, snap_point(editor, p.at), p.shift, p.alt);
+            rect = on_whole_pixels(upright(rect), editor.units());
         } else {
-            const Point to = snap_point(editor, Point{from.x0, from.y0} + p.at - start);
+            Point to = snap_point(editor, Point{from.x0, from.y0} + p.at - start);
+            if (editor.units() == LengthUnit::pixels) to = {std::round(to.x), std::round(to.y)};
             rect = {to.x, to.y, to.x + from.width(), to.y + from.height()};
         }
         preview(editor, [this](Edit& e) { change(e); });
@@ -76,7 +78,7 @@ struct DrawArtboard final : CanvasDrag {
         if (p.pixels(start, end) >= 3 && can_be_artboard(rect)) add_artboard(editor, rect);
     }
     void overlay(const Editor& editor, CanvasOverlay& o) const override {
-        const Rect rect = spanned(start, end);
+        const Rect rect = on_whole_pixels(spanned(start, end), editor.units());
         o.rect(rect);
         o.label(format_size(rect.width(), rect.height(), editor.units()), end);
     }
