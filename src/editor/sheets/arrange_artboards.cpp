@@ -82,20 +82,39 @@ void line_up_artboards(Editor& editor, std::size_t columns, double between) {
 
         std::vector<Rect> staying = locked_or_hidden_boxes(e.drawing());
 
+        // Cut-outs of a screen stay in their places on it.
+        std::vector<Rect> pages;
+        for (const Artboard& artboard : artboards) pages.push_back(upright(artboard.rect));
+        const auto holder = [&](const Rect& page) {
+            const auto holds = [&](const Rect& other) { return other != page && united(other, page) == other; };
+            return std::ranges::find_if(pages, holds);
+        };
+
+        std::vector<Point> moves(pages.size());
         Point corner;
         double row_height = 0;
-        for (std::size_t i = 0; i != artboards.size(); ++i) {
-            if (i > 0 && i % columns == 0) {
+        std::size_t placed = 0;
+        for (std::size_t i = 0; i != pages.size(); ++i) {
+            if (holder(pages[i]) != pages.end()) continue;
+            if (placed > 0 && placed % columns == 0) {
                 corner = {0, corner.y + row_height + between};
                 row_height = 0;
             }
-            const Rect before = upright(artboards[i].rect);
-            const Point by = corner - Point{before.x0, before.y0};
+            ++placed;
+            moves[i] = corner - Point{pages[i].x0, pages[i].y0};
+            artboards[i].rect = {corner.x, corner.y, corner.x + pages[i].width(), corner.y + pages[i].height()};
+            corner.x += pages[i].width() + between;
+            row_height = std::max(row_height, pages[i].height());
+        }
+        for (std::size_t i = 0; i != pages.size(); ++i) {
+            std::size_t outermost = i;
+            for (auto at = holder(pages[i]); at != pages.end(); at = holder(*at))
+                outermost = static_cast<std::size_t>(at - pages.begin());
+            const Point by = moves[outermost];
             transform_selection(e.drawing(), on_artboard[i], translation(by), pattern_preference());
-            if (by != Point()) stayed += std::erase_if(staying, [&](const Rect& box) { return overlap(box, before); });
-            artboards[i].rect = {corner.x, corner.y, corner.x + before.width(), corner.y + before.height()};
-            corner.x += before.width() + between;
-            row_height = std::max(row_height, before.height());
+            if (by != Point())
+                stayed += std::erase_if(staying, [&](const Rect& box) { return overlap(box, pages[i]); });
+            if (outermost != i) artboards[i].rect = transformed(translation(by), pages[i]);
         }
     });
     if (moved) follow_artboard(editor, active);

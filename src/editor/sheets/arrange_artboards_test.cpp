@@ -33,6 +33,18 @@ TEST(ArrangeArtboards, RowsTakeTheirObjectsAlong) {
     EXPECT_EQ(editor->document()->history.steps.size(), steps);
 }
 
+TEST(ArrangeArtboards, CutOutsStayOnTheirScreen) {
+    TestEditor editor;
+    edit(*editor, tr("Place"), [](Edit& e) {
+        e.drawing().artboards = {{.rect = {520, 10, 530, 20}}, {.rect = {500, 0, 600, 50}}, {.rect = {0, 0, 100, 50}}};
+    });
+    line_up_artboards(*editor, 2, 20);
+    const std::vector<Artboard>& artboards = editor.drawing().artboards;
+    EXPECT_EQ(artboards[0].rect, (Rect{20, 10, 30, 20}));
+    EXPECT_EQ(artboards[1].rect, (Rect{0, 0, 100, 50}));
+    EXPECT_EQ(artboards[2].rect, (Rect{120, 0, 220, 50}));
+}
+
 TEST(ArrangeArtboards, TheActiveOneStaysInSight) {
     TestEditor editor;
     editor.open_canvas();
