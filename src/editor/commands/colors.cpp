@@ -5,12 +5,14 @@
 #include "document/commands/fades.h"
 #include "document/commands/pieces.h"
 #include "document/paints.h"
+#include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/commands/needs.h"
 #include "editor/commands/text.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "ui/hsb.h"
+#include "ui/toast.h"
 
 Gradient fade_to_white(GradientKind kind, const Color& color, const Rect& box, Point along) {
     Gradient fade{.kind = kind, .end = along, .stops = {{0, color}, {1, {1, 1, 1, 1}}}};
@@ -142,11 +144,19 @@ static void recolor(Editor& editor, const Action& row, std::size_t) {
         mapped.a = std::round(std::clamp(color.a, 0.f, 1.f) * 255) / 255;
         return mapped;
     };
-    edit(editor, row.label, [&](Edit& e) {
+    std::uint32_t others = 0;
+    const bool changed = edit(editor, row.label, [&](Edit& e) {
         if (selected_letters(editor))
             return change_fills(editor, e, [&](Node& owner) { map_colors(owner, recolored); });
         recolor_selection(e.drawing(), e.selection, recolored);
+        for (const Id id : editable_selection(e.drawing(), e.selection))
+            visit_all(*find_node(e.drawing(), id)->node, [&](const Node& node) {
+                others += std::holds_alternative<ImageObject>(node.kind) || std::holds_alternative<Instance>(node.kind);
+            });
     });
+    if (changed && others != 0)
+        show_toast({.message = tr_count("{n} picture or symbol keeps its colours.",
+                                        "{n} pictures and symbols keep their colours.", others)});
 }
 
 bool has_colors(const Node& node) {
