@@ -153,6 +153,10 @@ TEST(AiTools, NewObjectsLieOnTheArtboardAndLookAsAsked) {
     shape(R"({"kind":"polygon","count":3,"x":10,"y":20,"width":200,"height":50})");
     EXPECT_NEAR(box().x0, 110, 1e-6);
     EXPECT_NEAR(box().height(), 50, 1e-6) << "it fills its box";
+    a->select({2});
+    a.ask("create_shape", R"({"kind":"star","x":0,"y":0,"width":50,"height":50})");
+    EXPECT_EQ(a->selection(), std::vector<Id>{2}) << "the person's next key is meant for that";
+    a->select({});
 
     a.ask("create_text", R"({"text":"a\nb","x":1,"y":2,"align":"right","size":9000})");
     const auto& text = std::get<TextObject>(a.node(a->selection().at(0)).kind);
