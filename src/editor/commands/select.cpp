@@ -78,28 +78,38 @@ void select_same(Editor& editor, SameAttribute attribute) {
     const std::optional<Id> group = editor.document()->isolated_group;
     // Who has chosen a part of a group means such parts, wherever they are.
     const auto parent = reference ? find_parent(*drawing, reference->node->id) : std::nullopt;
-    const bool looks_into_groups =
+    const bool is_part =
         parent && parent->node && !std::holds_alternative<Layer>(parent->node->kind) && parent->node->id != group;
-    const bool only_parts = looks_into_groups && !children(*reference->node);  // not the whole group around one
-    std::vector<Id> alike;
-    const auto add_from = [&](const auto& add_from, const Node& holder, const Transform& world) -> void {
-        if (!holder.visible || holder.locked || !children(holder)) return;
-        for (const auto& node : *children(holder)) {
-            const Transform place = world * node->transform;
-            const bool counts = key && node->visible && !node->locked && !(only_parts && children(*node));
-            if (counts && key_of(*node, place, attribute) == key)
-                alike.push_back(node->id);
-            else if (looks_into_groups)
-                add_from(add_from, *node, place);
-        }
+    const auto find = [&](bool looks_into_groups, std::optional<Id> place) {
+        const bool only_parts = looks_into_groups && !children(*reference->node);  // not the whole group around one
+        std::vector<Id> alike;
+        const auto add_from = [&](const auto& add_from, const Node& holder, const Transform& world) -> void {
+            if (!holder.visible || holder.locked || !children(holder)) return;
+            for (const auto& node : *children(holder)) {
+                const Transform own = world * node->transform;
+                const bool counts = node->visible && !node->locked && !(only_parts && children(*node));
+                if (counts && key_of(*node, own, attribute) == key)
+                    alike.push_back(node->id);
+                else if (looks_into_groups)
+                    add_from(add_from, *node, own);
+            }
+        };
+        if (const auto entered = place ? find_node(*drawing, *place) : std::nullopt)
+            add_from(add_from, *entered->node, entered->world);
+        else
+            for (const auto& layer : drawing->layers) add_from(add_from, *layer, layer->transform);
+        return alike;
     };
-    if (const auto entered = group ? find_node(*drawing, *group) : std::nullopt)
-        add_from(add_from, *entered->node, entered->world);
-    else
-        for (const auto& layer : drawing->layers) add_from(add_from, *layer, layer->transform);
     const std::unordered_set<Id> selected(editor.selection().begin(), editor.selection().end());
-    if (std::ranges::all_of(alike, [&](Id id) { return selected.contains(id); }))
-        return show_toast({.message = tr("No other object is like this one.")});
+    const auto has_others = [&](const std::vector<Id>& alike) {
+        return std::ranges::any_of(alike, [&](Id id) { return !selected.contains(id); });
+    };
+    std::vector<Id> alike = key ? find(is_part, group) : std::vector<Id>();
+    if (key && !has_others(alike)) {  // none here; perhaps in other groups
+        alike = find(true, {});
+        if (has_others(alike)) editor.document()->isolated_group.reset();
+    }
+    if (!has_others(alike)) return show_toast({.message = tr("No other object is like this one.")});
     editor.select(std::move(alike));
 }
 
