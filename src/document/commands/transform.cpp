@@ -236,8 +236,9 @@ void measure_lines(const Document& document, std::vector<Placed>& objects, Align
     for (Placed& object : objects) {
         const Found found = *find_node(document, object.id);
         const auto* text = std::get_if<TextObject>(&found.node->kind);
-        if (!text || !std::holds_alternative<PointFrame>(text->frame) || found.world.b != 0 || found.world.c != 0)
-            continue;
+        const bool has_lines =
+            text && (std::holds_alternative<PointFrame>(text->frame) || std::holds_alternative<AreaFrame>(text->frame));
+        if (!has_lines || found.world.b != 0 || found.world.c != 0) continue;
         const auto room = room_of_lines(*text);
         if (!room) continue;
         texts.push_back({&object, transformed(found.world, *room)});

@@ -298,6 +298,13 @@ TEST(Arranging, WordsLineUpOnOneLine) {
     const auto words = [](Id id, const char* text, double y) {
         return object(id, TextObject{PointFrame{{0, y}}, {{{}, {{text, {.family = "Inter"}}}}}});
     };
+    const auto boxed = [](Id id, const char* text, double y) {
+        return object(id, TextObject{AreaFrame{{0, y, 200, y + 40}}, {{{}, {{text, {.family = "Inter"}}}}}});
+    };
+    Document boxes = drawing({layer(1, {boxed(2, "Home", 100), boxed(3, "Shopping", 130)})});
+    align_to_target(boxes, std::vector<Id>{2, 3}, AlignEdge::bottom, {}, follow);
+    const auto top = [&](Id id) { return selection_bounds(boxes, std::vector{id}, Extent::geometric)->y0; };
+    EXPECT_NEAR(top(2), top(3), 1e-9);
     const auto baseline = [](const Document& document, Id id) {
         const Found found = *find_node(document, id);
         return (found.world * std::get<PointFrame>(std::get<TextObject>(found.node->kind).frame).origin).y;

@@ -1,5 +1,7 @@
 // Tools that look at the open documents, or select.
 
+#include <fmt/format.h>
+
 #include "base/utf8.h"
 #include "document/bounds.h"
 #include "document/commands/appearance.h"
@@ -15,9 +17,10 @@ using json::argument, json::Array, json::Object, json::Value;
 
 namespace {
 
-// "3 layers.", with the list under the same name.
-ToolOutput listed(const char* what, Array all) {
-    const std::string count = std::to_string(all.size());
+// "3 layers.", with the list under the same name. Not all of very many are told.
+ToolOutput listed(const char* what, Array all, std::size_t total = 0) {
+    const std::string count =
+        total > all.size() ? fmt::format("The first {} of {}", all.size(), total) : std::to_string(all.size());
     return {count + " " + what + ".", Object{{{what, std::move(all)}}}};
 }
 
@@ -177,17 +180,18 @@ static ToolOutcome list_objects(Editor& editor, const ListObjectsArgs& args) {
     if (!document) return document.error();
     const Document& drawing = (*document)->history.state().drawing;
     Array all;
-    std::size_t number = 0;
+    std::size_t number = 0, total = 0;
     for (const Shared<Node>& layer : drawing.layers) {
         const std::size_t at = number++;
         const Nodes* inside = children(*layer);
         if (!inside || (args.layer && at != *args.layer)) continue;
+        total += inside->size();
         for (const Shared<Node>& object : *inside) {
             if (all.size() == most) break;
             all.emplace_back(describe(drawing, *object, at));
         }
     }
-    return listed("objects", std::move(all));
+    return listed("objects", std::move(all), total);
 }
 
 extern const AiTool list_objects_tool{
