@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <tuple>
 
 #include "base/texts.h"
@@ -59,11 +58,6 @@ constexpr std::tuple letter_members{
     &CharStyle::horizontal_scale, &CharStyle::vertical_scale, &CharStyle::caps,
     &CharStyle::position,         &CharStyle::underline,      &CharStyle::strikethrough,
     &CharStyle::ligatures};
-
-template <class Style>
-bool are_same(const Style& a, const Style& b, const auto& members) {
-    return std::apply([&](auto... member) { return (is_same(a.*member, b.*member) && ...); }, members);
-}
 
 // What differs from the style as it was has been set by hand, and stays.
 template <class Style>
@@ -206,42 +200,6 @@ void change_followers(Document& drawing, const TextStyle& style, const std::func
     });
 }
 
-bool look_alike(const Paragraph& paragraph, const CharStyle& letters, const TextStyle& style) {
-    return are_same(letters, style.chars, letter_members) &&
-           (!style.is_paragraph || are_same(paragraph.style, style.paragraph, line_members));
-}
-
-// The color that a style without one gives up for its new one: that of most texts that look like it otherwise. But
-// where other texts have the new one already, and more has changed, this was not about the color.
-std::optional<Paint> former_color(Document drawing, const TextStyle& was, const TextStyle& now) {
-    std::size_t with_new = 0;
-    std::map<std::uint32_t, std::pair<std::size_t, Paint>> others;
-    const auto count = [&](const TextObject& text) {
-        for (const Paragraph& paragraph : text.paragraphs)
-            for (const auto& [words, letters] : paragraph.runs) {
-                if (!letters.fill || !is_plain(*letters.fill)) continue;
-                if (is_same(letters.fill, now.chars.fill)) {
-                    ++with_new;
-                } else if (follows(letters, paragraph, was) && look_alike(paragraph, letters, was)) {
-                    auto& [texts, color] = others[color_to_packed_rgba(letters.fill->sample_color())];
-                    ++texts;
-                    color = *letters.fill;
-                } else {
-                    continue;
-                }
-                return;
-            }
-    };
-    edit_trees(drawing, [&](const Document& tree) {
-        walk_nodes(tree.layers, {}, [&](const Node& node, const Transform& world) {
-            if (const auto* text = std::get_if<TextObject>(&node.kind)) count(text_on_page(*text, world, true));
-        });
-    });
-    const bool is_about_color = look_alike({.style = now.paragraph}, now.chars, was);
-    if (others.empty() || (with_new > 1 && !is_about_color)) return now.chars.fill;
-    return std::ranges::max_element(others, {}, [](const auto& each) { return each.second.first; })->second.second;
-}
-
 }  // namespace
 
 TextObject text_on_page(TextObject text, const Transform& world, bool is_paragraph) {
@@ -355,7 +313,8 @@ std::optional<std::string> new_text_style(DocumentState& state, const Paragraph&
     return id;
 }
 
-void redefine_text_style(DocumentState& state, std::string_view id, const Paragraph& like) {
+void redefine_text_style(DocumentState& state, std::string_view id, const Paragraph& like,
+                         const std::optional<Paint>& former_color) {
     std::optional<TextStyle> style = find_text_style(*state.text_styles, id);
     if (!style) return;
     TextStyle was = *style;
@@ -368,7 +327,7 @@ void redefine_text_style(DocumentState& state, std::string_view id, const Paragr
     if (place == own.end()) return;  // no room for a changed style of the program
     *place = *style;
 
-    if (!was.chars.fill && style->chars.fill) was.chars.fill = former_color(state.drawing, was, *style);
+    if (!was.chars.fill && style->chars.fill) was.chars.fill = former_color;
     const auto apply = [&](TextObject& text) {
         for (Paragraph& paragraph : text.paragraphs) {
             if (follows(paragraph, *style))

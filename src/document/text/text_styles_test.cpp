@@ -202,13 +202,14 @@ TEST(TextStyles, have_the_color_of_their_texts) {
         for (const Id id : ids) all.push_back(color(*find_node(state.drawing, id)->node));
         return all;
     };
-    const auto update_from = [&](Id id, const char* style = "heading") {
-        redefine_text_style(state, style, text_on_page(text_in(state, id), {}, true).paragraphs[0]);
+    const auto update_from = [&](Id id, const Color& former = {}, const char* style = "heading") {
+        const Paragraph like = text_on_page(text_in(state, id), {}, true).paragraphs[0];
+        redefine_text_style(state, style, like, Solid{former});
     };
     EXPECT_THAT(colors(), ElementsAre(black, black, white, black)) << "the program's styles have none";
 
     set_selection_fill(state.drawing, {{ids[0]}}, blue);
-    update_from(ids[0]);
+    update_from(ids[0], black);
     EXPECT_THAT(colors(), ElementsAre(blue, blue, white, blue));
     EXPECT_EQ(color(*find_node(state.drawing, ids[3])->node->mask->node), black) << "it says how much shows";
 
@@ -223,7 +224,7 @@ TEST(TextStyles, have_the_color_of_their_texts) {
     apply_text_style(state, {{ids[2], ids[3]}}, {}, "body");
     set_selection_fill(state.drawing, {{ids[2]}}, white);
     std::get<TextObject>(find_node_mut(state.drawing, ids[3])->kind).paragraphs[0].runs[0].style.size = 15;
-    update_from(ids[3], "body");
+    update_from(ids[3], green, "body");
     EXPECT_THAT(colors(), ElementsAre(green, green, white, green));
 }
 

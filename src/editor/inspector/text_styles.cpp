@@ -46,11 +46,27 @@ void add_style(Editor& editor, const Source& source, bool is_paragraph) {
     });
 }
 
+// What the text was painted with when it began to follow the style.
+std::optional<Paint> former_color(const History& history, const Source& source) {
+    std::optional<Paint> color;
+    for (std::size_t step = history.current + 1; step-- != 0;) {
+        const auto paragraph = source.on_page(history.steps[step].state.drawing, true);
+        if (!paragraph) break;
+        const auto follows = [&](const TextRun& run) {
+            return (run.style.named ? run.style.named : paragraph->style.named) == source.style;
+        };
+        const auto run = std::ranges::find_if(paragraph->runs, follows);
+        if (run == paragraph->runs.end()) break;
+        color = run->style.fill;
+    }
+    return color;
+}
+
 void update_style(Editor& editor, const Source& source) {
     edit(editor, tr("Text style", "named"), [&](Edit& e) {
         const auto style = find_text_style(*e.state.text_styles, source.style);
         const auto like = style ? source.on_page(e.drawing(), style->is_paragraph) : std::nullopt;
-        if (like) redefine_text_style(e.state, source.style, *like);
+        if (like) redefine_text_style(e.state, source.style, *like, former_color(editor.document()->history, source));
     });
 }
 

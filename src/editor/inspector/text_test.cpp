@@ -2,10 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include "document/commands/appearance.h"
 #include "document/paints.h"
 #include "document/text/text_styles.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/commands/colors.h"
+#include "editor/commands/edit.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/menus.h"
@@ -168,6 +170,39 @@ TEST_F(TextSection, MakesStylesAndChangesAllTextsThatFollowOne) {
     choose("New character style from this text");
     EXPECT_EQ(editor.stage.text("text-style"), "two");
     EXPECT_THAT(sizes(2), ElementsAre(60, 50, 60));
+}
+
+TEST_F(TextSection, UpdatedStylesTakeOnlyAColorThatHasChanged) {
+    constexpr Color black{0, 0, 0, 1}, white{1, 1, 1, 1}, blue{0, 0, 1, 1};
+    const auto paint = [&](std::vector<Id> ids, const Color& color) {
+        edit(*editor, "", [&](Edit& e) { set_selection_fill(e.drawing(), ids, color); });
+    };
+    const auto colors = [&] {
+        std::vector<Color> all;
+        for (const Id id : {2, 3, 4}) all.push_back(first_visible_fill(object(id).appearance)->paint.sample_color());
+        return all;
+    };
+    const auto choose = [&](const std::string& item) {
+        editor.stage.click("text-style");
+        editor.stage.click("text-style/" + item);
+        editor.stage.settle();
+    };
+    paint({2, 3}, white);
+    paint({4}, black);
+    select({2, 3, 4});
+    choose("Heading");
+    editor->select({4});
+    editor.stage.settle();
+    type("text-size", "50");
+    choose("Update the style to match this text");
+    EXPECT_THAT(sizes(3), ElementsAre(50));
+    EXPECT_THAT(colors(), ElementsAre(white, white, black));
+    undo(*editor);
+    editor->select({2});
+    paint({2}, blue);
+    editor.stage.settle();
+    choose("Update the style to match this text");
+    EXPECT_THAT(colors(), ElementsAre(blue, blue, black));
 }
 
 TEST_F(TextSection, LengthsAreThoseOnThePage) {
