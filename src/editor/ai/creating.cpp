@@ -140,7 +140,9 @@ struct TextArgs {
 const json::Record& TextArgs::record() {
     static constexpr json::Member members[] = {
         argument<&TextArgs::text>("text", "The text; a line break starts a new paragraph."),
-        argument<&TextArgs::x>("x", "Left of the first line, in points from the left of the artboard."),
+        argument<&TextArgs::x>("x",
+                               "Left of the first line, in points from the left of the artboard; its middle or right "
+                               "end with these alignments."),
         argument<&TextArgs::y>("y", "Baseline of the first line, in points from the top of the artboard."),
         argument<&TextArgs::size>("size", "Font size in points. Default 36."),
         argument<&TextArgs::font>(
@@ -190,12 +192,6 @@ static ToolOutcome create_text(Editor& editor, const TextArgs& args) {
         false,
         plain_fill(ink->value_or(std::nullopt).value_or(Color{0, 0, 0, 1}))};
     replace_range(text, 0, 0, typed_text(args.text));
-    if (PointFrame* place = std::get_if<PointFrame>(&text.frame);
-        place && *align != 0) {  // else they'd begin left of it
-        double longest = 0;
-        for (const Paragraph& line : text.paragraphs) longest = std::max(longest, line_width(line));
-        place->origin.x += *align == 1 ? longest / 2 : longest;
-    }
     // Long texts get a higher box: the assistant wouldn't see that their end is missing. In a box that is narrower than
     // a letter, no height helps.
     if (AreaFrame* box = std::get_if<AreaFrame>(&text.frame); box && box->rect.width() >= style.size)
