@@ -110,10 +110,14 @@ static ToolOutcome create_shape(Editor& editor, const ShapeArgs& args) {
         look.items.push_back(std::move(stroke));
     }
     Node node{.name = first_chars(args.name.value_or(""), longest_name), .kind = ShapeObject{shape, look}};
-    // Assistants can't see that regular ones leave a part of their box free.
+    // Assistants can't see that regular ones leave a part of their box free. In a square they stay regular.
     if (kind == ShapeKind::polygon || kind == ShapeKind::star) {
-        const Rect box = spanned(start, start + Point{args.width, args.height});
-        transform_node(node, {}, from_box_to_box(bounds(shape_path(shape)), box), Patterns::follow, 1);
+        const Rect box = spanned(start, start + Point{args.width, args.height}), drawn = bounds(shape_path(shape));
+        const double scale = args.width / std::max(drawn.width(), drawn.height());
+        const Transform fit = args.width == args.height
+                                  ? translation(box.center()) * scaling(scale, scale) * translation(-drawn.center())
+                                  : from_box_to_box(drawn, box);
+        transform_node(node, {}, fit, Patterns::follow, 1);
     }
     // The first tool is called after all shapes.
     const Tr name = kind == ShapeKind::rect ? tr("Rectangle") : tool_of(kind)->name;

@@ -153,6 +153,9 @@ TEST(AiTools, NewObjectsLieOnTheArtboardAndLookAsAsked) {
     shape(R"({"kind":"polygon","count":3,"x":10,"y":20,"width":200,"height":50})");
     EXPECT_NEAR(box().x0, 110, 1e-6);
     EXPECT_NEAR(box().height(), 50, 1e-6) << "it fills its box";
+    shape(R"({"kind":"polygon","count":6,"x":10,"y":20,"width":200,"height":200})");
+    EXPECT_NEAR(box().height(), 200, 1e-6);
+    EXPECT_NEAR(box().width(), 200 * std::sqrt(0.75), 1e-6) << "all its sides are as long";
     a->select({2});
     a.ask("create_shape", R"({"kind":"star","x":0,"y":0,"width":50,"height":50})");
     EXPECT_EQ(a->selection(), std::vector<Id>{2}) << "the person's next key is meant for that";
