@@ -196,7 +196,7 @@ static ToolOutcome combine_shapes(Editor& editor, const CombineArgs& args) {
                         "Nothing was combined: at least two of the objects must be "
                         "shapes that are neither locked nor hidden. A line becomes a shape when the user "
                         "chooses Object, Lines and points, Turn Stroke into Shape.");
-                if (std::cmp_greater(shapes, most_split_shapes))
+                if (op == CombineOp::divide && std::cmp_greater(shapes, most_split_shapes))
                     return refuse(ErrorCode::failed, fill("Nothing was combined: {n} shapes are the most at a time.",
                                                           {{"n", std::to_string(most_split_shapes)}}));
                 return refuse(
