@@ -1,5 +1,7 @@
 #include "editor/commands/text.h"
 
+#include <set>
+
 #include "document/commands/fades.h"
 #include "document/selection.h"
 #include "document/text/outline_text.h"
@@ -163,7 +165,27 @@ static bool has_text(const Node& node) {
            (clipped && has_text(*clipped->clip));
 }
 static bool has_letters(const Editor& editor) { return editor.text_edit || selects<has_text>(editor); }
+// Those that an object shows, also through each other.
+static void find_symbols(const Document& drawing, const Node& object, std::set<const Symbol*>& found) {
+    visit_all(object, [&](const Node& node) {
+        const Instance* instance = std::get_if<Instance>(&node.kind);
+        const Symbol* symbol = instance ? find_symbol(drawing, instance->symbol) : nullptr;
+        if (symbol && found.insert(symbol).second)
+            for (const Shared<Node>& child : symbol->children) find_symbols(drawing, *child, found);
+    });
+}
 static void turn_into_shapes(Edit& e) {
+    std::set<const Symbol*> symbols;
+    for (const Id id : editable_selection(e.drawing(), e.selection))
+        find_symbols(e.drawing(), *find_node(e.drawing(), id)->node, symbols);
+    std::erase_if(symbols, [](const Symbol* symbol) {
+        return std::ranges::none_of(symbol->children, [](const Shared<Node>& child) { return has_text(*child); });
+    });
+    if (!symbols.empty())
+        show_toast(
+            {.message = tr_count(
+                 "The words in {n} symbol stay text. Unlink it to turn them into shapes, too.",
+                 "The words in {n} symbols stay text. Unlink them to turn them into shapes, too.", symbols.size())});
     for (const Id id : texts_in(e.drawing(), e.selection))
         if (const Text missing = missing_room(std::get<TextObject>(find_node(e.drawing(), id)->node->kind));
             !missing.empty()) {

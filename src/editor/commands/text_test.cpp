@@ -33,3 +33,17 @@ TEST(Text, LettersChangeCaseAcrossStyles) {
     editor->text_edit->type("-");
     EXPECT_EQ(words(), "heLLo - ok") << "the longer words are selected";
 }
+
+TEST(Text, ThatStaysInSymbolsIsTold) {
+    const TextObject words{.paragraphs = {{{}, {{"Add", {.family = "Inter"}}}}}};
+    TestEditor editor({{.kind = words}, {.kind = Instance{1}}});
+    editor.open_window();
+    edit(*editor, "Symbols", [&](Edit& e) {
+        e.drawing().symbols.push_back(Symbol{.id = 1, .children = {Node{.kind = Instance{2}}}});
+        e.drawing().symbols.push_back(Symbol{.id = 2, .children = {Node{.kind = words}}});
+    });
+    editor->select({2, 3});
+    run(*editor, "vector::CreateOutlines");
+    editor.stage.settle();
+    EXPECT_TRUE(editor.stage.text("toast").starts_with("The words in 1 symbol stay text."));
+}
