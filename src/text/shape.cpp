@@ -53,6 +53,14 @@ std::size_t end_of_reach(std::string_view text, std::size_t start, std::size_t e
 
 bool takes_no_room(char32_t c) { return is_line_end(c) || c == 0xad || (c >= 0x200b && c <= 0x200d) || c == 0xfeff; }
 
+// The sample of a skin tone, which fonts without emoji in that tone show behind the emoji.
+bool is_skin_tone(const FontInstance& font, hb_codepoint_t glyph) {
+    for (hb_codepoint_t tone = 0x1f3fb; tone <= 0x1f3ff; ++tone)
+        if (hb_codepoint_t sample = 0; hb_font_get_nominal_glyph(font.shaper, tone, &sample) && sample == glyph)
+            return true;
+    return false;
+}
+
 hb_buffer_t* scratch_buffer() {
     struct Destroy {
         void operator()(hb_buffer_t* buffer) const { hb_buffer_destroy(buffer); }
@@ -144,6 +152,12 @@ std::vector<ShapedGlyph> shape_text(std::string_view text, std::size_t start, st
         if (takes_no_room(character)) glyph.advance = 0;
         // Fonts have no glyph for these, and would draw a box.
         if (is_line_end(character) || character == '\t') glyph.glyph = no_glyph;
+        constexpr char32_t first_emoji = 0x261d;
+        const auto joins = [&](unsigned other) { return other < count && infos[other].cluster == infos[i].cluster; };
+        if (character >= first_emoji && (joins(i - 1) || joins(i + 1)) && is_skin_tone(font, infos[i].codepoint)) {
+            glyph.glyph = no_glyph;
+            glyph.advance = 0;
+        }
     }
     if (!params.letter_spacing) return glyphs;
     float width = 0;  // of a letter with its accents

@@ -54,6 +54,14 @@ ShapedParagraph shaped(std::string_view text, RunStyle style) {
     return itemize_paragraph(text_layout_context(), StyledText(text, std::move(style)));
 }
 
+TEST(Shape, leaves_out_skin_tones_that_the_font_has_no_emoji_for) {
+    const std::vector<ShapedGlyph> glyphs = shaped("👍🏽", {.font = {"Symbola"}}).runs.at(0).glyphs;
+    ASSERT_EQ(glyphs.size(), 2u);
+    EXPECT_NE(glyphs[0].glyph, no_glyph);
+    EXPECT_EQ(glyphs[1].glyph, no_glyph);
+    EXPECT_EQ(glyphs[1].advance, 0);
+}
+
 TEST(Shape, follows_the_style) {
     const RunStyle plain{.font = {"Liberation Sans"}, .size = 10};
     ShapedRun normal = shaped("Ab", plain).runs.at(0);
