@@ -208,6 +208,7 @@ TEST(AiTools, EffectsKeepToTheirLimits) {
     }
 
     Assistant a({Node{.kind = Group{Nodes{square({0, 0, 10, 10})}}}});
+    EXPECT_THAT(a.data("list_objects"), HasSubstr(R"("parts":[{"id":)")) << "they can be coloured by their ids";
     edit(*a, "", [](Edit& e) { find_node_mut(e.drawing(), 2)->effects = {CompoundEffect{}, BlurEffect{}}; });
     EXPECT_EQ(a.ask("remove_effects", R"({"ids":[2]})"), "Removed the effects.");
     EXPECT_THAT(a.node(2).effects, ElementsAre(Effect(CompoundEffect{}))) << "what makes it a live shape stays";
