@@ -246,6 +246,7 @@ TEST(Snapping, FindsPointsThenTheGrid) {
         {"the middle", {}, {198, 176}, {200.2, 175}},
         {"nothing near", {}, {120, 120}, {120, 120}},
         {"the grid, when no point is near", {.snap_grid = true}, {146, 20}, {144, 18}},
+        {"a fine grid from everywhere", {.snap_grid = true}, {148.4, 22.4}, {144, 18}},
         {"whole pixels, also on a corner", {.snap_pixels = true}, {101, 101}, {100, 100}},
         {"no points when they are not wanted", {.snap_points = false}, {101, 101}, {101, 101}},
     };

@@ -64,9 +64,11 @@ std::optional<Point> nearest_point(const Document& drawing, Point to, double rad
     return nearest.found();
 }
 
+double grid_step(const DocumentSettings& settings) { return settings.grid / std::max(settings.subdivisions, 1u); }
+
 // The nearest line of the grid across one axis.
 double on_grid(const DocumentSettings& settings, double at) {
-    const double step = settings.grid / std::max(settings.subdivisions, 1u);
+    const double step = grid_step(settings);
     return step > 0 && std::isfinite(step) ? std::round(at / step) * step : at;
 }
 
@@ -88,11 +90,12 @@ Point snap_point(const Editor& editor, Point point, std::span<const Id> without)
     if (!shown) return point;
     const Preferences& wanted = preferences();
     const double near = radius(editor);
+    const bool is_fine = grid_step(*shown->settings) <= 7 * near;  // then nobody sees which points missed it
     const auto known = wanted.snap_points ? nearest_point(shown->drawing, point, near, without) : std::nullopt;
     if (known)
         point = *known;
     else if (const Point crossing{on_grid(*shown->settings, point.x), on_grid(*shown->settings, point.y)};
-             wanted.snap_grid && distance(crossing, point) <= near)
+             wanted.snap_grid && (is_fine || distance(crossing, point) <= near))
         point = crossing;
     point = on_pixels(point);
     if (wanted.guides)

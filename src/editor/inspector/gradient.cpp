@@ -54,14 +54,17 @@ void set_midpoint(Editor& editor, std::size_t at, double percent) {
     edit_stops(editor, at, [=](GradientStop& stop) { stop.midpoint = part(percent, 0.01, 0.99); });
 }
 
+// A fade that lets a photo through goes on to do so.
+void paint_stop(GradientStop& stop, const Color& color) { stop.color = {color.r, color.g, color.b, stop.color.a}; }
+
 void choose_color(Editor& editor, std::size_t at, const Color& color) {
-    edit_stops(editor, at, [&](GradientStop& stop) { stop.color = color; });
+    edit_stops(editor, at, [&](GradientStop& stop) { paint_stop(stop, color); });
 }
 void preview_color(Editor& editor, std::size_t at, const std::optional<Color>& color) {
     if (!color) return end_preview(editor);
     const auto change = [&](Node& owner) {
         Gradient* gradient = visible_gradient(owner);
-        if (gradient && at < gradient->stops.size()) gradient->stops[at].color = *color;
+        if (gradient && at < gradient->stops.size()) paint_stop(gradient->stops[at], *color);
     };
     preview(editor, [&](Edit& e) { change_fills(editor, e, change); });
 }

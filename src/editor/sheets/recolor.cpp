@@ -89,7 +89,7 @@ private:
             std::size_t next = 0;
             recolor_selection(e.drawing(), e.selection, [&](const Color& each) {
                 const bool is_meant = next < before->size() && same_shade((*before)[next++], pair.was);
-                return is_meant && same_shade(each, pair.now) ? color : each;
+                return is_meant && same_shade(each, pair.now) ? Color{color.r, color.g, color.b, each.a} : each;
             });
         };
     }

@@ -105,7 +105,9 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     Path path = path_from_anchors(outline);
     if (!outline.back().closed) return Place{OnPathFrame{std::move(path)}, id};
     // Nobody wants to write in the ground of a poster, but on it.
-    if (is_background(bounds(path), editor.document()->active_artboard())) return {};
+    const Rect box = bounds(path), page = editor.document()->active_artboard();
+    const bool is_band = (box.x0 <= page.x0 && box.x1 >= page.x1) || (box.y0 <= page.y0 && box.y1 >= page.y1);
+    if (is_band || is_background(box, page)) return {};
 
     const Appearance& look = *appearance(*find_node(drawing, id)->node);
     const bool is_filled = first_visible_fill(look);
