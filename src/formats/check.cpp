@@ -5,6 +5,7 @@
 #include "document/bounds.h"
 #include "document/text/text_layout.h"
 #include "document/tree.h"
+#include "formats/formats.h"
 #include "text/fonts.h"
 
 namespace {
@@ -116,4 +117,29 @@ std::set<std::string> missing_fonts(const Document& document) {
     for (const Shared<Symbol>& symbol : document.symbols) collect(symbol->children);
     for (const Shared<PatternDef>& pattern : document.patterns) collect(pattern->children);
     return fonts;
+}
+
+std::vector<Text> warnings_for(const ExportWarnings& found, unsigned flags) {
+    const auto has = [flags](unsigned flag) { return (flags & flag) != 0; };
+    const struct {
+        std::uint64_t count;
+        bool applies;
+        Tr words;
+    } all[] = {
+        {found.outside, true, tr("Objects outside every artboard, left out of the export: {n}")},
+        {found.cut_texts, true, tr("Texts whose last words do not fit, and are missing: {n}")},
+        {found.thin, has(warns_thin), tr("Lines thinner than 0.25 pt, which may vanish in print or on a cutter: {n}")},
+        {found.coarse, has(warns_coarse), tr("Pictures under 150 pixels per inch, which may print blurry: {n}")},
+        {found.fonts.size(), true, tr("Fonts this computer lacks, so that others stand in for them: {n}")},
+        {found.pictures, has(lacks_pictures),
+         tr("Pictures, shadows and other soft effects, which this format leaves out: {n}")},
+        {found.see_through, has(lacks_see_through),
+         tr("See-through objects, fades and patterns, which this format shows in one solid colour: {n}")},
+        {found.texts, has(warns_texts),
+         tr("Texts a cutter or laser cannot follow until you choose Text, Turn Text into Shapes: {n}")},
+    };
+    std::vector<Text> warnings;
+    for (const auto& [count, applies, words] : all)
+        if (applies && count != 0) warnings.push_back(fill(words, {{"n", std::to_string(count)}}));
+    return warnings;
 }

@@ -55,6 +55,7 @@ static ToolOutcome export_drawing(Editor& editor, const ExportArgs& args) {
         .transparent = true,
         .editable = format->flags & has_editable ? Editable::where_it_fits : Editable::no,
         .kind = *format->kind,
+        .warns = true,
     };
     return Proposal{
         fill(tr("Export as {format}"), {{"format", upper_case(args.format)}}),

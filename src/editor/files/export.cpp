@@ -12,6 +12,7 @@
 #include "editor/files/save.h"
 #include "editor/tool.h"
 #include "effects/expand.h"
+#include "formats/check.h"
 #include "formats/editing_data.h"
 #include "gui/core/job.h"
 #include "text/characters.h"
@@ -87,6 +88,12 @@ struct Job {
                 files.size() > 1 ? nullptr : &progress);
             if (!paths) return {paths};
             written.insert(written.end(), paths->begin(), paths->end());
+        }
+        const ExportOptions& first = files.front().options;
+        if (first.warns && notices.empty()) {
+            ExportWarnings found = count_export_warnings(snapshot->drawing);
+            found.outside = found.thin = found.coarse = 0;  // these are there
+            notices = warnings_for(found, format_of(first.kind).flags);
         }
         std::vector<fs::path> real_paths;
         for (const fs::path& file : written) real_paths.push_back(without_links(file));
@@ -240,7 +247,8 @@ void export_as(Editor& editor, ExportKind kind) {
          .artboard = tab->history.active_artboard,
          .transparent = true,
          .editable = format_of(kind).flags & has_editable ? Editable::where_it_fits : Editable::no,
-         .kind = kind});
+         .kind = kind,
+         .warns = true});
 }
 
 std::span<const Action> export_actions() {

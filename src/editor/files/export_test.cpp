@@ -44,6 +44,15 @@ struct ExportFiles : testing::Test {
     }
 };
 
+TEST_F(ExportFiles, SaysWhatTheFormatLeavesOut) {
+    edit(*editor, tr("Move"), [](Edit& e) {
+        add_to_layer(e.drawing(), 0, {.id = 50, .opacity = 0.2f, .kind = ShapeObject{RectShape{{0, 0, 5, 5}, {}}, {}}});
+    });
+    run(*editor, "vector::ExportEps");
+    choose(folder.path / "a.eps");
+    EXPECT_NE(stage.text("toast").find("See-through objects"), std::string::npos) << stage.text("toast");
+}
+
 TEST_F(ExportFiles, TheEndingSaysTheFormat) {
     run(*editor, "vector::ExportPng");
     choose(folder.path / "a.svg");

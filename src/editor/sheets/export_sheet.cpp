@@ -154,34 +154,12 @@ El ExportSheet::note(const Format& format) const {
 }
 
 El ExportSheet::warning_rows(unsigned flags) const {
-    const auto has = [flags](unsigned flag) { return (flags & flag) != 0; };
-    const struct {
-        std::uint64_t count;
-        bool applies;
-        Tr words;
-    } all[] = {
-        {warnings.outside, true, tr("Objects outside every artboard, left out of the export: {n}")},
-        {warnings.cut_texts, true, tr("Texts whose last words do not fit, and are missing: {n}")},
-        {warnings.thin, has(warns_thin),
-         tr("Lines thinner than 0.25 pt, which may vanish in print or on a cutter: {n}")},
-        {warnings.coarse, has(warns_coarse), tr("Pictures under 150 pixels per inch, which may print blurry: {n}")},
-        {warnings.fonts.size(), true, tr("Fonts this computer lacks, so that others stand in for them: {n}")},
-        {warnings.pictures, has(lacks_pictures),
-         tr("Pictures, shadows and other soft effects, which this format leaves out: {n}")},
-        {warnings.see_through, has(lacks_see_through),
-         tr("See-through objects, fades and patterns, which this format shows in one solid colour: {n}")},
-        {warnings.texts, has(warns_texts),
-         tr("Texts a cutter or laser cannot follow until you choose Text, Turn Text into Shapes: {n}")},
-    };
     El rows = col().gap(6);
-    bool any = false;
-    for (const auto& [count, applies, words] : all) {
-        if (!applies || count == 0) continue;
-        any = true;
-        rows.add(row().gap(8).add(icon("triangle-alert").size(16).color(colors().warning),
-                                  text(fill(words, {{"n", std::to_string(count)}})).font(13, 18).fill()));
-    }
-    return any ? rows : El();
+    const std::vector<Text> all = warnings_for(warnings, flags);
+    for (const Text& warning : all)
+        rows.add(row().gap(8).add(
+            icon("triangle-alert").size(16).color(colors().warning), text(warning).font(13, 18).fill()));
+    return all.empty() ? El() : rows;
 }
 
 El ExportSheet::body(Window&) {
