@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <tuple>
 
 #include "base/texts.h"
@@ -58,6 +59,11 @@ constexpr std::tuple letter_members{
     &CharStyle::horizontal_scale, &CharStyle::vertical_scale, &CharStyle::caps,
     &CharStyle::position,         &CharStyle::underline,      &CharStyle::strikethrough,
     &CharStyle::ligatures};
+
+template <class Style>
+bool are_same(const Style& a, const Style& b, const auto& members) {
+    return std::apply([&](auto... member) { return (is_same(a.*member, b.*member) && ...); }, members);
+}
 
 // What differs from the style as it was has been set by hand, and stays.
 template <class Style>
@@ -200,6 +206,29 @@ void change_followers(Document& drawing, const TextStyle& style, const std::func
     });
 }
 
+bool look_alike(const Paragraph& paragraph, const CharStyle& letters, const TextStyle& style) {
+    return are_same(letters, style.chars, letter_members) &&
+           (!style.is_paragraph || are_same(paragraph.style, style.paragraph, line_members));
+}
+
+// Of a style that had none until one of its texts was colored: that of most others that look like it otherwise.
+std::optional<Paint> usual_color(Document drawing, const TextStyle& was, const TextStyle& now) {
+    std::map<std::uint32_t, std::pair<std::size_t, Paint>> others;
+    change_followers(drawing, was, [&](const TextObject& text) {
+        for (const Paragraph& paragraph : text.paragraphs)
+            for (const auto& [words, letters] : paragraph.runs)
+                if (letters.fill && is_plain(*letters.fill) && !is_same(letters.fill, now.chars.fill) &&
+                    follows(letters, paragraph, was) && look_alike(paragraph, letters, was)) {
+                    auto& [texts, color] = others[color_to_packed_rgba(letters.fill->sample_color())];
+                    ++texts;
+                    color = *letters.fill;
+                    return;
+                }
+    });
+    if (others.empty()) return {};
+    return std::ranges::max_element(others, {}, [](const auto& each) { return each.second.first; })->second.second;
+}
+
 }  // namespace
 
 TextObject text_on_page(TextObject text, const Transform& world, bool is_paragraph) {
@@ -314,7 +343,7 @@ std::optional<std::string> new_text_style(DocumentState& state, const Paragraph&
 }
 
 void redefine_text_style(DocumentState& state, std::string_view id, const Paragraph& like,
-                         const std::optional<Paint>& former_color) {
+                         const std::optional<Paint>& before) {
     std::optional<TextStyle> style = find_text_style(*state.text_styles, id);
     if (!style) return;
     TextStyle was = *style;
@@ -327,7 +356,12 @@ void redefine_text_style(DocumentState& state, std::string_view id, const Paragr
     if (place == own.end()) return;  // no room for a changed style of the program
     *place = *style;
 
-    if (!was.chars.fill && style->chars.fill) was.chars.fill = former_color;
+    if (!was.chars.fill && style->chars.fill) {
+        if (!is_same(before, style->chars.fill)) was.chars.fill = before;
+        // Where more has changed, the color may be one that this text alone has had for long.
+        if (!was.chars.fill && look_alike({.style = style->paragraph}, style->chars, was))
+            was.chars.fill = usual_color(state.drawing, was, *style);
+    }
     const auto apply = [&](TextObject& text) {
         for (Paragraph& paragraph : text.paragraphs) {
             if (follows(paragraph, *style))

@@ -38,7 +38,6 @@ TextObject text_on_page(TextObject text, const Transform& world, bool is_paragra
 // or none while the drawing has no room for more.
 std::optional<std::string> new_text_style(DocumentState& state, const Paragraph& like, bool is_paragraph);
 // From now on the style looks like a paragraph of the page, and so does every text that follows it, but for what was
-// set by hand there. The program's own styles have no color: texts take the new one that still have the former one of
-// the paragraph.
+// set by hand there. `before` is the color that the paragraph had until now, for styles that have none to compare with.
 void redefine_text_style(DocumentState& state, std::string_view id, const Paragraph& like,
-                         const std::optional<Paint>& former_color = {});
+                         const std::optional<Paint>& before = {});

@@ -202,14 +202,13 @@ TEST(TextStyles, have_the_color_of_their_texts) {
         for (const Id id : ids) all.push_back(color(*find_node(state.drawing, id)->node));
         return all;
     };
-    const auto update_from = [&](Id id, const Color& former = {}, const char* style = "heading") {
-        const Paragraph like = text_on_page(text_in(state, id), {}, true).paragraphs[0];
-        redefine_text_style(state, style, like, Solid{former});
+    const auto update_from = [&](Id id, const char* style = "heading", std::optional<Paint> before = {}) {
+        redefine_text_style(state, style, text_on_page(text_in(state, id), {}, true).paragraphs[0], before);
     };
     EXPECT_THAT(colors(), ElementsAre(black, black, white, black)) << "the program's styles have none";
 
     set_selection_fill(state.drawing, {{ids[0]}}, blue);
-    update_from(ids[0], black);
+    update_from(ids[0]);
     EXPECT_THAT(colors(), ElementsAre(blue, blue, white, blue));
     EXPECT_EQ(color(*find_node(state.drawing, ids[3])->node->mask->node), black) << "it says how much shows";
 
@@ -224,8 +223,15 @@ TEST(TextStyles, have_the_color_of_their_texts) {
     apply_text_style(state, {{ids[2], ids[3]}}, {}, "body");
     set_selection_fill(state.drawing, {{ids[2]}}, white);
     std::get<TextObject>(find_node_mut(state.drawing, ids[3])->kind).paragraphs[0].runs[0].style.size = 15;
-    update_from(ids[3], green, "body");
+    update_from(ids[3], "body");
     EXPECT_THAT(colors(), ElementsAre(green, green, white, green));
+
+    // Both at once, where it is known how the words looked.
+    apply_text_style(state, ids, {}, "caption");
+    std::get<TextObject>(find_node_mut(state.drawing, ids[3])->kind).paragraphs[0].runs[0].style.size = 15;
+    set_selection_fill(state.drawing, {{ids[3]}}, blue);
+    update_from(ids[3], "caption", Solid{green});
+    EXPECT_THAT(colors(), ElementsAre(blue, blue, white, blue));
 }
 
 TEST(OutlineText, makes_a_path_for_every_run) {

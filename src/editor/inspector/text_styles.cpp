@@ -46,27 +46,22 @@ void add_style(Editor& editor, const Source& source, bool is_paragraph) {
     });
 }
 
-// What the text was painted with when it began to follow the style.
-std::optional<Paint> former_color(const History& history, const Source& source) {
-    std::optional<Paint> color;
-    for (std::size_t step = history.current + 1; step-- != 0;) {
-        const auto paragraph = source.on_page(history.steps[step].state.drawing, true);
-        if (!paragraph) break;
-        const auto follows = [&](const TextRun& run) {
-            return (run.style.named ? run.style.named : paragraph->style.named) == source.style;
-        };
-        const auto run = std::ranges::find_if(paragraph->runs, follows);
-        if (run == paragraph->runs.end()) break;
-        color = run->style.fill;
-    }
-    return color;
+// Before the person turned to what is selected now.
+const Document& drawing_before(const Editor& editor) {
+    const History& history = editor.document()->history;
+    std::size_t step = history.current;
+    while (step != 0 && history.steps[step].selection_after == editor.selection()) --step;
+    return history.steps[step].state.drawing;
 }
 
 void update_style(Editor& editor, const Source& source) {
     edit(editor, tr("Text style", "named"), [&](Edit& e) {
         const auto style = find_text_style(*e.state.text_styles, source.style);
         const auto like = style ? source.on_page(e.drawing(), style->is_paragraph) : std::nullopt;
-        if (like) redefine_text_style(e.state, source.style, *like, former_color(editor.document()->history, source));
+        if (!like) return;
+        const auto before = source.on_page(drawing_before(editor), style->is_paragraph);
+        const bool is_known = before && !before->runs.empty();
+        redefine_text_style(e.state, source.style, *like, is_known ? before->runs[0].style.fill : std::nullopt);
     });
 }
 

@@ -173,7 +173,7 @@ TEST_F(TextSection, MakesStylesAndChangesAllTextsThatFollowOne) {
 }
 
 TEST_F(TextSection, UpdatedStylesTakeOnlyAColorThatHasChanged) {
-    constexpr Color black{0, 0, 0, 1}, white{1, 1, 1, 1}, blue{0, 0, 1, 1};
+    constexpr Color black{0, 0, 0, 1}, white{1, 1, 1, 1}, blue{0, 0, 1, 1}, green{0, 1, 0, 1};
     const auto paint = [&](std::vector<Id> ids, const Color& color) {
         edit(*editor, "", [&](Edit& e) { set_selection_fill(e.drawing(), ids, color); });
     };
@@ -198,6 +198,7 @@ TEST_F(TextSection, UpdatedStylesTakeOnlyAColorThatHasChanged) {
     EXPECT_THAT(sizes(3), ElementsAre(50));
     EXPECT_THAT(colors(), ElementsAre(white, white, black));
     undo(*editor);
+    paint({2, 3}, green);
     editor->select({2});
     paint({2}, blue);
     editor.stage.settle();
