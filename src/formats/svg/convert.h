@@ -101,6 +101,8 @@ private:
         std::deque<SvgLetters> lines{1};
         std::vector<Node> drawings;
         std::optional<Color> ground;  // of the words
+        bool has_effects = false;     // instead of words
+        std::optional<Color> fade;    // stands for one that drawings can't have
     };
     void read_html(const XmlElement& element, const SvgStyle& around, const SvgViewport& viewport, Html& read);
 

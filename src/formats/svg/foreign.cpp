@@ -14,6 +14,17 @@ bool begins_line(std::string_view name) {
     return std::ranges::binary_search(names, name);
 }
 
+// The first color that can be seen.
+std::optional<Color> color_of_fade(std::string_view style) {
+    std::size_t at = style.find("gradient(");
+    while ((at = style.find("rgb", at)) != style.npos) {
+        const std::size_t end = std::min(style.find(')', at), style.size() - 1);
+        if (const auto color = read_css_color(style.substr(at, end + 1 - at)); color && color->a > 0) return color;
+        at = end;
+    }
+    return {};
+}
+
 }  // namespace
 
 void SvgConversion::read_html(const XmlElement& element, const SvgStyle& around, const SvgViewport& viewport,
@@ -42,6 +53,8 @@ void SvgConversion::read_html(const XmlElement& element, const SvgStyle& around,
         if (own[SvgProperty::display] == "none") continue;
         if (const auto ground = read_css_color(own[SvgProperty::background_color]); ground && ground->a > 0)
             read.ground = ground;
+        if (const auto fade = color_of_fade(child["style"])) read.fade = fade;
+        read.has_effects |= read.fade || child["style"].contains("filter:");
         if (begins_line(child.name)) next_line();
         read_html(child, own, viewport, read);
         if (begins_line(child.name)) next_line();
@@ -66,8 +79,13 @@ SvgConversion::MaybeNode SvgConversion::convert_foreign(
         width = std::max(width, line_width(words));
         block.text.paragraphs.push_back(std::move(words));
     }
-    budget_.misses_text |= block.looks.empty() && read.drawings.empty();
     Nodes nodes;
+    if (block.looks.empty() && read.drawings.empty()) {
+        (read.has_effects ? budget_.misses_effects : budget_.misses_text) = true;
+        if (read.fade)
+            nodes.push_back(make_node(ShapeObject{
+                RectShape{{corner.x, corner.y, corner.x + size.x, corner.y + size.y}, {}}, plain_fill(*read.fade)}));
+    }
     for (Node& drawing : read.drawings) {
         drawing.transform = translation(corner) * drawing.transform;
         nodes.push_back(std::move(drawing));

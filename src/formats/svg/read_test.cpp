@@ -81,6 +81,10 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             width="2" height="1"><rect width="2" height="1" fill="blue"/></svg>a</p></foreignObject>
             <foreignObject x="-6" width="100%" height="100%"><p xmlns="h" style="background: red; font-size: .1px">a</p></foreignObject>)svg",
          "bbrrr....."},
+        {"fades around a point have their first color",
+         R"svg(<foreignObject x="2" width="3" height="1"><p xmlns="h" style="background:conic-gradient(from 9deg,rgba(0, 0, 0, 0)
+            0deg,rgba(255, 0, 0, 1) 9deg,rgba(0, 0, 0, 1))"/></foreignObject>)svg",
+         "..rrr....."},
         {"shadows that can't be drawn leave no black shapes",
          R"svg(<filter id="f"><feGaussianBlur in="SourceAlpha"/><feMerge><feMergeNode/></feMerge></filter>
             <filter id="g"><feFlood/><feComposite in2="SourceAlpha" operator="in"/></filter>
@@ -248,6 +252,8 @@ TEST(SvgRead, SaysWhatItLeavesOut) {
         {R"(<image href="photo.jpg" width="9" height="9"/>)", "Some pictures"},
         {R"(<foreignObject width="9" height="9"><input xmlns="urn:p"/></foreignObject>)", "Some text"},
         {R"(<foreignObject width="9" height="9"><p xmlns="urn:p">Words</p></foreignObject>)", ""},
+        {R"svg(<foreignObject width="9" height="9"><p xmlns="h" style="backdrop-filter:blur(9px)"/></foreignObject>)svg",
+         "Some effects"},
         {R"svg(<filter id="f"><feGaussianBlur/></filter><path d="M0 0H9V9" filter="url(#f)"/>)svg", "Some effects"},
         {R"(<switch><foreignObject/><text y="9">Words</text></switch>)", ""},
     };
