@@ -99,7 +99,9 @@ SvgConversion::MaybeNode SvgConversion::convert_foreign(
         else
             block.text.frame = PointFrame{{corner.x + size.x / 2, corner.y}};
         const Rect lines = room_of_lines(block.text).value_or(Rect());
-        const double down = corner.y + size.y / 2 - lines.center().y;
+        const bool is_everywhere = size.x >= viewport.width && size.y >= viewport.height;
+        const bool is_legend = is_everywhere && !read.drawings.empty();  // which stands below its chart
+        const double down = corner.y + (is_legend ? size.y - lines.y1 : size.y / 2 - lines.center().y);
         if (auto* area = std::get_if<AreaFrame>(&block.text.frame)) {
             area->rect.y0 += down;
             area->rect.y1 = area->rect.y0 + lines.height() * usual_difference;
@@ -112,11 +114,9 @@ SvgConversion::MaybeNode SvgConversion::convert_foreign(
         nodes.push_back(std::move(node));
         if (read.ground) {
             // Some words have the whole drawing as their room, but not as their ground.
-            const bool is_everywhere = size.x >= viewport.width && size.y >= viewport.height;
-            const Point room = is_everywhere ? Point{std::min(width, size.x), lines.height()} : size;
-            const Point from = corner + (size - room) / 2, to = from + room;
-            nodes.insert(
-                0, make_node(ShapeObject{RectShape{{from.x, from.y, to.x, to.y}, {}}, plain_fill(*read.ground)}));
+            const Rect ground = is_everywhere ? Rect{lines.x0, lines.y0 + down, lines.x1, lines.y1 + down}
+                                              : Rect{corner.x, corner.y, corner.x + size.x, corner.y + size.y};
+            nodes.insert(0, make_node(ShapeObject{RectShape{ground, {}}, plain_fill(*read.ground)}));
         }
     }
     if (nodes.empty()) return {};

@@ -314,6 +314,10 @@ TEST(SvgRead, LinesOfTextStayTogether) {
         {"words of HTML stand in the middle of their room",
          "<foreignObject x='10' width='40' height='60'><div xmlns='h'> <p>a <b>b</b></p>c<br/>d</div></foreignObject>",
          {"30,17 a b/c/d"}},
+        {"but below a chart that has the same room",
+         "<foreignObject width='100%' height='100%'><p xmlns='h'><svg xmlns='http://www.w3.org/2000/svg'>"
+         "<path d='M0 0H9'/></svg>a</p></foreignObject>",
+         {"5,-3 a"}},
         {"references show texts too", "<defs><text id='t'>a</text></defs><use href='#t' x='3'/>", {"3,0 a"}},
     };
     for (const auto& c : cases) EXPECT_EQ(texts(*import_svg(svg(c.content))), c.expected) << c.name;
