@@ -44,13 +44,14 @@ struct ExportFiles : testing::Test {
     }
 };
 
-TEST_F(ExportFiles, SaysWhatTheFormatLeavesOut) {
+TEST_F(ExportFiles, SayWhatIsMissingInThem) {
     edit(*editor, tr("Move"), [](Edit& e) {
-        add_to_layer(e.drawing(), 0, {.id = 50, .opacity = 0.2f, .kind = ShapeObject{RectShape{{0, 0, 5, 5}, {}}, {}}});
+        const TextObject words{PointFrame{}, {{.runs = {{"a", {.family = "Lost Sans"}}}}}};
+        add_to_layer(e.drawing(), 0, {.id = 50, .kind = words});
     });
-    run(*editor, "vector::ExportEps");
-    choose(folder.path / "a.eps");
-    EXPECT_NE(stage.text("toast").find("See-through objects"), std::string::npos) << stage.text("toast");
+    run(*editor, "vector::ExportPng");
+    choose(folder.path / "a.png");
+    EXPECT_NE(stage.text("toast").find("Fonts this computer lacks"), std::string::npos) << stage.text("toast");
 }
 
 TEST_F(ExportFiles, TheEndingSaysTheFormat) {
