@@ -122,7 +122,8 @@ struct Editor : gui::Object, Owner {
     bool panels_visible = true;
     SideTab side_tab = SideTab::design;
     gui::Focus canvas_focus = gui::new_focus();
-    bool focus_canvas = false;  // at the next frame
+    double pressed = -std::numeric_limits<double>::infinity();  // when the person last did, on the canvas
+    bool focus_canvas = false;                                  // at the next frame
     // From the application around the editor.
     gui::Entity<gui::View> start_screen;                       // shown without a document
     gui::Fn<void(gui::Key&, gui::Window&)> start_screen_keys;  // meanwhile, wherever the focus is

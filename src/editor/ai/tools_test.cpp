@@ -160,6 +160,10 @@ TEST(AiTools, NewObjectsLieOnTheArtboardAndLookAsAsked) {
     a.ask("create_shape", R"({"kind":"star","x":0,"y":0,"width":50,"height":50})");
     EXPECT_EQ(a->selection(), std::vector<Id>{2}) << "the person's next key is meant for that";
     a->select({});
+    a->pressed = gui::now();
+    a.ask("create_shape", R"({"kind":"star","x":0,"y":0,"width":50,"height":50})");
+    EXPECT_TRUE(a->selection().empty()) << "they have just clicked";
+    a->pressed = -1e9;
 
     a.ask("create_text", R"({"text":"a\nb","x":1,"y":2,"align":"right","size":9000})");
     const auto& text = std::get<TextObject>(a.node(a->selection().at(0)).kind);

@@ -102,6 +102,7 @@ Pointer pointer_at(const Editor& editor, Point canvas) {
 }
 
 void press_canvas(Editor& editor, const gui::Mouse& mouse, gui::Window& window) {
+    editor.pressed = gui::now();
     if (!editor.document()) return;
     editor.document()->history.end_merging();
     if (editor.space_held || editor.tool == &hand_tool) return start_pan(editor, mouse);

@@ -230,6 +230,8 @@ TEST(Dxf, SaysWhenPartsAreMissing) {
     } cases[] = {
         {"0 LINE 11 9 0 VIEWPORT", false},
         {"0 LINE 11 9 0 HATCH", true},
+        {"0 LINE 11 9 0 POINT 8 Drill", true},
+        {"0 LINE 11 9 0 POINT 8 Defpoints", false},
         {"0 INSERT 2 tick", true},
         {"0 LINE 11 9 0 TEXT 67 1 40 5 1 Title", true},
         {"0 LINE 10 9e12 0 LINE 0 LINE", true},

@@ -13,6 +13,7 @@
 #include "geometry/arc.h"
 #include "geometry/path_bounds.h"
 #include "geometry/simplify.h"
+#include "text/characters.h"
 
 namespace {
 
@@ -396,7 +397,9 @@ Result<std::optional<DxfItem>> convert_dxf_entity(
         if (!budget.take(all.size())) return fail(too_many_points);
         return drawn(polyline_path(all, record.integer(70).value_or(0) & 1));
     }
-    constexpr std::string_view unseen[] = {"VIEWPORT", "ATTDEF", "SEQEND", "POINT", "VERTEX"};
-    if (std::ranges::count(unseen, type)) return std::nullopt;
+    constexpr std::string_view unseen[] = {"VIEWPORT", "ATTDEF", "SEQEND", "VERTEX"};
+    // Drills go to points, but not to those of dimensions.
+    const bool is_own_point = type == "POINT" && lower_case(record.text(8).value_or("")) == "defpoints";
+    if (is_own_point || std::ranges::count(unseen, type)) return std::nullopt;
     return DxfItem{DxfMissing(), {}, {}};
 }
