@@ -522,6 +522,7 @@ std::vector<Id> split_selection(Document& document, std::span<const Id> ids, Com
 
 std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids) {
     Whole whole(document, ids, is_unfilled);
+    if (!whole.can_split(1)) return {ids.begin(), ids.end()};
     const Parts& parts = whole.parts;
     const auto has_edge = [](const Node& look) { return first_visible_stroke(*appearance(look)) != nullptr; };
     const auto edges = static_cast<std::size_t>(std::ranges::count_if(parts.looks, has_edge));
