@@ -317,8 +317,9 @@ TEST(Dxf, BlocksTakeTheLayerOfTheirPlace) {
 
 TEST(Dxf, LayersThatAreOffStayHidden) {
     const auto document = read_dxf(
-        dxf("0 LINE 8 Part 11 25.4 21 25.4 0 LINE 8 Help 11 99 0 LINE 8 Old 21 99",
-            "0 SECTION 2 TABLES 0 LAYER 2 Part 70 0 62 7 0 LAYER 2 Help 70 0 62 -1 0 LAYER 2 Old 70 1 62 3 0 ENDSEC "),
+        dxf("0 LINE 8 Part 11 25.4 21 25.4 0 LINE 8 Help 11 99 0 INSERT 2 old 8 Old",
+            "0 SECTION 2 TABLES 0 LAYER 2 Part 70 0 62 7 0 LAYER 2 Help 70 0 62 -1 0 LAYER 2 Old 70 1 62 3 0 ENDSEC "
+            "0 SECTION 2 BLOCKS 0 BLOCK 2 old 0 LINE 8 Part 11 99 0 ENDBLK 0 ENDSEC "),
         {});
     ASSERT_TRUE(document);
     for (const auto& layer : document->layers) EXPECT_EQ(layer->visible, layer->name == "Part") << layer->name;

@@ -145,6 +145,7 @@ public:
                 if (name && color) layer_colors_.insert_or_assign(std::string(*name), *color);
                 const bool is_off = number.value_or(0) < 0, is_frozen = record.integer(70).value_or(0) & 1;
                 if (name && (is_off || is_frozen)) hidden_layers_.emplace(*name);
+                if (name && is_frozen) frozen_layers_.emplace(*name);
                 if (name && has_dashes(record)) dashed_layers_.emplace(*name);
             } else if (record.type == "BLOCK" && section_ == "BLOCKS") {
                 block_ = OpenBlock{std::string(record.text(2).value_or("")), {record.number(10), record.number(20)}};
@@ -263,7 +264,9 @@ private:
             misses_parts = true;
             return {};
         }
-        const Look look = look_of(item, block);
+        Look look = look_of(item, block);
+        // A block that is frozen shows nothing, also of what has other layers.
+        if (block && frozen_layers_.contains(std::string(block->layer))) look.layer = block->layer;
         if (const auto* insert = std::get_if<DxfInsert>(&item.kind)) {
             const auto block = blocks_.find(insert->block);
             if (block == blocks_.end()) return {};
@@ -445,7 +448,7 @@ private:
     double unit_ = point_per_mm;
     DxfBudget budget_, copies_;
     std::unordered_map<std::string, Color> layer_colors_;
-    std::unordered_set<std::string> dashes_, dashed_layers_, hidden_layers_;  // names
+    std::unordered_set<std::string> dashes_, dashed_layers_, hidden_layers_, frozen_layers_;  // names
     std::unordered_map<std::string, std::vector<DxfItem>> blocks_;
     std::vector<DxfItem> model_, sheet_;
     std::vector<Placed> placed_;
