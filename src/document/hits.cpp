@@ -179,7 +179,8 @@ struct SpatialIndex::Content {
             const Node* old = change.before ? &**change.before : nullptr;
             const Node* now = change.after ? &**change.after : nullptr;
             const bool is_moved = old != now && now && movement && movement->has(now->id) && !has_copies(*now);
-            if (old && now && holders.contains(old) && (is_moved || means_the_same(*old, *now))) {
+            const bool stays = old && now && (is_moved ? has_same_parts(*old, *now) : means_the_same(*old, *now));
+            if (stays && holders.contains(old)) {
                 Holder& holder = renew(holders, old, *now, change.place);
                 if (is_moved)
                     move_all(holder);
@@ -196,6 +197,14 @@ struct SpatialIndex::Content {
             if (old) remove(*old);
             if (now) added.push_back({now, &parent, change.place});
         });
+    }
+
+    // A copy that is dragged is made anew for each move, with all that it holds.
+    static bool has_same_parts(const Node& old, const Node& now) {
+        bool are_same = old.kind.index() == now.kind.index();
+        if (are_same && children(old))
+            changes(*children(old), *children(now), [&](const ChangedNode&) { are_same = false; });
+        return are_same;
     }
 
     // A new version of an object that is known already.

@@ -92,6 +92,17 @@ TEST(Hits, ClicksSelectWholeObjectsOfALayer) {
 }
 
 // Follows random edits, and must answer as an index that was made anew.
+TEST(Hits, FollowsACopyThatIsMadeAnewForEachMove) {
+    Document document = drawing({layer(1, {group(2, {box(3, {0, 0, 10, 10})})})});
+    SpatialIndex index;
+    index.follow(document);
+    children(*find_node_mut(document, 2))->edit_each([](Node&) {});
+    transform_selection(document, std::vector<Id>{2}, translation({100, 0}), {});
+    index.follow(document);
+    EXPECT_FALSE(index.query_point({5, 5}, 0));
+    EXPECT_TRUE(index.query_point({105, 5}, 0));
+}
+
 TEST(Hits, FollowsEdits) {
     std::uint32_t seed = 1;
     const auto random = [&](std::size_t below) { return (seed = seed * 1664525 + 1013904223) / 65536 % below; };
