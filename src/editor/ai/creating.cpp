@@ -4,6 +4,7 @@
 
 #include "base/utf8.h"
 #include "document/commands/arrange.h"
+#include "document/commands/path_commands.h"
 #include "document/commands/symbols.h"
 #include "document/commands/transform.h"
 #include "document/paints.h"
@@ -114,9 +115,12 @@ static ToolOutcome create_shape(Editor& editor, const ShapeArgs& args) {
     if (kind == ShapeKind::polygon || kind == ShapeKind::star) {
         const Rect box = spanned(start, start + Point{args.width, args.height}), drawn = bounds(shape_path(shape));
         const double scale = args.width / std::max(drawn.width(), drawn.height());
-        const Transform fit = args.width == args.height
-                                  ? translation(box.center()) * scaling(scale, scale) * translation(-drawn.center())
-                                  : from_box_to_box(drawn, box);
+        const Transform fit =
+            args.width == args.height
+                ? translation(box.center()) * scaling(scale, scale) * translation(-drawn.center())
+                : from_box_to_box(drawn, box);
+        // Points in other places keep the outline equally wide on all sides.
+        if (!keeps_angles(fit) && first_visible_stroke(*appearance(node))) path_object(node);
         transform_node(node, {}, fit, Patterns::follow, 1);
     }
     // The first tool is called after all shapes.
@@ -144,9 +148,10 @@ struct TextArgs {
 const json::Record& TextArgs::record() {
     static constexpr json::Member members[] = {
         argument<&TextArgs::text>("text", "The text; a line break starts a new paragraph."),
-        argument<&TextArgs::x>("x",
-                               "Left of the first line, in points from the left of the artboard; its middle or right "
-                               "end with these alignments."),
+        argument<&TextArgs::x>(
+            "x",
+            "Left of the first line, in points from the left of the artboard; its middle or right "
+            "end with these alignments."),
         argument<&TextArgs::y>("y", "Baseline of the first line, in points from the top of the artboard."),
         argument<&TextArgs::size>("size", "Font size in points. Default 36."),
         argument<&TextArgs::font>(
@@ -201,6 +206,12 @@ static ToolOutcome create_text(Editor& editor, const TextArgs& args) {
     if (AreaFrame* box = std::get_if<AreaFrame>(&text.frame); box && box->rect.width() >= style.size)
         while (text_outline_paths(text)->overflowed && box->rect.height() < 2 * longest_text * style.size)
             box->rect.y1 += box->rect.height();
+    // And no higher one than its lines, as people turn and resize all of it.
+    if (AreaFrame* box = std::get_if<AreaFrame>(&text.frame); box && !text_outline_paths(text)->overflowed)
+        if (const auto lines = room_of_lines(text)) {
+            box->rect.y1 = lines->y1;
+            while (text_outline_paths(text)->overflowed) box->rect.y1 += style.size / 8;
+        }
     return adding(fill(tr("Add the text “{text}”"), {{"text", first_chars(args.text, shown)}}), tr("Text"),
                   Node{.kind = std::move(text)}, "text", note);
 }

@@ -252,7 +252,7 @@ static ToolOutcome select_objects(Editor& editor, const SelectArgs& args) {
     if (!args.ids.empty())
         if (const auto found = targets(editor, args.ids); !found) return found.error();
     // What people drag, type or pick is meant for what they have selected.
-    if (is_at_work(editor))
+    if (is_in_the_middle(editor))
         return ToolError{
             ErrorCode::busy, "The user is in the middle of something. Ask them to finish it, then try again."};
     if (editor.document()) editor.select(args.ids);

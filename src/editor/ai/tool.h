@@ -88,6 +88,9 @@ Checked<std::size_t> one_of(const std::string_view (&words)[count], std::string_
     return bad_argument(otherwise);
 }
 
+// Whether the person's next key is meant for what they have selected.
+bool is_in_the_middle(const Editor& editor);
+
 // One step of the history, called "Align (AI)". A change that fails leaves no trace.
 Proposal one_step(std::string question, Text step, gui::Fn<ToolResult(Edit&)> change);
 

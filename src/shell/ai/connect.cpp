@@ -57,7 +57,7 @@ std::vector<std::string> AiConnect::clients() const {
 }
 
 void AiConnect::ask_every_time() {
-    allows_changes_ = allows_losing_steps_ = false;
+    allows_changes_ = false;
     notify();
 }
 
@@ -98,7 +98,7 @@ void AiConnect::turn_on() {
 }
 
 void AiConnect::turn_off() {
-    allows_changes_ = allows_losing_steps_ = false;
+    allows_changes_ = false;
     for (const ai::ToolCall& call : std::exchange(waiting_, {})) call.answer(std::unexpected(turned_off()));
     decide(Consent::no);
     if (!server_) return;
@@ -142,8 +142,7 @@ void AiConnect::handle(const ai::ToolCall& call) {
     if (auto* error = std::get_if<ToolError>(&outcome)) return finish(std::unexpected(std::move(*error)));
     if (auto* output = std::get_if<ToolOutput>(&outcome)) return finish(std::move(*output));
     running_->proposal = std::get<Proposal>(std::move(outcome));
-    if (tool->kind == AiToolKind::changes && allows_changes_ && (allows_losing_steps_ || !has_undone_steps(*editor)))
-        return make_change();
+    if (tool->kind == AiToolKind::changes && allows_changes_ && !has_undone_steps(*editor)) return make_change();
     ask_in_pause();
 }
 
@@ -195,11 +194,7 @@ void AiConnect::decide(Consent consent) {
     if (!running_ || !running_->proposal) return;
     close_question();
     if (consent == Consent::no) return finish(refuse(ErrorCode::denied, "The user did not allow this."));
-    if (consent == Consent::session) {
-        const auto editor = editor_.lock();
-        allows_changes_ = running_->tool->kind == AiToolKind::changes;
-        allows_losing_steps_ = allows_changes_ && editor && has_undone_steps(*editor);  // as the question has said
-    }
+    if (consent == Consent::session) allows_changes_ = running_->tool->kind == AiToolKind::changes;
     make_change();
 }
 

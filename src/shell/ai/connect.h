@@ -47,7 +47,7 @@ private:
     std::filesystem::path folder_;
     std::unique_ptr<ai::Server> server_;
     std::optional<Tr> problem_;
-    bool allows_changes_ = false, allows_losing_steps_ = false;
+    bool allows_changes_ = false;  // but for those that Redo would not survive
     std::deque<ai::ToolCall> waiting_;
     std::map<std::string, std::uint32_t> known_;  // the document that each assistant knows to be shown
     std::shared_ptr<Running> running_;

@@ -274,7 +274,7 @@ TEST(AiConnect, AsksBeforeWhatIsUndoneGoes) {
     c.heard("object 5.");
     run(*c, "vector::Undo");
     c.star();
-    c.heard("object 6.");
+    EXPECT_TRUE(c.asked()) << "people may look back at any time, and lose more";
 }
 
 TEST(AiConnect, AsksNoMoreOnceAllowed) {
