@@ -11,7 +11,7 @@
 #include "editor/new_object.h"
 #include "pictures/encode.h"
 
-using testing::ElementsAre, testing::HasSubstr, testing::StartsWith;
+using testing::ContainsRegex, testing::ElementsAre, testing::HasSubstr, testing::StartsWith;
 
 namespace {
 
@@ -213,8 +213,11 @@ TEST(AiTools, EffectsKeepToTheirLimits) {
         EXPECT_EQ(get(effect, *parameter), c.expected) << c.args;
     }
 
-    Assistant a({Node{.kind = Group{Nodes{square({0, 0, 10, 10})}}}});
-    EXPECT_THAT(a.data("list_objects"), HasSubstr(R"("parts":[{"id":)")) << "they can be coloured by their ids";
+    TextObject price{PointFrame{{10, 20}}, {}, false, plain_fill({0, 0, 0, 1})};
+    replace_range(price, 0, 0, "9.50");
+    Assistant a({Node{.kind = Group{Nodes{square({0, 0, 10, 10}), Node{.kind = price}}}}});
+    EXPECT_THAT(a.data("list_objects"), ContainsRegex(R"("parts":\[\{"id":.*"text":"9.50"\}\])"))
+        << "they can be coloured by their ids";
     edit(*a, "", [](Edit& e) { find_node_mut(e.drawing(), 2)->effects = {CompoundEffect{}, BlurEffect{}}; });
     EXPECT_EQ(a.ask("remove_effects", R"({"ids":[2]})"), "Removed the effects.");
     EXPECT_THAT(a.node(2).effects, ElementsAre(Effect(CompoundEffect{}))) << "what makes it a live shape stays";

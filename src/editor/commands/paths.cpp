@@ -175,7 +175,8 @@ Result<void> grow_outlines(Edit& e, double distance, StrokeJoin corners, double 
             .kind = PathObject{std::move(path), FillRule::non_zero, *appearance(*find_node(e.drawing(), id)->node)}};
         grown.push_back(copy.id);
         const ParentLookup parent = *find_parent(e.drawing(), id);
-        insert_node(e.drawing(), parent.node->id, *parent.child_index, std::move(copy));
+        const std::size_t above = distance < 0 ? 1 : 0;  // the larger of the two would hide the other
+        insert_node(e.drawing(), parent.node->id, *parent.child_index + above, std::move(copy));
     }
     if (grown.empty()) return fail(tr("Nothing would be left of an outline that shrinks this far."));
     e.selection = std::move(grown);

@@ -109,7 +109,7 @@ TEST(Paths, StrokesBecomeShapesWhereTheyShow) {
     EXPECT_EQ(box_of(editor, groups[3]), "-1,-1 31,11");
 }
 
-TEST(Paths, OutlinesGrowBehindTheirObjects) {
+TEST(Paths, OutlinesGrowBehindTheirObjectsAndShrinkBeforeThem) {
     Node stretched = box(0, {20, 0, 30, 10});
     stretched.transform = scaling(4, 1);
     TestEditor editor({box(0, {0, 0, 10, 10}), stretched});
@@ -124,6 +124,10 @@ TEST(Paths, OutlinesGrowBehindTheirObjects) {
     edit(*editor, "Shrink", [](Edit& e) { grow_outlines(e, -11, StrokeJoin::miter, 4); });
     EXPECT_EQ(editor->document()->history.steps.size(), steps) << "nothing would be left";
     EXPECT_THAT(editor->selection(), ElementsAre(4, 5));
+
+    editor->select({2});
+    edit(*editor, "Shrink", [](Edit& e) { grow_outlines(e, -1, StrokeJoin::miter, 4); });
+    EXPECT_THAT(objects(editor), ElementsAre(4, 2, editor->selection().at(0), 5, 3)) << "a smaller one would hide";
 }
 
 TEST(Paths, OutlinesGrowAroundWhatIsSeen) {

@@ -235,6 +235,8 @@ TEST(Dxf, SaysWhenPartsAreMissing) {
         {"0 INSERT 2 tick", true},
         {"0 LINE 11 9 0 TEXT 67 1 40 5 1 Title", true},
         {"0 LINE 10 9e12 0 LINE 0 LINE", true},
+        {"0 LINE 11 9 21 9 0 TEXT 10 9 40 1 1 Page", false},
+        {"0 LINE 11 9 21 9 0 TEXT 10 -1 40 1 1 Corner", true},
         {"0 LINE 11 9 6 DOTS", true},
         {"0 LINE 11 9 8 Hidden", true},
         {"0 LINE 11 9 8 Hidden 6 CONTINUOUS", false},

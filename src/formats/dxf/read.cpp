@@ -124,7 +124,7 @@ void break_lines(std::string& text, const CharStyle& style, double width) {
 
 class DxfReader {
 public:
-    bool misses_parts = false, misses_dashes = false;
+    bool misses_parts = false, misses_dashes = false, moves_corner = false;
     bool has_end = false;  // else the file was cut off
 
     explicit DxfReader(std::string_view text) : records_(text), budget_(text.size()), copies_(text.size()) {}
@@ -430,12 +430,18 @@ private:
         const Rect near = grown(shown, std::max(all.width(), all.height()) / 4);
         for (const auto& [placed, by] : texts) {
             Node text = text_node(std::get<DxfWords>(placed->item->kind), placed->look.color, home * by);
-            const auto room =
+            auto room =
                 box && !is_hidden(placed->look) ? node_bounds(Document(), text, {}, Extent::geometric) : std::nullopt;
-            if (room && touch(near, *room)) shown = united(shown, *room);
+            if (room && touch(near, *room)) {
+                // Machines count from the lower edge, which letters that only reach below it don't move.
+                const double below = std::get<DxfWords>(placed->item->kind).height / 2 * by.scale();
+                if (room->y1 < all.height() + below) room->y1 = std::min(room->y1, all.height());
+                shown = united(shown, *room);
+            }
             sheet.add_text(placed->look.layer, std::move(text));
         }
         Document document = std::move(sheet).document(hidden_layers_);
+        moves_corner = shown.x0 < 0 || shown.y1 > all.height();
         if (!box) shown = visible_bounds(document, Extent::geometric).value_or(Rect{});
         const bool has_size = shown.width() > 0 && shown.height() > 0;
         document.artboards = {{.name = "1", .rect = has_size ? shown : Rect{0, 0, 612, 792}, .background = {}}};
@@ -468,6 +474,10 @@ Result<Document> read_dxf(std::string_view bytes, const ReadOptions& options) {
                 tr("Some parts of this file, such as hatches and dimensions, could not be read and are missing."));
         if (reader.misses_dashes && options.notices)
             options.notices->push_back(tr("Dashed and wide lines of this file became thin, whole ones."));
+        if (reader.moves_corner && options.notices)
+            options.notices->push_back(tr(
+                "The artboard holds the notes beside the drawing, too. DXF files that you export count from its "
+                "lower left corner."));
         if (!reader.has_end && options.notices)
             options.notices->push_back(
                 tr("This file was cut off, so parts of the drawing may be missing. Try to get it again."));

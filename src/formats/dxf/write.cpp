@@ -74,7 +74,8 @@ public:
     DxfText text;
     int next_handle = 0x100;
     std::vector<std::string> layers;  // that hold something
-    bool misses_pictures = false, misses_texts = false, misses_clips = false, misses_dashes = false, thins_lines = false;
+    bool misses_pictures = false, misses_texts = false, misses_clips = false, misses_dashes = false,
+         thins_lines = false;
     int live_texts = 0;
 
     // How much room all lines and texts take. Strokes and shadows, which the file lacks, take none.

@@ -103,7 +103,7 @@ void SvgConversion::collect_clip(const XmlElement& element, const SvgStyle& pare
         const XmlElement* target = find(element.href(), "");
         if (!target) return;
         const Reference following(*this, *target);
-        const Point corner = svg_corner(element, style, viewport);
+        const Point corner = svg_corner(style, viewport);
         if (following) collect_clip(*target, style, viewport, place * translation(corner), found);
         return;
     }

@@ -100,8 +100,8 @@ SvgConversion::MaybeNode SvgConversion::nested_drawing(std::string_view bytes, R
 
 SvgConversion::MaybeNode SvgConversion::convert_picture(
     const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
-    const auto given_width = read_length(element["width"], {viewport.width, style.em});
-    const auto given_height = read_length(element["height"], {viewport.height, style.em});
+    const auto given_width = read_length(style[SvgProperty::width], {viewport.width, style.em});
+    const auto given_height = read_length(style[SvgProperty::height], {viewport.height, style.em});
     const std::string_view rendering = style[SvgProperty::image_rendering];
     const bool has_cells = rendering == "pixelated" || rendering == "crisp-edges";
     const Point on_page = Point{given_width.value_or(0), given_height.value_or(0)} * viewport.place.scale();
@@ -116,7 +116,7 @@ SvgConversion::MaybeNode SvgConversion::convert_picture(
     const std::string box = fmt::format("{} {} {} {}", own.x0, own.y0, own.width(), own.height());
     const auto fitted = fit_view_box(box, element["preserveAspectRatio"], width, height);
     if (!fitted) return {};
-    const Point corner = svg_corner(element, style, viewport);
+    const Point corner = svg_corner(style, viewport);
     const Transform place = translation(corner) * *fitted;
     if (ImageObject* image = std::get_if<ImageObject>(&node->kind))
         image->rect = transformed(place, own);

@@ -98,6 +98,17 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
         {"transforms of style sheets",
          R"svg(<rect x="2" width="2" height="1" style="transform: translate(3px, 0px) rotate(180deg); transform-origin: 2px 50%"/>)svg",
          "...kk....."},
+        {"sizes of style sheets",
+         R"svg(<style>.r { width: 2px; rx: 0 } .c { r: 99px }</style><circle class="c" fill="red"/><rect class="r" width="9"
+            height="1"/><rect x="3" height="1" style="width: 1px"/>)svg",
+         "kkrkrrrrrr"},
+        {"movements have come to their end",
+         R"svg(<style>.a { opacity: 0; animation: fade .3s cubic-bezier(.1, 0, 1, 1) forwards } .b { opacity: 0; animation:
+            fade 1s infinite } @keyframes fade { from { opacity: 0 } to { opacity: 1 } }</style><rect class="a" width="1"
+            height="1"/><rect class="b" x="2" width="1" height="1"/><rect x="4" width="0" height="1"><animate
+            attributeName="width" values="0;2" fill="freeze"/></rect><rect x="7" width="1" height="1"><animateTransform
+            attributeName="transform" type="translate" to="1 0" fill="freeze"/></rect>)svg",
+         "k...kk..k."},
         {"references",
          R"svg(<defs><g id="a"><rect width="2" height="1"/></g><symbol id="s" viewBox="0 0 4 4" preserveAspectRatio="none">
             <rect width="2" height="9"/></symbol></defs><use xlink:href="#a" x="1" fill="red"/>

@@ -40,12 +40,11 @@ Path polyline(std::string_view points) {
 }  // namespace
 
 Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
-    const auto length = [&](std::string_view name, double whole) { return style.length(element[name], whole); };
-    const auto x = [&](std::string_view name) { return length(name, viewport.width); };
-    const auto y = [&](std::string_view name) { return length(name, viewport.height); };
+    using enum SvgProperty;
+    const Point center{style.length(cx, viewport.width), style.length(cy, viewport.height)};
     // "auto" and negative radii are those of the other side.
-    const auto radius = [&](std::string_view name, double whole) -> std::optional<double> {
-        const auto value = read_length(element[name], {whole, style.em});
+    const auto radius = [&](SvgProperty name, double whole) -> std::optional<double> {
+        const auto value = read_length(style[name], {whole, style.em});
         return value && *value >= 0 ? value : std::nullopt;
     };
     if (element.name == "path") {
@@ -55,19 +54,26 @@ Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewpo
         return path;
     }
     if (element.name == "rect") {
-        const Point corner = svg_corner(element, style, viewport);
-        return rectangle({corner.x, corner.y, corner.x + x("width"), corner.y + y("height")},
-                         radius("rx", viewport.width), radius("ry", viewport.height));
+        const Point corner = svg_corner(style, viewport);
+        return rectangle(
+            {corner.x, corner.y, corner.x + style.length(width, viewport.width),
+             corner.y + style.length(height, viewport.height)},
+            radius(rx, viewport.width), radius(ry, viewport.height));
     }
     if (element.name == "circle") {
-        const double r = length("r", viewport.diagonal());
-        return ellipse({x("cx"), y("cy")}, r, r);
+        const double size = style.length(r, viewport.diagonal());
+        return ellipse(center, size, size);
     }
     if (element.name == "ellipse") {
-        const auto rx = radius("rx", viewport.width), ry = radius("ry", viewport.height);
-        return ellipse({x("cx"), y("cy")}, rx.value_or(ry.value_or(0)), ry.value_or(rx.value_or(0)));
+        const auto across = radius(rx, viewport.width), down = radius(ry, viewport.height);
+        return ellipse(center, across.value_or(down.value_or(0)), down.value_or(across.value_or(0)));
     }
-    if (element.name == "line") return {move_to({x("x1"), y("y1")}), line_to({x("x2"), y("y2")})};
+    if (element.name == "line") {
+        const auto end = [&](std::string_view across, std::string_view down) -> Point {
+            return {style.length(element[across], viewport.width), style.length(element[down], viewport.height)};
+        };
+        return {move_to(end("x1", "y1")), line_to(end("x2", "y2"))};
+    }
     if (element.name == "polyline") return polyline(element["points"]);
     if (element.name == "polygon") {
         Path path = polyline(element["points"]);
@@ -77,8 +83,8 @@ Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewpo
     return {};
 }
 
-Point svg_corner(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
-    return {style.length(element["x"], viewport.width), style.length(element["y"], viewport.height)};
+Point svg_corner(const SvgStyle& style, const SvgViewport& viewport) {
+    return {style.length(SvgProperty::x, viewport.width), style.length(SvgProperty::y, viewport.height)};
 }
 
 bool has_page_lines(const SvgStyle& style) { return style[SvgProperty::vector_effect] == "non-scaling-stroke"; }

@@ -18,6 +18,6 @@ Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport);
 bool has_page_lines(const SvgStyle& style);  // as wide on every scale
 // How many times as wide its lines are as they say, in their own units.
 double svg_line_scale(const SvgStyle& style, const SvgViewport& viewport);
-Point svg_corner(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
+Point svg_corner(const SvgStyle& style, const SvgViewport& viewport);
 // Places 0 to 1 in the box when the units are those of it. None: the element has no room that they could refer to.
 std::optional<Transform> svg_units(std::string_view units, const std::optional<Rect>& box);

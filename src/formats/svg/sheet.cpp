@@ -1,4 +1,6 @@
 // Style sheets: which rules count for an element.
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <charconv>
 
@@ -39,16 +41,41 @@ std::string without_comments(std::string_view css) {
 }
 
 // "@media print { … }" and the like, whole.
-void skip_at_rule(std::string_view& css) {
+std::string_view take_at_rule(std::string_view& css) {
+    const std::string_view all = css;
     const std::size_t end = css.find(';'), block = css.find('{');
-    if (end < block) return css.remove_prefix(end + 1);
     int depth = 0;
-    std::size_t at = std::min(block, css.size());
+    std::size_t at = std::min({end, block, css.size()});
     for (; at != css.size(); ++at) {
         if (css[at] == '{') ++depth;
-        if (css[at] == '}' && --depth == 0) break;
+        if (css[at] == '}') --depth;
+        if (depth <= 0) break;
     }
     css.remove_prefix(std::min(at + 1, css.size()));
+    return all.substr(0, at);
+}
+
+// How an element looks when all that moves it has come to an end.
+void add_ends(const XmlElement& element, SvgStyle& style) {
+    constexpr int most = 16;  // parts; a group of many shapes has none of its own behind them
+    int count = 0;
+    for (const XmlElement& part : element) {
+        if (++count > most) return;
+        const bool turns = part.name == "animateTransform";
+        if (part["fill"] != "freeze" || !(turns || part.name == "animate" || part.name == "set")) continue;
+        const std::string_view start = part["begin"], values = part["values"];
+        const bool waits = start.contains("click") || start.contains("mouse") || start == "indefinite";
+        if (waits || part["repeatCount"] == "indefinite") continue;
+        const std::string_view* to = part.find("to");
+        const std::string_view end = trimmed(to ? *to : values.substr(values.rfind(';') + 1));
+        if (end.empty()) continue;
+        if (turns) {
+            style.texts = std::make_shared<SvgText>(fmt::format("{}({})", part["type"], end), style.texts);
+            style.set("transform", style.texts->text);
+        } else {
+            style.set(part["attributeName"], end);
+        }
+    }
 }
 
 // Without comments before or behind it.
@@ -161,11 +188,27 @@ bool SvgStyleSheet::read_selector(std::string_view text, Rule& rule) {
     return true;
 }
 
+// Such as "@keyframes fade { from { opacity: 0 } to { opacity: 1 } }".
+void SvgStyleSheet::add_movement(std::string_view css) {
+    const auto take = [&](char end) {
+        const std::string_view text = css.substr(0, css.find(end));
+        css.remove_prefix(std::min(text.size() + 1, css.size()));
+        return text;
+    };
+    ValueReader head{take('{')};
+    if (!head.piece().ends_with("keyframes")) return;
+    const std::string_view name = head.piece();
+    while (css.contains('}')) {
+        const std::string_view when = take('{'), then = take('}');
+        if (has_word(when, "to") || has_word(when, "100%")) ends_[name] = read_declarations(then);
+    }
+}
+
 void SvgStyleSheet::add(std::string_view css) {
     std::string_view left = texts_.emplace_back(without_comments(css));
     while (!(left = trimmed(left)).empty()) {
         if (left[0] == '@') {
-            skip_at_rule(left);
+            add_movement(take_at_rule(left));
             continue;
         }
         const std::size_t open = left.find('{'), close = left.find('}');
@@ -257,8 +300,11 @@ SvgStyle SvgStyleSheet::style(const XmlElement& element, const SvgStyle& parent,
     }
 
     Declarations important;
+    std::string_view movement, stays;
     const auto apply = [&](const Declarations& declarations) {
         for (const auto& [name, value] : declarations) {
+            if (name == "animation" || name == "animation-name") movement = value;
+            if (name == "animation-fill-mode") stays = value;
             const std::size_t mark = value.find('!');
             if (mark == value.npos)
                 style.set(name, value);
@@ -284,6 +330,12 @@ SvgStyle SvgStyleSheet::style(const XmlElement& element, const SvgStyle& parent,
         for (const std::uint32_t number : found) apply(declarations_[rules_[number].declarations]);
     }
     if (const std::string_view own = element["style"]; !own.empty()) apply(read_declarations(own));
+    const bool has_end = std::ranges::any_of(
+        std::array{"forwards", "both"}, [&](auto word) { return has_word(movement, word) || has_word(stays, word); });
+    if (has_end && !has_word(movement, "infinite"))
+        for (ValueReader in{movement}; !in.at_end();)
+            if (const auto end = ends_.find(in.piece()); end != ends_.end()) apply(end->second);
+    add_ends(element, style);
     for (const auto& [name, value] : important) style.set(name, value);
 
     style.resolve(parent, budget);

@@ -48,19 +48,28 @@ enum class SvgProperty : std::uint8_t {
     background_color,
     baseline_shift,
     clip_path,
+    cx,
+    cy,
     display,
     filter,
+    height,
     isolation,
     mask,
     mask_type,
     mix_blend_mode,
     opacity,
     overflow,
+    r,
+    rx,
+    ry,
     stop_color,
     stop_opacity,
     transform,
     transform_origin,
     vector_effect,
+    width,
+    x,
+    y,
     count,
 };
 
@@ -135,6 +144,7 @@ private:
     using RuleNumbers = std::vector<std::uint32_t>;
 
     static Declarations read_declarations(std::string_view css);
+    void add_movement(std::string_view css);
     static bool read_selector(std::string_view text, Rule& rule);
     void add_rule(Rule rule);
     static bool read_attribute(std::string_view test, Compound& part);
@@ -143,6 +153,7 @@ private:
     bool matches(const Rule& rule, const XmlElement& element, std::size_t part, SvgBudget& budget) const;
     std::deque<std::string> texts_;
     std::vector<Declarations> declarations_;
+    std::unordered_map<std::string_view, Declarations> ends_;  // of movements, by their names
     std::vector<Rule> rules_;
     // By what the last part of the selector asks for.
     std::unordered_map<std::string_view, RuleNumbers> by_id_, by_class_, by_type_;
