@@ -83,11 +83,16 @@ void add_text(Editor& editor, Place place, Point pressed, const std::optional<Hi
     edit_text(editor, text.id);
 }
 
-// What is as large as the page, or nearly.
-bool is_background(const Rect& box, const Rect& page) {
-    const Rect room = grown(box, std::max(page.width(), page.height()) / 100);
-    return contains(room, {page.x0, page.y0}) && contains(room, {page.x1, page.y1});
-}
+// Whether it goes from edge to edge of the page, or nearly.
+struct Ground {
+    bool across, down;
+
+    Ground(const Rect& box, const Rect& page) {
+        const Rect room = grown(box, std::max(page.width(), page.height()) / 100);
+        across = room.x0 <= page.x0 && room.x1 >= page.x1;
+        down = room.y0 <= page.y0 && room.y1 >= page.y1;
+    }
+};
 
 // The line of a closed outline from there and all around.
 Path starting_at(AnchorPath line, const NearestSegment& place) {
@@ -104,10 +109,9 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     if (outline.empty()) return {};
     Path path = path_from_anchors(outline);
     if (!outline.back().closed) return Place{OnPathFrame{std::move(path)}, id};
-    // Nobody wants to write in the ground of a poster, but on it.
-    const Rect box = bounds(path), page = editor.document()->active_artboard();
-    const bool is_band = (box.x0 <= page.x0 && box.x1 >= page.x1) || (box.y0 <= page.y0 && box.y1 >= page.y1);
-    if (is_band || is_background(box, page)) return {};
+    // Nobody wants to write in the ground of a poster or in a band of it, but on them.
+    const Ground ground(bounds(path), editor.document()->active_artboard());
+    if (ground.across && ground.down) return {};
 
     const Appearance& look = *appearance(*find_node(drawing, id)->node);
     const bool is_filled = first_visible_fill(look);
@@ -115,6 +119,7 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     const auto nearest = shows ? nearest_segment_point(path, p.at) : std::nullopt;
     if (nearest && (!is_filled || nearest->distance <= p.hit_tolerance()))
         return Place{OnPathFrame{starting_at(outline[nearest->subpath], *nearest)}, {}};
+    if (ground.across || ground.down) return {};
     return Place{ShapeFrame{std::move(path)}, shows ? std::nullopt : std::optional(id)};
 }
 

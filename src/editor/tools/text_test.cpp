@@ -245,10 +245,13 @@ TEST(TextTool, AShapeComesBackWhenNoWordsAreLeftInIt) {
 }
 
 TEST(TextTool, TheGroundOfAPageStaysUnderItsTitle) {
-    Canvas editor({square({0, 0, 612, 792})});
-    editor.click({100, 100});
-    EXPECT_TRUE(find_node(editor.drawing(), 2));
-    EXPECT_EQ(std::get<PointFrame>(editor.text(3).frame).origin, (Point{100, 100}));
+    for (const Rect& ground : {Rect{0, 0, 612, 792}, Rect{1, 50, 611, 200}}) {  // all of it, and a band
+        Canvas editor({square(ground)});
+        editor.click({100, 100});
+        EXPECT_TRUE(find_node(editor.drawing(), 2));
+        ASSERT_TRUE(std::holds_alternative<PointFrame>(editor.text(3).frame));
+        EXPECT_EQ(std::get<PointFrame>(editor.text(3).frame).origin, (Point{100, 100}));
+    }
 }
 
 TEST(TextTool, ADragOnAShapeDrawsABoxOverIt) {
