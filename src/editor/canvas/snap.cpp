@@ -92,6 +92,7 @@ Point snap_point(const Editor& editor, Point point, std::span<const Id> without)
     const double near = radius(editor);
     const bool is_fine = grid_step(*shown->settings) <= 7 * near;  // then nobody sees which points missed it
     const auto known = wanted.snap_points ? nearest_point(shown->drawing, point, near, without) : std::nullopt;
+    const Point pointer = known.value_or(point);  // guides between the lines of the grid are in reach of it
     if (known)
         point = *known;
     else if (const Point crossing{on_grid(*shown->settings, point.x), on_grid(*shown->settings, point.y)};
@@ -100,8 +101,8 @@ Point snap_point(const Editor& editor, Point point, std::span<const Id> without)
     point = on_pixels(point);
     if (wanted.guides)
         for (const Guide& guide : shown->settings->guides) {
-            double& across = guide.axis == GuideAxis::vertical ? point.x : point.y;
-            if (std::abs(guide.at - across) <= near) across = guide.at;
+            const auto axis = guide.axis == GuideAxis::vertical ? &Point::x : &Point::y;
+            if (std::abs(guide.at - pointer.*axis) <= near) point.*axis = guide.at;
         }
     return point;
 }
