@@ -197,7 +197,7 @@ void fit_artboard_to_art(Editor& editor) {
         if (drawing.artboards.size() > 1 && layer->visible)
             for (const Shared<Node>& object : *children(*layer))
                 if (const auto box = node_bounds(drawing, *object, layer->transform, Extent::geometric);
-                    box && object->visible && touch(*box, artboard))
+                    box && object->visible && overlap(*box, artboard))
                     own.push_back(object->id);
     }
     fit_to_objects(editor, own.empty() ? std::move(layers) : std::move(own));  // that of others stays out

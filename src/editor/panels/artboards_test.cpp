@@ -138,8 +138,8 @@ TEST_F(ArtboardsTest, AreNamedAndResized) {
     EXPECT_EQ(all()[0].rect, (Rect{10, 20, 110, 70}));
 
     edit(*editor, tr("Move"), [](Edit& e) {
-        e.drawing().artboards = {{"", {0, 0, 200, 200}, {}}, {"", {300, 0, 500, 200}, {}}};
-        add_to_layer(e.drawing(), 0, {.id = 50, .kind = ShapeObject{RectShape{{310, 0, 320, 10}, {}}, {}}});
+        e.drawing().artboards = {{"", {0, 0, 200, 200}, {}}, {"", {200, 0, 400, 200}, {}}};
+        add_to_layer(e.drawing(), 0, {.id = 50, .kind = ShapeObject{RectShape{{200, 0, 400, 200}, {}}, {}}});
     });
     stage.click("board-row#0");
     stage.click("board-fit-art");
