@@ -91,7 +91,10 @@ struct Job {
         }
         const ExportOptions& first = files.front().options;
         if (first.warns && notices.empty()) {
-            ExportWarnings found = count_export_warnings(snapshot->drawing);
+            const std::vector<ExportRegion> regions = export_regions(snapshot->drawing, nullptr, first);
+            ExportWarnings found = count_export_warnings(
+                regions.size() == 1 ? document_for_export_region(snapshot->drawing, regions[0], nullptr)
+                                    : snapshot->drawing);
             found.outside = found.thin = found.coarse = 0;  // these are there
             notices = warnings_for(found, format_of(first.kind).flags);
         }

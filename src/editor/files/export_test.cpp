@@ -52,6 +52,11 @@ TEST_F(ExportFiles, SayWhatIsMissingInThem) {
     run(*editor, "vector::ExportPng");
     choose(folder.path / "a.png");
     EXPECT_NE(stage.text("toast").find("Fonts this computer lacks"), std::string::npos) << stage.text("toast");
+
+    editor->document()->history.active_artboard = 1;
+    run(*editor, "vector::ExportPng");
+    choose(folder.path / "b.png");
+    EXPECT_EQ(stage.text("toast"), "Exported “b.png”.") << "the text is not on this artboard";
 }
 
 TEST_F(ExportFiles, TheEndingSaysTheFormat) {
