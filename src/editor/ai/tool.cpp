@@ -133,7 +133,9 @@ Proposal one_step(std::string question, Text step, gui::Fn<ToolResult(Edit&)> ch
                                 "The user is typing in one of these texts. Ask them to finish it, then try again.");
             if (!result) return fail(result.error().message);
             changes = e.state != before;
-            if (keeps_selection)
+            // What was made of the selected objects takes their place.
+            const auto is_there = [&](Id id) { return find_node(e.drawing(), id).has_value(); };
+            if (keeps_selection && (selected.empty() || std::ranges::any_of(selected, is_there)))
                 e.selection = std::move(selected);
             else
                 editor.own<Shown>().objects = e.selection;

@@ -132,6 +132,10 @@ TEST(AiTools, EachChangeIsOneStep) {
         run(*a, "vector::Undo");
         EXPECT_EQ(a.drawing(), before);
     }
+    Assistant a({square({100, 100, 200, 200}), square({150, 150, 300, 300})});
+    a->select({2, 3});
+    a.ask("combine_shapes", R"({"operation":"unite"})");
+    EXPECT_EQ(a->selection(), std::vector<Id>{4}) << "what became of the selected ones";
 }
 
 TEST(AiTools, NewObjectsLieOnTheArtboardAndLookAsAsked) {
