@@ -156,7 +156,8 @@ void AiConnect::ask_in_pause() {
     const OpenDocument* document = editor->document();
     const std::uint64_t revision = document && editor->text_edit ? document->history.content_revision : 0;
     const bool types_text = std::exchange(running_->typed_revision, revision) != revision;
-    if (types_text || gui::now() - editor->window->last_key() < pause) {
+    const auto has_keys = [](const gui::Window* window) { return gui::now() - window->last_key() < pause; };
+    if (types_text || std::ranges::any_of(gui::windows(), has_keys)) {
         running_->deadline = gui::after(pause, bind(&AiConnect::ask_in_pause));
         return;
     }
