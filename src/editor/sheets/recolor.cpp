@@ -18,6 +18,8 @@ using namespace gui;
 namespace {
 
 bool same_shade(const Color& a, const Color& b) { return rgb_bytes(a) == rgb_bytes(b); }
+// As opaque as it was.
+Color repainted(const Color& was, const Color& now) { return {now.r, now.g, now.b, was.a}; }
 
 struct RecolorSheet final : Sheet {
     struct Pair {
@@ -89,7 +91,7 @@ private:
             std::size_t next = 0;
             recolor_selection(e.drawing(), e.selection, [&](const Color& each) {
                 const bool is_meant = next < before->size() && same_shade((*before)[next++], pair.was);
-                return is_meant && same_shade(each, pair.now) ? Color{color.r, color.g, color.b, each.a} : each;
+                return is_meant && same_shade(each, pair.now) ? repainted(each, color) : each;
             });
         };
     }
@@ -97,7 +99,7 @@ private:
         const Change made = replacing(at, color);
         const Color was = colors[at].was;
         for (Pair& pair : colors)
-            if (same_shade(pair.was, was)) pair.now = color;
+            if (same_shade(pair.was, was)) pair.now = repainted(pair.now, color);
         change(made);
     }
     void follow(std::size_t at, const std::optional<Color>& color) {

@@ -63,6 +63,7 @@ TEST_F(RecolorSheets, ChangeEachColorEverywhereAndAllAtOnce) {
     choose("recolour-0", "0000ff");
     EXPECT_EQ(colors(), (std::vector{blue, green}));
     EXPECT_EQ(opacity_of_fade(), clear_red.a) << "what lies below it still shows";
+    EXPECT_NE(editor.stage.text("recolour-list").find("#0000FF80"), std::string::npos);
     choose("recolour-2", "ff0000");
     EXPECT_EQ(colors(), (std::vector{blue, red, green})) << "they have changed places";
     EXPECT_EQ(steps(), before + 2);
