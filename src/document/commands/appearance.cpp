@@ -1,10 +1,14 @@
 #include "document/commands/appearance.h"
 
+#include <ranges>
+#include <set>
+
 #include "base/parallel.h"
 #include "document/commands/pieces.h"
 #include "document/paints.h"
 #include "document/selection.h"
 #include "document/text/text_edit.h"
+#include "geometry/path_bounds.h"
 
 namespace {
 
@@ -29,6 +33,42 @@ void edit_trees(Document& document, std::span<const Id> objects,
     edit_nodes(document, objects, [&](Node& node, const Transform& world) { nodes.emplace_back(&node, world); });
     for_each_in_parallel(
         nodes.size(), [&](std::size_t i) { edit_tree(*nodes[i].first, nodes[i].second, edit); }, 256);
+}
+
+// Whether it is a rectangle around what can be seen, or holds nothing but such.
+bool is_frame(const Node& node, const Transform& parent, const Rect& seen) {
+    const Transform world = parent * node.transform;
+    if (const Nodes* inside = children(node))
+        return std::ranges::all_of(*inside, [&](const Shared<Node>& each) { return is_frame(*each, world, seen); });
+    const auto outline = node_local_path(node);
+    if (!outline || !appearance(node) || !appearance(node)->items.empty()) return false;
+    const Rect own = bounds(outline->path), box = transformed(world, own);
+    const Rect room = grown(box, std::max(box.width(), box.height()) / 100);
+    const double area = own.width() * own.height();
+    return std::abs(signed_area(outline->path)) >= 0.99 * area && contains(room, {seen.x0, seen.y0}) &&
+           contains(room, {seen.x1, seen.y1});
+}
+
+// Icons often come with one. Shapes that people have emptied to give them another look don't lie like that.
+void find_frames(const Document& document, std::span<const Found> together, std::set<Id>& frames) {
+    const auto is_part = [](const Found& each) { return is_seen(*each.node); };
+    if (!std::ranges::all_of(together, is_part)) {
+        std::optional<Rect> seen;
+        for (const Found& each : together | std::views::filter(is_part))
+            if (const auto box = node_bounds(document, *each.node, each.parent, Extent::geometric))
+                seen = seen ? united(*seen, *box) : *box;
+        const auto fits = [&](const Found& each) { return is_part(each) || is_frame(*each.node, each.parent, *seen); };
+        if (seen && std::ranges::all_of(together, fits))
+            for (const Found& each : together)
+                if (!is_part(each)) visit_all(*each.node, [&](const Node& node) { frames.insert(node.id); });
+    }
+    for (const Found& each : together) {
+        const Nodes* inside = children(*each.node);
+        if (!inside || !is_part(each)) continue;
+        std::vector<Found> parts;
+        for (const Shared<Node>& part : *inside) parts.push_back({&*part, {}, {}});
+        find_frames(document, parts, frames);
+    }
 }
 
 void forget_letter_fills(Node& node) {
@@ -87,12 +127,13 @@ void update_appearances(Document& document, std::span<const Id> ids,
 void edit_all_but_frames(Document& document, std::span<const Id> ids,
                          const std::function<void(Node& owner, Appearance& look, const Transform& world)>& edit) {
     const std::vector<Id> objects = top_level_selection(document, ids);
-    const bool leaves_frames =
-        std::ranges::any_of(objects, [&](Id id) { return is_seen(*find_node(document, id)->node); });
+    std::vector<Found> together;
+    for (const Id id : objects) together.push_back(*find_node(document, id));
+    std::set<Id> frames;
+    find_frames(document, together, frames);
     edit_trees(document, objects, [&](Node& owner, const Transform& world) {
         Appearance* look = appearance(owner);
-        const bool is_frame = look && look->items.empty() && has_points(owner);
-        if (look && !(leaves_frames && is_frame)) edit(owner, *look, world);
+        if (look && !frames.contains(owner.id)) edit(owner, *look, world);
     });
 }
 

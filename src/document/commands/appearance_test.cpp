@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "document/drawing_testing.h"
+#include "document/paints.h"
 
 namespace {
 
@@ -83,6 +84,15 @@ TEST(Appearance, EmptyFramesOfIconsTakeNoColor) {
     EXPECT_EQ(look_of(document, 4).items, (std::vector<PaintItem>{Fill{Solid{red}}}));
     set_selection_fill(document, std::vector<Id>{3, 5}, red);
     EXPECT_EQ(look_of(document, 3).items.size(), 1u) << "by themselves they do";
+}
+
+TEST(Appearance, EmptiedShapesTakeColorsAgain) {
+    const std::vector<Id> all{2, 3, 4};
+    Document document = drawing({layer(1, {box(2, {0, 0, 10, 10}), box(3, {20, 0, 30, 10}), box(4, {0, 0, 30, 10})})});
+    look_of(document, 3).items = {stroke_of(2), Fill{Solid{blue}}};
+    set_selection_fill(document, all, {});
+    set_selection_stroke(document, all, red);
+    for (const Id id : all) EXPECT_TRUE(first_visible_stroke(look_of(document, id))) << id;
 }
 
 TEST(Appearance, AWidthForLinesMakesNoneAroundDots) {
