@@ -76,11 +76,23 @@ private:
         return value;
     }
     std::optional<double> number() {
-        const std::size_t length = std::min(left_.find_first_not_of("0123456789."), left_.size());
-        const std::string_view digits = left_.substr(0, length);
+        const std::size_t length = std::min(left_.find_first_not_of("0123456789. "), left_.size());
+        std::string digits(left_.substr(0, length));
         left_.remove_prefix(length);
+        const std::size_t blank = digits.rfind(' ');
+        const double part = blank == digits.npos ? 0 : fraction(std::string_view(digits).substr(blank + 1));
+        if (part > 0) digits.resize(blank);
+        std::erase(digits, ' ');
         if (digits.find_first_not_of('.') == digits.npos || digits.find('.') != digits.rfind('.')) return {};
-        return parse_number(digits);
+        return parse_number(digits) + part;
+    }
+    // What tape measures show behind whole inches, such as 1/8. 0 where there is something else, as in 1 000/4.
+    double fraction(std::string_view above) {
+        if (above.size() > 2 || above.contains('.') || !left_.starts_with('/')) return 0;
+        const std::string_view below = left_.substr(1, left_.find_first_not_of("0123456789", 1) - 1);
+        if (below.empty() || parse_number(above) >= parse_number(below)) return 0;
+        left_.remove_prefix(1 + below.size());
+        return parse_number(above) / parse_number(below);
     }
 
     std::string_view left_;
@@ -88,13 +100,20 @@ private:
     int depth_ = 0;
 };
 
-// Without blanks, and with points for commas.
+// With points for commas, and without blanks but those between digits.
 std::string plain(std::string_view text) {
+    constexpr std::string_view digits = "0123456789";
     std::string plain;
+    bool follows_blank = false;
     for (std::size_t at = 0; at < text.size();) {
         const std::size_t start = at;
         const char32_t c = next_character(text, at);
-        if (!is_white_space(c)) plain += c == ',' ? "." : text.substr(start, at - start);
+        if (!is_white_space(c)) {
+            if (follows_blank && !plain.empty() && digits.contains(plain.back()) && digits.contains(text[start]))
+                plain += ' ';
+            plain += c == ',' ? "." : text.substr(start, at - start);
+        }
+        follows_blank = is_white_space(c);
     }
     return plain;
 }
@@ -150,16 +169,13 @@ struct NumState final : Object {
 }  // namespace
 
 std::optional<double> typed_number(std::string_view text) {
-    std::string digits;
+    const std::string typed = plain(text);
     std::size_t end = 0;  // of what is no unit
-    for (std::size_t at = 0; at < text.size();) {
-        const std::size_t start = at;
-        const char32_t c = next_character(text, at);
-        if (is_white_space(c)) continue;
-        digits += c == ',' ? "." : text.substr(start, at - start);
-        if (!is_letter(c) && c != '%' && c != U'°') end = digits.size();
+    for (std::size_t at = 0; at < typed.size();) {
+        const char32_t c = next_character(typed, at);
+        if (!is_letter(c) && c != '%' && c != U'°') end = at;
     }
-    return Reader(std::string_view(digits).substr(0, end)).value();
+    return Reader(std::string_view(typed).substr(0, end)).value();
 }
 
 std::optional<double> typed_number(std::string_view text, double current, std::string_view unit) {
