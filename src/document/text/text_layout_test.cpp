@@ -115,6 +115,7 @@ TEST(TextLayout, finds_carets_and_positions) {
         EXPECT_EQ(text_position_at_point(object, {c.x + 1, midpoint(top, bottom).y}), c.position);
     }
     EXPECT_EQ(text_position_at_point(object, {1000, -1000}), (TextPosition{0, 4}));
+    EXPECT_EQ(text_position_at_point(text(AreaFrame{{0, 0, 40, 100}}, {"ab", "cd"}), {1, 90}), (TextPosition{1, 2}));
 
     TextObject along = text(OnPathFrame{line_path(100), 0.5}, {"ab", "c"});  // one line: "ab c"
     EXPECT_NEAR((*text_caret_rect(along, {1, 0}))[0].x, 50 + 3 * letter, 1e-3);
