@@ -1,10 +1,14 @@
 #include "editor/new_object.h"
 
 #include "document/commands/arrange.h"
+#include "document/hits.h"
 #include "document/paints.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
+#include "geometry/measured_path.h"
 #include "raster/color_code.h"
+#include "render/region.h"
+#include "ui/colors.h"
 #include "ui/toast.h"
 
 Appearance new_object_look(const Editor& editor) {
@@ -18,8 +22,52 @@ Appearance new_object_look(const Editor& editor) {
     return look.items.empty() ? plain_stroke({0, 0, 0, 1}) : look;
 }
 
-Appearance new_line_look(const Editor& editor) {
-    Stroke stroke{.paint = Solid{editor.stroke.value_or(editor.fill.value_or(Color{0, 0, 0, 1}))}};
+// What shows there: of locked objects too, but not of words. None where nothing does.
+static std::optional<Color> ground_at(const Editor& editor, Point place, double size) {
+    const Rect around = grown({place.x, place.y, place.x, place.y}, size / 2);
+    Document ground = editor.shown()->drawing;
+    for (const Hit& hit : editor.objects().query_rect(around))
+        if (std::holds_alternative<TextObject>(find_node(ground, hit.node)->node->kind))
+            find_node_mut(ground, hit.node)->visible = false;
+    const RenderOptions options{.artboards = true, .hide_templates = true};
+    const auto pixel = render_region(ground, around, 1 / size, options);
+    if (!pixel) return {};
+    const std::vector<std::uint8_t> rgba = straight_rgba(*pixel).rgba;
+    if (rgba[3] < 128) return {};
+    return Color{rgba[0] / 255.f, rgba[1] / 255.f, rgba[2] / 255.f, 1};
+}
+
+Color ink_at(const Editor& editor, std::span<const Point> places, double size) {
+    constexpr double least_contrast = 1.05;  // nearly the same tone may be meant
+    const Color chosen = editor.fill.value_or(Color{0, 0, 0, 1});
+    std::optional<Color> ground;
+    for (const Point place : places) {
+        ground = ground_at(editor, place, size);
+        if (!ground || contrast_ratio(gui::hsla(chosen), gui::hsla(*ground)) >= least_contrast) return chosen;
+    }
+    if (!ground) return chosen;
+    const bool is_light =
+        contrast_ratio(gui::black, gui::hsla(*ground)) > contrast_ratio(gui::white, gui::hsla(*ground));
+    return is_light ? Color{0, 0, 0, 1} : Color{1, 1, 1, 1};
+}
+
+// Other lines are no ground: people go on from them, or draw over them in their color.
+static Color line_color(const Editor& editor, std::span<const PathElement> drawn) {
+    if (editor.stroke) return *editor.stroke;
+    std::vector<Point> places;
+    const MeasuredPath line = measure_path_segments(drawn);
+    for (const double part : {0.0, 0.5, 1.0}) {
+        if (line.segments.empty()) break;
+        const Point place = place_at(line, part * line.length).point;
+        const auto hit = editor.objects().query_point(place, 0);
+        const Appearance* look = hit ? appearance(*find_node(editor.shown()->drawing, hit->node)->node) : nullptr;
+        if (!look || first_visible_fill(*look)) places.push_back(place);
+    }
+    return ink_at(editor, places, 1);
+}
+
+Appearance new_line_look(const Editor& editor, std::span<const PathElement> drawn) {
+    Stroke stroke{.paint = Solid{line_color(editor, drawn)}};
     stroke.width = std::max(editor.stroke_width, 1.0);
     stroke.cap = StrokeCap::round;
     stroke.join = StrokeJoin::round;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "base/result.h"
 #include "document/node.h"
@@ -12,8 +13,10 @@ class Text;
 
 // The chosen fill and stroke; a thin black stroke where there is neither.
 Appearance new_object_look(const Editor& editor);
-// One round stroke, also where only a fill is chosen.
-Appearance new_line_look(const Editor& editor);
+// One round stroke, also where only a fill is chosen: in another color where all of the line would lie on that.
+Appearance new_line_look(const Editor& editor, std::span<const PathElement> drawn = {});
+// The chosen fill color, unless nobody could see it at any of these places, which are as large as that.
+Color ink_at(const Editor& editor, std::span<const Point> places, double size);
 
 // New objects get this fill until people choose another one, or look at another document.
 void lend_fill(Editor& editor, const Color& color);

@@ -13,10 +13,10 @@ std::optional<Id> GrowingPath::put(const Editor& editor, Document& drawing, cons
     if (PathObject* object = node ? std::get_if<PathObject>(&node->kind) : nullptr) {
         object->path = transformed(*from_page, drawn);
         // Whoever changed its look meanwhile keeps that.
-        if (closed && object->appearance == new_line_look(editor)) object->appearance = new_object_look(editor);
+        if (closed && object->appearance == look_) object->appearance = new_object_look(editor);
         return object_;
     }
-    const Appearance look = closed ? new_object_look(editor) : new_line_look(editor);
+    const Appearance look = closed ? new_object_look(editor) : new_line_look(editor, drawn);
     return add_to_editable_layer(
         drawing, editor.document()->history.active_layer,
         {.id = drawing.next_id++, .kind = PathObject{drawn, FillRule::non_zero, look}});
@@ -25,7 +25,9 @@ std::optional<Id> GrowingPath::put(const Editor& editor, Document& drawing, cons
 void GrowingPath::keep(Editor& editor, const Path& drawn, bool closed) {
     if (drawn == kept_ || !has_editable_layer(editor)) return;
     edit(editor, tr("Draw line"), [&](Edit& e) {
+        const std::optional<Id> before = object_;
         object_ = put(editor, e.drawing(), drawn, closed);
+        if (object_ != before) look_ = *appearance(*find_node(e.drawing(), *object_)->node);
         e.selection = {*object_};
     });
     kept_ = drawn;

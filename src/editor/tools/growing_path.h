@@ -18,5 +18,6 @@ public:
 
 private:
     std::optional<Id> object_;
+    Appearance look_;  // as it began
     Path kept_;
 };

@@ -41,7 +41,7 @@ void add_ink(CanvasOverlay& overlay, const Editor& editor, const Path& drawn, st
     const Document& drawing = editor.shown()->drawing;
     const auto found = object ? find_node(drawing, *object) : std::nullopt;
     const auto from_page = found ? inverse(found->world) : std::nullopt;
-    Node line{.kind = PathObject{drawn, FillRule::non_zero, new_line_look(editor)}};
+    Node line{.kind = PathObject{drawn, FillRule::non_zero, new_line_look(editor, drawn)}};
     if (const Appearance* look = from_page ? appearance(*found->node) : nullptr) {
         Appearance strokes = *look;
         std::erase_if(strokes.items, [](const PaintItem& item) { return std::holds_alternative<Fill>(item); });

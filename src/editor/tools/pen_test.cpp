@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "document/paints.h"
 #include "editor/canvas/overlay.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -54,6 +55,21 @@ TEST(Pen, ClosesAtTheFirstPoint) {
     for (const Point at : {Point{100, 200}, {200, 200}, {200, 300}, {106, 203}}) editor.click(at);
     EXPECT_EQ(editor.path(2), "M100,200 L200,200 L200,300 Z");
     EXPECT_EQ(*appearance(editor.node(2)), new_object_look(*editor));
+}
+
+TEST(Pen, LinesCanBeSeenOnAShapeOfTheirColor) {
+    constexpr Color yellow{1, 1, 0, 1}, black{0, 0, 0, 1};
+    Canvas editor("pen", {{.kind = ShapeObject{RectShape{{100, 100, 300, 300}, {}}, plain_fill(yellow)}}});
+    editor->fill = yellow;
+    const auto color_between = [&](Point start, Point end) {
+        editor.click(start);
+        editor.click(end);
+        run(*editor, "vector::FinishTool");
+        set_tool(*editor, tool_named("pen"));
+        return std::get<Stroke>(appearance(editor.node(editor->selection().at(0)))->items[0]).paint;
+    };
+    EXPECT_EQ(color_between({150, 150}, {250, 150}), Paint(Solid{black}));
+    EXPECT_EQ(color_between({150, 200}, {150, 400}), Paint(Solid{yellow})) << "it leaves the shape";
 }
 
 TEST(Pen, ShowsTheLineAsItWillLook) {

@@ -5,7 +5,8 @@
 namespace {
 
 Node pencil_line(const Editor& editor, const Scribble& drawn) {
-    return {.kind = PathObject{smooth_outline(drawn), FillRule::non_zero, new_line_look(editor)}};
+    const Path line = smooth_outline(drawn);
+    return {.kind = PathObject{line, FillRule::non_zero, new_line_look(editor, line)}};
 }
 
 void draw_line(Editor& editor, const Scribble& drawn) {

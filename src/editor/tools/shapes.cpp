@@ -229,13 +229,14 @@ Tool tool_of(ShapeKind kind) {
 void draw_shape(Editor& editor, ShapeKind kind, const ShapeDrag& drag, const ShapeOptions& options) {
     if (is_grid(kind)) {
         Group grid;
-        for (Path& line : drawn_grid(kind, drag, options))
-            grid.children.push_back(Node{.kind = PathObject{std::move(line), {}, new_line_look(editor)}});
+        std::vector<Path> lines = drawn_grid(kind, drag, options);
+        const Appearance look = new_line_look(editor, lines.front());
+        for (Path& line : lines) grid.children.push_back(Node{.kind = PathObject{std::move(line), {}, look}});
         add_new_object(editor, step_name(kind), std::move(grid));
     } else {
+        const LiveShape shape = drawn_shape(kind, drag, options);
         add_new_object(
             editor, step_name(kind),
-            ShapeObject{
-                drawn_shape(kind, drag, options), is_line(kind) ? new_line_look(editor) : new_object_look(editor)});
+            ShapeObject{shape, is_line(kind) ? new_line_look(editor, shape_path(shape)) : new_object_look(editor)});
     }
 }
