@@ -19,7 +19,8 @@ void remove_fill(Editor& editor);
 void set_fill_rule(Edit& e, FillRule rule);
 
 void choose_fill(Editor& editor, const Color& color);
-// The same for a click on a color of a palette. Open lines without a fill stay lines, and take it as their own color.
+// The same for a click on a color of a palette. Open lines without a fill stay lines, and take it as their own color
+// unless they lie on the ground of their group.
 void paint_with(Editor& editor, const Color& color);
 void preview_fill(Editor& editor, const std::optional<Color>& color);  // until one is chosen; none ends it
 void choose_fill_kind(Editor& editor, FillKind kind);

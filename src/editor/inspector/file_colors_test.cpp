@@ -7,6 +7,7 @@
 #include "document/paints.h"
 #include "editor/commands/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/tools/shapes.h"
 #include "gui/test/described.h"
 #include "ui/toast.h"
 
@@ -57,6 +58,14 @@ TEST_F(FileColors, PaintTheSelectionAndNewShapes) {
     select({3});
     editor.stage.click("file-colour#0");
     EXPECT_EQ(*appearance(editor.node(3)), plain_stroke(red)) << "a line stays one";
+
+    draw_shape(*editor, ShapeKind::grid, {{0, 0}, {90, 90}}, {});
+    const Id table = editor->selection().at(0);
+    const Node line = *children(editor.node(table))->back();
+    editor.stage.settle();
+    editor.stage.click("file-colour#0");
+    EXPECT_EQ(fill(children(editor.node(table))->front()->id), red);
+    EXPECT_EQ(*children(editor.node(table))->back(), line) << "the lines of a table stay on its ground";
 }
 
 TEST_F(FileColors, AreAddedOnceFromTheFill) {
