@@ -66,9 +66,11 @@ void start_checklist(Editor& editor, const Task& task) {
     editor.own<Card>().closed = !preferences().show_guides;
 }
 
+const Task* started_task(const OpenDocument& document) { return document.own<StartedTask>().task; }
+
 El task_checklist(Editor& editor) {
     const OpenDocument* document = editor.document();
-    const Task* task = document ? document->own<StartedTask>().task : nullptr;
+    const Task* task = document ? started_task(*document) : nullptr;
     if (!task || editor.own<Card>().closed) return {};
 
     TaskProgress progress = editor.found<progress_of>();

@@ -29,6 +29,7 @@ struct Task {
     Tool tool;
     void (*draw)(Sketch&);
     std::span<const TaskStep> steps;
+    bool on_paper = false;  // its pictures have a ground, where those of logos have none
 };
 std::span<const Task> tasks();
 

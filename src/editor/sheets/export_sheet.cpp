@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "editor/actions.h"
+#include "editor/content/checklist.h"
+#include "editor/content/tasks.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
 #include "editor/files/export.h"
@@ -23,7 +25,7 @@ constexpr std::string_view usual_names = "{file} {board}";
 constexpr double sheet_width = 560, gap = 12, row_height = 28;
 
 struct ExportSheet final : Sheet {
-    ExportOptions options{.transparent = true};
+    ExportOptions options;
     bool editable = true;
     std::vector<ExportKind> also;  // in the order in which they were ticked
     Entity<TextInput> file_names = make<TextInput>();
@@ -32,6 +34,8 @@ struct ExportSheet final : Sheet {
     explicit ExportSheet(const OpenDocument& tab)
         : Sheet(tr("Export"), tr("Export")), warnings(count_export_warnings(tab.history.state().drawing)) {
         options.artboard = tab.history.active_artboard;
+        const Task* task = started_task(tab);
+        options.transparent = !task || !task->on_paper;
         file_names->set_text(usual_names);
     }
 

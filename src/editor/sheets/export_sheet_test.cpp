@@ -5,7 +5,9 @@
 #include "base/read_file.h"
 #include "base/temporary_folder.h"
 #include "editor/actions.h"
+#include "editor/content/tasks.h"
 #include "editor/editor_testing.h"
+#include "pictures/decode.h"
 
 namespace {
 
@@ -73,5 +75,20 @@ TEST_F(ExportSheetTest, FurtherFormatsAreEditableOnlyWhereThatIsShown) {
         EXPECT_EQ(svg.contains("<metadata"), c.editable) << c.name;
         run(*editor, "vector::Export");
         stage.settle();
+    }
+}
+
+TEST_F(ExportSheetTest, PagesOfTheStartScreenKeepTheirPaper) {
+    for (const std::string_view id : {"social", "logo"}) {
+        stage.key("escape");
+        open_task(*editor, *std::ranges::find(tasks(), id, &Task::id));
+        run(*editor, "vector::Export");
+        stage.settle();
+        stage.click("sheet-ok");
+        stage.settle();
+        const auto file = folder.path / (std::string(id) + ".png");
+        stage.choose({file});
+        stage.settle();
+        EXPECT_EQ(decode_image(*read_file(file)).value().rgba[3], id == "social" ? 255 : 0) << id;
     }
 }
