@@ -37,6 +37,15 @@ static std::optional<Color> ground_at(const Editor& editor, Point place, double 
     return Color{rgba[0] / 255.f, rgba[1] / 255.f, rgba[2] / 255.f, 1};
 }
 
+static bool is_dark(const Color& ground) {
+    return contrast_ratio(gui::black, gui::hsla(ground)) <= contrast_ratio(gui::white, gui::hsla(ground));
+}
+
+bool is_dark_at(const Editor& editor, Point place, double size) {
+    const auto ground = ground_at(editor, place, size);
+    return ground && is_dark(*ground);
+}
+
 Color ink_at(const Editor& editor, std::span<const Point> places, double size) {
     constexpr double least_contrast = 1.05;  // nearly the same tone may be meant
     const Color chosen = editor.fill.value_or(Color{0, 0, 0, 1});
@@ -46,9 +55,7 @@ Color ink_at(const Editor& editor, std::span<const Point> places, double size) {
         if (!ground || contrast_ratio(gui::hsla(chosen), gui::hsla(*ground)) >= least_contrast) return chosen;
     }
     if (!ground) return chosen;
-    const bool is_light =
-        contrast_ratio(gui::black, gui::hsla(*ground)) > contrast_ratio(gui::white, gui::hsla(*ground));
-    return is_light ? Color{0, 0, 0, 1} : Color{1, 1, 1, 1};
+    return is_dark(*ground) ? Color{1, 1, 1, 1} : Color{0, 0, 0, 1};
 }
 
 // Other lines are no ground: people go on from them, or draw over them in their color.

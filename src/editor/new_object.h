@@ -17,6 +17,7 @@ Appearance new_object_look(const Editor& editor);
 Appearance new_line_look(const Editor& editor, std::span<const PathElement> drawn = {});
 // The chosen fill color, unless nobody could see it at any of these places, which are as large as that.
 Color ink_at(const Editor& editor, std::span<const Point> places, double size);
+bool is_dark_at(const Editor& editor, Point place, double size);  // so that white is easier to see than black
 
 // New objects get this fill until people choose another one, or look at another document.
 void lend_fill(Editor& editor, const Color& color);

@@ -12,6 +12,7 @@
 #include "gui/kit/input.h"
 #include "gui/kit/theme.h"
 #include "ui/colors.h"
+#include "ui/toast.h"
 #include "ui/type_scale.h"
 
 using namespace gui;
@@ -114,8 +115,14 @@ struct CodeSheet final : Sheet {
         }
         const OpenDocument* document = editor.document();
         if (!document) return true;
-        edit(editor, tr("Barcode"),
-             [&](Edit& e) { return place_code(e, code, changed, document->active_artboard().center()); });
+        constexpr double size = 20;
+        const Point middle = document->active_artboard().center();
+        const bool is_dark = !changed && is_dark_at(editor, middle, size);
+        const bool done = edit(editor, tr("Barcode"), [&](Edit& e) { return place_code(e, code, changed, middle); });
+        if (done && is_dark)
+            show_toast(
+                {.message = tr("The page is dark here. Scanners need a light ground: draw a white shape behind the "
+                               "code.")});
         return true;
     }
 
