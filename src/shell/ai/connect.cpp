@@ -1,6 +1,7 @@
 #include "shell/ai/connect.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "base/log.h"
 #include "base/utf8.h"
@@ -233,15 +234,28 @@ std::optional<ToolError> AiConnect::busy() const {
         "again."};
 }
 
-// Ids and places mean something else in another drawing. Only app_status tells an assistant that the person has gone to
-// one: lists don't name theirs.
+// Ids and places mean something else in another drawing, and so do the numbers of artboards when one is gone. Only
+// app_status tells an assistant that the person has gone to another drawing: lists don't name theirs.
 std::optional<ToolError> AiConnect::elsewhere() {
     const auto editor = editor_.lock();
     const OpenDocument* shown = editor ? editor->document() : nullptr;
     if (!shown) return {};
-    std::uint32_t& known = known_.try_emplace(running_->call.client, shown->number).first->second;
-    if (running_->tool->name == "app_status") known = shown->number;
-    if (running_->tool->kind == AiToolKind::reads || known == shown->number) return {};
+    Known now{shown->number, {}};
+    for (const Artboard& each : shown->history.state().drawing.artboards) now.artboards.push_back(each.name);
+    Known& known = known_.try_emplace(running_->call.client, now).first->second;
+    const bool is_same = known.document == now.document;
+    if (running_->tool->name == "app_status" || (running_->tool->name == "list_artboards" && is_same)) known = now;
+    if (running_->tool->kind == AiToolKind::reads) return {};
+    if (is_same) {
+        const auto* args = std::get_if<json::Object>(&running_->call.args);
+        const bool has_kept_numbers =
+            std::ranges::equal(known.artboards, now.artboards | std::views::take(known.artboards.size()));
+        if (!args || !args->find("artboard") || has_kept_numbers) return {};
+        return ToolError{
+            ErrorCode::failed,
+            "The user has changed the artboards, which have other numbers now; nothing was done. Call list_artboards "
+            "first."};
+    }
     return ToolError{
         ErrorCode::failed,
         fill("The user has gone to another document, \"{title}\"; nothing was done. To work in it, call app_status "

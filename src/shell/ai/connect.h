@@ -40,6 +40,11 @@ private:
     std::optional<ToolError> elsewhere();
     void publish();
 
+    // What an assistant knows to be shown.
+    struct Known {
+        std::uint32_t document;
+        std::vector<std::string> artboards;  // their names, as it calls them by their numbers
+    };
     // What an assistant waits for, from its tool to the answer.
     struct Running;
 
@@ -49,7 +54,7 @@ private:
     std::optional<Tr> problem_;
     bool allows_changes_ = false;  // but for those that Redo would not survive
     std::deque<ai::ToolCall> waiting_;
-    std::map<std::string, std::uint32_t> known_;  // the document that each assistant knows to be shown
+    std::map<std::string, Known> known_;
     std::shared_ptr<Running> running_;
 };
 

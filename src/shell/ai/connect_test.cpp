@@ -202,6 +202,20 @@ TEST(AiConnect, StaysInTheDrawingThatTheAssistantKnows) {
     EXPECT_TRUE(c.asked());
 }
 
+TEST(AiConnect, KnowsArtboardsByTheirNumbersOnlyAsLongAsTheyStay) {
+    Connected c;
+    c.call("list_artboards");
+    c.heard("artboards.");
+    edit(*c, "", [](Edit& e) { e.drawing().artboards = {{.name = "Bert", .rect = {0, 0, 9, 9}, .background = {}}}; });
+    const char* name_tag = R"("text":"Bert","x":1,"y":1,"artboard":0)";
+    c.call("create_text", name_tag);
+    c.heard("The user has changed the artboards");
+    c.call("list_artboards");
+    c.heard("1 artboards.");
+    c.call("create_text", name_tag);
+    EXPECT_TRUE(c.asked());
+}
+
 TEST(AiConnect, AsksInThePausesOfWhoTypes) {
     Connected c;
     run(*c, "vector::ToolText");
