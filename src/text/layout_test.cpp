@@ -182,6 +182,17 @@ TEST(Layout, fills_columns_and_shapes) {
     EXPECT_EQ(layout.lines.at(1).x, 0);
 }
 
+TEST(Layout, lines_of_a_set_height_fit_into_a_box_of_that_height) {
+    LayoutParagraph text = paragraph("a\nb\nc");
+    for (const float height : {8.0f, 10.0f, 11.0f, 20.0f}) {
+        text.leading = {height, true};
+        EXPECT_EQ(lay_out({text}, box(100, 2 * height)).lines.size(), 2) << height;
+        EXPECT_EQ(lay_out({text}, {.area = rect_path({0, 0, 100, 3 * height})}).lines.size(), 3) << height;
+    }
+    text.leading = {10, true};
+    EXPECT_EQ(lay_out({text}, box(100, 29)).lines.size(), 2) << "and not into less";
+}
+
 TEST(Layout, keeps_lines_together) {
     LayoutFrame columns = box(100, 37);  // three lines high
     columns.columns = 3, columns.gutter = 0;

@@ -46,6 +46,7 @@ LineMetrics measure(const LayoutParagraph& paragraph, const ShapedParagraph& sha
     }
     const Leading& leading = paragraph.leading;
     line.advance = leading.absolute ? std::max(leading.value, 0.1f) : size * std::clamp(leading.value, 0.5f, 10.0f);
+    if (leading.absolute) line.hang = std::max(line.ascent + line.descent - line.advance, 0.0);
     return line;
 }
 
