@@ -87,19 +87,27 @@ std::optional<Id> picture_to_trace(const Editor& editor) {
     return {};
 }
 
-static void trace_selected(Editor& editor, TraceOrder order) {
+static void trace_selected(Editor& editor, TraceOrder order, void (*tell)(const TraceResult&) = tell_trace_failure) {
     const auto picture = picture_to_trace(editor);
     if (!picture) return;
     order.picture = *picture;
-    trace_picture(editor, order, tell_trace_failure);
+    trace_picture(editor, order, tell);
 }
 
 static void make_vector(Editor& editor) { trace_selected(editor, {.options = trace_presets()[1].options}); }
 
+// Its name doesn't say that a photo won't look like one any more.
+static void tell_white_removed(const TraceResult& result) {
+    tell_trace_failure(result);
+    if (result)
+        show_toast({.message = tr("The picture now consists of shapes in flat colours. To have it back, choose Undo."),
+                    .symbol = {"circle-check"}});
+}
+
 static void remove_white(Editor& editor) {
     TraceOptions in_color = trace_presets()[1].options;
     in_color.leave_out_white = true;
-    trace_selected(editor, {.options = trace_presets()[0].options, .options_in_color = in_color});
+    trace_selected(editor, {.options = trace_presets()[0].options, .options_in_color = in_color}, tell_white_removed);
 }
 
 std::span<const Action> trace_actions() {

@@ -80,6 +80,7 @@ TEST(Trace, LeavesOutWhiteAndKeepsColors) {
         const Nodes& shapes = *children(editor.node(editor->selection().front()));
         ASSERT_EQ(shapes.size(), 1);
         EXPECT_EQ(std::get<PathObject>(shapes.front()->kind).appearance, plain_fill(c.shape));
+        EXPECT_THAT(editor.stage.text("toast"), HasSubstr("now consists of shapes"));
     }
 }
 
