@@ -8,12 +8,14 @@
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
 #include "editor/files/export.h"
+#include "editor/labels.h"
 #include "editor/tool.h"
 #include "formats/check.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/dialog.h"
 #include "gui/kit/input.h"
 #include "gui/kit/theme.h"
+#include "render/region.h"
 #include "text/characters.h"
 #include "ui/colors.h"
 
@@ -30,10 +32,13 @@ struct ExportSheet final : Sheet {
     std::vector<ExportKind> also;  // in the order in which they were ticked
     Entity<TextInput> file_names = make<TextInput>();
     ExportWarnings warnings;
+    std::optional<Rect> page;
 
     explicit ExportSheet(const OpenDocument& tab)
         : Sheet(tr("Export"), tr("Export")), warnings(count_export_warnings(tab.history.state().drawing)) {
         options.artboard = tab.history.active_artboard;
+        const auto& pages = tab.history.state().drawing.artboards;
+        if (options.artboard < pages.size()) page = upright(pages[options.artboard].rect);
         const Task* task = started_task(tab);
         options.transparent = !task || !task->on_paper;
         file_names->set_text(usual_names);
@@ -56,6 +61,7 @@ private:
     El names_row();
     El format_choices();
     El check_box(ElementId id, Text label, bool& flag);
+    El pixels() const;
     El remarks() const;
     El note(const Format& format) const;
     El warning_rows(unsigned flags) const;
@@ -108,6 +114,15 @@ El ExportSheet::check_box(ElementId id, Text label, bool& flag) {
         .add(CheckBox{.id = std::move(id), .label = std::move(label), .checked = flag, .on_change = sets(flag)});
 }
 
+// How large the picture of the artboard becomes.
+El ExportSheet::pixels() const {
+    if (!has(has_size) || options.scope != ExportScope::artboard || !page) return {};
+    const auto along = [&](double length) { return pixels_along(length, options.scale); };
+    return text(format_size(along(page->width()), along(page->height()), LengthUnit::pixels))
+        .id("export-pixels")
+        .color(theme().muted_foreground);
+}
+
 // They have room for as many as any format offers: nothing below them moves when people choose another one.
 El ExportSheet::format_choices() {
     constexpr int most = 2;
@@ -119,7 +134,14 @@ El ExportSheet::format_choices() {
                          .choices = {{"1×", 1}, {"2×", 2}, {"3×", 3}, {"4×", 4}},
                          .value = static_cast<int>(options.scale),
                          .on_change = sets(options.scale)}));
-    if (has(has_clear)) all.add(check_box("export-transparent", tr("Transparent background"), options.transparent));
+    if (has(has_clear | has_size))
+        all.add(
+            row()
+                .h(row_height)
+                .items(Center)
+                .add(has(has_clear) ? check_box("export-transparent", tr("Transparent background"), options.transparent)
+                                    : El(),
+                     row().fill(), pixels()));
     if (has(has_marks)) all.add(check_box("export-marks", tr("Cut marks at the corners"), options.marks));
     if (has(has_editable)) all.add(check_box("export-editable", tr("Keep it editable in this app"), editable));
     return all;

@@ -41,6 +41,18 @@ TEST_F(ExportSheetTest, OffersWhatTheFormatCanDo) {
     EXPECT_EQ(stage.bounds("sheet-ok"), button);
 }
 
+TEST_F(ExportSheetTest, TellsHowManyPixelsComeOut) {
+    stage.key("escape");
+    edit(*editor, "", [](Edit& e) { e.drawing().artboards[0].rect = {0, 0, 85 * 72 / 25.4, 55 * 72 / 25.4}; });
+    run(*editor, "vector::Export");
+    stage.settle();
+    EXPECT_EQ(stage.text("export-pixels"), "241 × 156 px");
+    stage.click("export-scale/#3");
+    EXPECT_EQ(stage.text("export-pixels"), "964 × 624 px");
+    stage.click("export-scope/#1");
+    EXPECT_FALSE(stage.shows("export-pixels"));
+}
+
 TEST_F(ExportSheetTest, SeveralFormatsGoIntoAFolder) {
     stage.click("export-also-SVG");
     stage.settle();
