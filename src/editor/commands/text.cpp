@@ -6,6 +6,7 @@
 #include "document/selection.h"
 #include "document/text/outline_text.h"
 #include "document/text/text_edit.h"
+#include "document/text/text_layout.h"
 #include "editor/actions.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/commands/needs.h"
@@ -55,6 +56,14 @@ void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(Ch
     });
 }
 
+// A point text stays in its place when its lines hang on their middle or their other end.
+static void keep_place(TextObject& text, const TextObject& before) {
+    auto* point = std::get_if<PointFrame>(&text.frame);
+    if (!point) return;
+    const auto old = room_of_lines(before), now = room_of_lines(text);
+    if (old && now) point->origin.x += old->x0 - now->x0;
+}
+
 void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(ParagraphStyle&, double)>& change) {
     edit_texts(e, target.typed ? std::vector{target.typed->text} : target.texts, [&](TextObject& text, double scale) {
         std::size_t first = 0, end = text.paragraphs.size();
@@ -62,7 +71,9 @@ void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(Pa
             first = position_of_offset(text, target.typed->start).paragraph;
             end = position_of_offset(text, target.typed->end).paragraph + 1;
         }
+        const TextObject before = text;
         for (std::size_t i = first; i != end; ++i) change(text.paragraphs[i].style, scale);
+        if (end - first == text.paragraphs.size()) keep_place(text, before);
     });
 }
 

@@ -4,6 +4,7 @@
 
 #include "document/commands/appearance.h"
 #include "document/paints.h"
+#include "document/text/text_layout.h"
 #include "document/text/text_styles.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/commands/colors.h"
@@ -115,6 +116,19 @@ TEST_F(TextSection, ACaretMeansItsParagraphAndAllCharacters) {
     EXPECT_EQ(object(2).paragraphs[1].style.align, ParagraphAlign::center);
     type("text-size", "20");
     EXPECT_THAT(sizes(2), ElementsAre(20, 20));
+}
+
+TEST_F(TextSection, PointTextsStayInTheirPlaceWhenAligned) {
+    edit(*editor, "", [](Edit& e) { find_node_mut(e.drawing(), 2)->transform = rotation(1); });
+    select({2, 3});
+    const Rect before[] = {*room_of_lines(object(2)), *room_of_lines(object(3))};
+    for (const char* align : {"text-align/#1", "text-align/#2", "text-align/#0"}) {
+        editor.stage.click(align);
+        for (const Id id : {2, 3}) {
+            EXPECT_NEAR(room_of_lines(object(id))->x0, before[id - 2].x0, 1e-6) << align;
+            EXPECT_NEAR(room_of_lines(object(id))->x1, before[id - 2].x1, 1e-6) << align;
+        }
+    }
 }
 
 TEST_F(TextSection, ChangesAllSelectedTexts) {
