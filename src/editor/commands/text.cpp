@@ -160,10 +160,15 @@ void set_font_family(Editor& editor, const std::string& family) {
     editor.notify();
 }
 
-void set_font_size(Editor& editor, double size) {
-    constexpr double smallest = 0.5, largest = 5000;
+static constexpr double smallest = 0.5, largest = 5000;
+
+void keep_font_size(Editor& editor, double size) {
     tool_options(editor).font_size = std::clamp(size, smallest, largest);
     remember_tools(editor);
+}
+
+void set_font_size(Editor& editor, double size) {
+    keep_font_size(editor, size);
     restyle(editor, [&](CharStyle& style, double scale) { style.size = std::clamp(size / scale, smallest, largest); });
     editor.notify();
 }

@@ -36,3 +36,4 @@ std::optional<CharStyle> shown_text_style(const Editor& editor);
 // These also hold for new texts.
 void set_font_family(Editor& editor, const std::string& family);
 void set_font_size(Editor& editor, double size);
+void keep_font_size(Editor& editor, double size);  // for new texts alone

@@ -140,6 +140,17 @@ El numbers(Editor& editor, const Field<Owner> (&fields)[count], const Owner& sho
     return grid(2).gap(8).each(fields, [&](const Field<Owner>& field) { return number(editor, field, shown, scale); });
 }
 
+// New texts get the size, too.
+NumField letter_number(Editor& editor, const Field<CharStyle>& field, const CharStyle& shown, double scale) {
+    NumField made = number(editor, field, shown, scale);
+    if (&field == &letters[0])
+        made.on_change = [keep = on(editor, keep_font_size), change = made.on_change](double typed, Window& window) {
+            keep(typed, window);
+            change(typed, window);
+        };
+    return made;
+}
+
 // One of a few values for a member of a style or frame: `Choices` side by side, or a `DropDown` for longer words.
 template <template <class> class Control, class T, class Owner>
 Control<T> choice(Editor& editor, const char* id, T Owner::*member, const Owner& shown,
@@ -240,7 +251,9 @@ El text_section(Editor& editor, const Inspected& inspected) {
             .choices = {{tr("Regular"), ""}, {tr("Bold"), "Bold"}, {tr("Italic"), "Italic"}},
             .value = plain_face(shown.characters.face),
             .on_change = on(editor, set_face)},
-        numbers(editor, letters, shown.characters, scale),
+        grid(2).gap(8).each(
+            letters,
+            [&](const Field<CharStyle>& field) { return letter_number(editor, field, shown.characters, scale); }),
         choice<Choices>(
             editor, "text-align", &ParagraphStyle::align, shown.lines,
             {{tr("Left", "side of a text"), ParagraphAlign::left},

@@ -14,6 +14,7 @@
 #include "editor/menus.h"
 #include "editor/preferences.h"
 #include "editor/tool.h"
+#include "editor/tool_options.h"
 #include "geometry/path_testing.h"
 
 namespace {
@@ -129,6 +130,12 @@ TEST_F(TextSection, PointTextsStayInTheirPlaceWhenAligned) {
             EXPECT_NEAR(room_of_lines(object(id))->x1, before[id - 2].x1, 1e-6) << align;
         }
     }
+}
+
+TEST_F(TextSection, NewTextsGetTheSizeThatWasChosenLast) {
+    select({3});
+    type("text-size", "9");
+    EXPECT_EQ(tool_options(*editor).font_size, 9);
 }
 
 TEST_F(TextSection, ChangesAllSelectedTexts) {
