@@ -24,7 +24,7 @@ struct ExportOptions {
     Editable editable = Editable::no;
     bool marks = false;  // printer's marks on PDF pages
     ExportKind kind = ExportKind::png;
-    bool warns = false;  // people have not seen what the format leaves out
+    bool warns = false;                    // people have not seen what the format leaves out
     std::vector<Text>* notices = nullptr;  // gets what people should know of files that lack something
 };
 

@@ -49,10 +49,14 @@ TEST(Mask, ShadowsFallToTheSameSideOnFlippedObjects) {
 }
 
 TEST(Mask, AShapeShowsThePictureThatLiesOnIt) {
-    TestEditor editor({box(0, {0, 0, 30, 30}), Node{.kind = ImageObject{}}});
-    editor->select({2, 3});
-    run(*editor, "vector::MakeClip");
-    EXPECT_EQ(std::get<ClipGroup>(editor.node(editor->selection().at(0)).kind).clip->id, 2);
+    const Node picture{.kind = ImageObject{}};
+    const Node masked{.kind = ClipGroup{box(0, {0, 0, 9, 9}), Nodes{picture}}};
+    for (const Node& top : {picture, masked}) {
+        TestEditor editor({box(0, {0, 0, 30, 30}), top});
+        editor->select({2, 3});
+        run(*editor, "vector::MakeClip");
+        EXPECT_EQ(std::get<ClipGroup>(editor.node(editor->selection().at(0)).kind).clip->id, 2);
+    }
 }
 
 TEST(Mask, ObjectsWithoutSizeLoseNothing) {
