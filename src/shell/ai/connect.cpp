@@ -235,7 +235,8 @@ std::optional<ToolError> AiConnect::busy() const {
 }
 
 // Ids and places mean something else in another drawing, and so do the numbers of artboards when one is gone. Only
-// app_status tells an assistant that the person has gone to another drawing: lists don't name theirs.
+// app_status tells an assistant that the person has gone to another drawing: lists don't name theirs. It only counts
+// the artboards.
 std::optional<ToolError> AiConnect::elsewhere() {
     const auto editor = editor_.lock();
     const OpenDocument* shown = editor ? editor->document() : nullptr;
@@ -244,7 +245,7 @@ std::optional<ToolError> AiConnect::elsewhere() {
     for (const Artboard& each : shown->history.state().drawing.artboards) now.artboards.push_back(each.name);
     Known& known = known_.try_emplace(running_->call.client, now).first->second;
     const bool is_same = known.document == now.document;
-    if (running_->tool->name == "app_status" || (running_->tool->name == "list_artboards" && is_same)) known = now;
+    if (running_->tool->name == (is_same ? "list_artboards" : "app_status")) known = now;
     if (running_->tool->kind == AiToolKind::reads) return {};
     if (is_same) {
         const auto* args = std::get_if<json::Object>(&running_->call.args);

@@ -207,6 +207,8 @@ TEST(AiConnect, KnowsArtboardsByTheirNumbersOnlyAsLongAsTheyStay) {
     c.call("list_artboards");
     c.heard("artboards.");
     edit(*c, "", [](Edit& e) { e.drawing().artboards = {{.name = "Bert", .rect = {0, 0, 9, 9}, .background = {}}}; });
+    c.call("app_status");  // which names none of them
+    c.heard("1 artboards");
     const char* name_tag = R"("text":"Bert","x":1,"y":1,"artboard":0)";
     c.call("create_text", name_tag);
     c.heard("The user has changed the artboards");
