@@ -73,6 +73,11 @@ Path starting_at(AnchorPath line, const NearestSegment& place) {
     return path_from_anchors({&line, 1});
 }
 
+bool is_level_or_upright(const Segment& edge) {
+    const Rect box = spanned(edge.start(), edge.end());
+    return edge.is_line() && std::min(box.width(), box.height()) < 1e-6;
+}
+
 // A path or shape takes words along its line, or into it when it is closed: one that is filled does both. Where only
 // its line shows, people mean that. What shows stays.
 std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
@@ -89,10 +94,15 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     const Ground ground(bounds(path), editor.document()->active_artboard());
     if (ground.across && ground.down) return {};
 
+    const bool is_band = ground.across || ground.down;
     const auto nearest = shows ? nearest_segment_point(path, p.at) : std::nullopt;
-    if (nearest && (!is_filled || nearest->distance <= p.hit_tolerance()))
-        return Place{OnPathFrame{starting_at(outline[nearest->subpath], *nearest)}, {}};
-    if (ground.across || ground.down) return {};
+    if (nearest && (!is_filled || nearest->distance <= p.hit_tolerance())) {
+        const AnchorPath& line = outline[nearest->subpath];
+        // A title at the lower edge of a band would stand on its head.
+        if (is_band && is_filled && is_level_or_upright(segment_at(line, nearest->segment))) return {};
+        return Place{OnPathFrame{starting_at(line, *nearest)}, {}};
+    }
+    if (is_band) return {};
     return Place{ShapeFrame{std::move(path)}, gives_way};
 }
 

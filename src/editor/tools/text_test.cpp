@@ -255,6 +255,11 @@ TEST(TextTool, TheGroundOfAPageStaysUnderItsTitle) {
         ASSERT_TRUE(std::holds_alternative<PointFrame>(editor.text(3).frame));
         EXPECT_EQ(std::get<PointFrame>(editor.text(3).frame).origin, (Point{100, 100}));
     }
+    Canvas editor({{.kind = PathObject{path_of("M0,200 C200,100 400,300 612,200 V400 H0 Z"), {}, plain_fill(black)}}});
+    editor.click({300, 398});
+    EXPECT_TRUE(std::holds_alternative<PointFrame>(editor.text(3).frame)) << "at its lower edge";
+    editor.click({301.5, 200});
+    EXPECT_TRUE(std::holds_alternative<OnPathFrame>(editor.text(4).frame)) << "along its wave";
 }
 
 TEST(TextTool, ADragOnAShapeDrawsABoxOverIt) {
