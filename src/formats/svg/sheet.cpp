@@ -40,12 +40,11 @@ std::string without_comments(std::string_view css) {
     }
 }
 
-// "@media print { … }" and the like, whole.
-std::string_view take_at_rule(std::string_view& css) {
+// With all that stands between its braces, which may hold rules of their own, as "@media print { … }" does.
+std::string_view take_rule(std::string_view& css) {
     const std::string_view all = css;
-    const std::size_t end = css.find(';'), block = css.find('{');
     int depth = 0;
-    std::size_t at = std::min({end, block, css.size()});
+    std::size_t at = std::min(css.find_first_of(";{"), css.size());
     for (; at != css.size(); ++at) {
         if (css[at] == '{') ++depth;
         if (css[at] == '}') --depth;
@@ -207,21 +206,21 @@ void SvgStyleSheet::add_movement(std::string_view css) {
 void SvgStyleSheet::add(std::string_view css) {
     std::string_view left = texts_.emplace_back(without_comments(css));
     while (!(left = trimmed(left)).empty()) {
-        if (left[0] == '@') {
-            add_movement(take_at_rule(left));
+        const std::string_view text = take_rule(left);
+        const std::size_t open = text.find('{');
+        if (text.starts_with('@')) {
+            add_movement(text);
             continue;
         }
-        const std::size_t open = left.find('{'), close = left.find('}');
-        if (close == left.npos || open > close) return;
-        declarations_.push_back(read_declarations(left.substr(open + 1, close - open - 1)));
-        for (std::string_view selectors = left.substr(0, open); !selectors.empty();) {
+        if (open == text.npos) continue;
+        declarations_.push_back(read_declarations(text.substr(open + 1)));
+        for (std::string_view selectors = text.substr(0, open); !selectors.empty();) {
             const std::size_t comma = std::min(selectors.find(','), selectors.size());
             Rule rule{.declarations = declarations_.size() - 1};
             const std::string_view selector = trimmed(selectors.substr(0, comma));
             if (!selector.empty() && read_selector(selector, rule)) add_rule(std::move(rule));
             selectors.remove_prefix(std::min(comma + 1, selectors.size()));
         }
-        left.remove_prefix(close + 1);
     }
 }
 
