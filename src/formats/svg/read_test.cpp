@@ -102,6 +102,9 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<style>.n { rect { fill: lime } } .r { width: 2px; rx: 0 } .c { r: 99px }</style><circle class="c" fill="red"/><rect class="r" width="9"
             height="1"/><rect x="3" height="1" style="width: 1px"/>)svg",
          "kkrkrrrrrr"},
+        {"sizes that nobody understands",
+         R"svg(<rect width="2" height="1" style="width: calc(1px + 1px)"/><rect x="4" width="1" height="1" style="x: 9q"/>)svg",
+         "kk..k....."},
         {"movements have come to their end",
          R"svg(<style>.a { opacity: 0; animation: fade .3s cubic-bezier(.1, 0, 1, 1) forwards } .b { opacity: 0; animation:
             fade 1s infinite } @keyframes fade { from { opacity: 0 } to { opacity: 1 } }</style><rect class="a" width="1"
@@ -109,6 +112,14 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             attributeName="width" values="0;2" fill="freeze"/></rect><rect x="7" width="1" height="1"><animateTransform
             attributeName="transform" type="translate" to="1 0" fill="freeze"/></rect>)svg",
          "k...kk..k."},
+        {"movements that begin again",
+         R"svg(<rect width="1" height="1"><animate attributeName="width" to="3" begin="a.end" fill="freeze"/><animate id="a"
+            attributeName="width" to="0" begin="0;b.end" fill="freeze"/></rect>)svg",
+         "k........."},
+        {"movements from where the element lies",
+         R"svg(<rect transform="translate(3)" width="1" height="1"><animateTransform attributeName="transform"
+            type="translate" to="2" additive="sum" fill="freeze"/></rect>)svg",
+         ".....k...."},
         {"references",
          R"svg(<defs><g id="a"><rect width="2" height="1"/></g><symbol id="s" viewBox="0 0 4 4" preserveAspectRatio="none">
             <rect width="2" height="9"/></symbol></defs><use xlink:href="#a" x="1" fill="red"/>

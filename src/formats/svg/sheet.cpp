@@ -54,6 +54,9 @@ std::string_view take_rule(std::string_view& css) {
     return all.substr(0, at);
 }
 
+// Such as "0; last.end": a wheel that shows that one has to wait, which never comes to an end.
+bool begins_again(const XmlElement& movement) { return movement["begin"].contains(';'); }
+
 // How an element looks when all that moves it has come to an end.
 void add_ends(const XmlElement& element, SvgStyle& style) {
     constexpr int most = 16;  // parts; a group of many shapes has none of its own behind them
@@ -62,14 +65,16 @@ void add_ends(const XmlElement& element, SvgStyle& style) {
         if (++count > most) return;
         const bool turns = part.name == "animateTransform";
         if (part["fill"] != "freeze" || !(turns || part.name == "animate" || part.name == "set")) continue;
+        if (std::any_of(element.begin(), element.end(), begins_again)) return;
         const std::string_view start = part["begin"], values = part["values"];
         const bool waits = start.contains("click") || start.contains("mouse") || start == "indefinite";
         if (waits || part["repeatCount"] == "indefinite") continue;
-        const std::string_view* to = part.find("to");
-        const std::string_view end = trimmed(to ? *to : values.substr(values.rfind(';') + 1));
-        if (end.empty()) continue;
+        const std::string_view end = trimmed(values.empty() ? part["to"] : values.substr(values.rfind(';') + 1));
+        const bool adds = part["additive"] == "sum";
+        if (end.empty() || (adds && !turns)) continue;
         if (turns) {
-            style.texts = std::make_shared<SvgText>(fmt::format("{}({})", part["type"], end), style.texts);
+            const std::string_view before = adds ? style[SvgProperty::transform] : "";
+            style.texts = std::make_shared<SvgText>(fmt::format("{} {}({})", before, part["type"], end), style.texts);
             style.set("transform", style.texts->text);
         } else {
             style.set(part["attributeName"], end);

@@ -83,6 +83,11 @@ bool takes_paint(std::size_t property) {
     return std::ranges::count(std::array{color, fill, stroke, stop_color}, static_cast<SvgProperty>(property));
 }
 
+bool takes_size(std::size_t property) {
+    using enum SvgProperty;
+    return std::ranges::count(std::array{cx, cy, height, r, rx, ry, width, x, y}, static_cast<SvgProperty>(property));
+}
+
 constexpr std::string_view keywords[] = {"none", "inherit", "currentColor"};
 std::string_view with_usual_capitals(std::string_view value) {
     const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 'a' - 'A') : c; };
@@ -95,6 +100,11 @@ std::string_view with_usual_capitals(std::string_view value) {
 bool is_paint(std::string_view value) {
     return value.empty() || value.starts_with("url(") || value.contains("var(") ||
            std::ranges::count(keywords, value) || read_css_color(value);
+}
+
+// The same for sizes, such as "calc(100% - 9px)".
+bool is_size(std::string_view value) {
+    return value == "auto" || value == "inherit" || value.contains("var(") || read_length(value, {});
 }
 
 double size_of_font(std::string_view value, double parent) {
@@ -195,7 +205,8 @@ void SvgStyle::set(std::string_view name, std::string_view value) {
     if (value == "context-fill") value = context_fill;
     if (value == "context-stroke") value = context_stroke;
     const std::size_t property = find_name(name);
-    if (property != values.size() && (!takes_paint(property) || is_paint(value))) values[property] = value;
+    if (property == values.size() || (takes_paint(property) && !is_paint(value))) return;
+    if (!takes_size(property) || is_size(value)) values[property] = value;
 }
 
 float SvgStyle::fraction(SvgProperty property) const {
