@@ -57,7 +57,19 @@ void find_frames(const Document& document, std::span<const Found> together, std:
         for (const Found& each : together | std::views::filter(is_part))
             if (const auto box = node_bounds(document, *each.node, each.parent, Extent::geometric))
                 seen = seen ? united(*seen, *box) : *box;
-        const auto fits = [&](const Found& each) { return is_part(each) || is_frame(*each.node, each.parent, *seen); };
+        // On a sheet of icons each has its own, below it or above.
+        const auto holds_nearest = [&](const Found& frame, const auto& others) {
+            const auto nearest = std::ranges::find_if(others, is_part);
+            if (nearest == others.end() || std::holds_alternative<TextObject>(nearest->node->kind)) return false;
+            const auto box = node_bounds(document, *nearest->node, nearest->parent, Extent::geometric);
+            return box && is_frame(*frame.node, frame.parent, *box);
+        };
+        const auto fits = [&](const Found& each) {
+            const std::size_t at = &each - together.data();
+            return is_part(each) || is_frame(*each.node, each.parent, *seen) ||
+                   holds_nearest(each, together.subspan(at + 1)) ||
+                   holds_nearest(each, together.first(at) | std::views::reverse);
+        };
         if (seen && std::ranges::all_of(together, fits))
             for (const Found& each : together)
                 if (!is_part(each)) visit_all(*each.node, [&](const Node& node) { frames.insert(node.id); });
