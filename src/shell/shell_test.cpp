@@ -19,7 +19,7 @@ TEST(HandOver, FilesReachTheRunningProgramInOrder) {
     std::ofstream(inbox.path / "1.json") << "[\"/first\"] ";
     std::ofstream(inbox.path / "2.json") << "not a list";
     std::ofstream(inbox.path / "3.JSON") << "[\"/never\"]";
-    fs::last_write_time(inbox.path / "1.json", fs::file_time_type() + 1h);
+    fs::last_write_time(inbox.path / "1.json", fs::file_time_type::clock::now() - 1h);
 
     bool taken = false;
     std::thread later([&] { taken = hand_over(inbox.path, {{"/a \"b\".qvec", "here"}, "token"}, 10s); });
