@@ -463,10 +463,15 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     if (const auto* stream = std::get_if<PdfStream>(&to_unicode))
         if (const auto data = file.decode(*stream)) named = read_texts(file, *data);
     const bool has_icons = has_font_family(font->name.family);  // and all else that only this font has
+    const bool holds_only_icons = lower_case(font->name.family).contains("icon");
     for (const auto& [code, text] : named) {
         const bool is_wrong = (has_own_codes && says_little(text, code)) || (has_formulas && is_strange(text, signs));
         const auto sign = is_wrong ? signs.find(code) : signs.end();
-        const std::string usual = sign == signs.end() ? usual_sign(text, has_signs ? signs : Texts()) : sign->second;
+        std::string usual = text;
+        if (sign != signs.end())
+            usual = sign->second;
+        else if (!holds_only_icons)
+            usual = usual_sign(text, has_signs ? signs : Texts());
         if ((has_formulas && is_wrong && sign == signs.end()) || (!has_icons && is_private(usual)))
             font->texts.erase(code);  // an icon, a piece of a brace that lies, or of an arrow
         else if (!is_unnamed(text))
