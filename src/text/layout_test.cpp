@@ -191,6 +191,12 @@ TEST(Layout, lines_of_a_set_height_fit_into_a_box_of_that_height) {
     }
     text.leading = {10, true};
     EXPECT_EQ(lay_out({text}, box(100, 29)).lines.size(), 2) << "and not into less";
+
+    LayoutFrame columns = box(100, 20);
+    columns.columns = 2;
+    const TextLayout layout = lay_out({text}, columns);
+    ASSERT_EQ(layout.lines.size(), 3);
+    EXPECT_EQ(layout.lines[1].column, 1) << "lines with room in the next column go on there";
 }
 
 TEST(Layout, keeps_lines_together) {

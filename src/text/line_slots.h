@@ -34,7 +34,7 @@ struct TextRegions {
 struct LineMetrics {
     double ascent = 0, descent = 0;
     double advance = 0;  // from the baseline before
-    double hang = 0;     // how far the last line of a column may reach below it, as others reach into the next line
+    double hang = 0;     // how far the last line may reach below the frame, as others reach into the next line
 
     bool operator==(const LineMetrics&) const = default;
 };
