@@ -386,6 +386,13 @@ std::optional<Rect> room_of_lines(const TextObject& text) {
     return room;
 }
 
+void keep_place(TextObject& text, const TextObject& before) {
+    auto* point = std::get_if<PointFrame>(&text.frame);
+    if (!point) return;
+    const auto old = room_of_lines(before), now = room_of_lines(text);
+    if (old && now) point->origin.x += old->x0 - now->x0;
+}
+
 Path outline_path(const TextObject& text) {
     Path path;
     const auto outlines = text_outline_paths(text);

@@ -66,6 +66,8 @@ struct TextOutlines {
 std::shared_ptr<const TextOutlines> text_outline_paths(const TextObject& text);
 // What its lines take, whatever letters stand in them; none along a path, where there are no lines.
 std::optional<Rect> room_of_lines(const TextObject& text);
+// A point text stays in its place when its lines hang on their middle or their other end.
+void keep_place(TextObject& text, const TextObject& before);
 // All that the text draws, as one path.
 Path outline_path(const TextObject& text);
 

@@ -9,6 +9,7 @@
 #include "document/paints.h"
 #include "document/text/outline_text.h"
 #include "document/text/text_edit.h"
+#include "document/text/text_layout.h"
 #include "document/tree.h"
 
 namespace {
@@ -59,6 +60,16 @@ TEST(TextStyles, look_alike_in_texts_that_were_scaled) {
     EXPECT_EQ(text_in(state, id).paragraphs[1].runs[0].style.size, 11);
     EXPECT_EQ(text_in(state, id).paragraphs[1].style.space_after, 3);
     EXPECT_EQ(state.text_styles->at(0).chars.size, 22);
+}
+
+TEST(TextStyles, leave_point_texts_in_their_place) {
+    DocumentState state(new_default_document());
+    const TextObject centered{.paragraphs = {{{.align = ParagraphAlign::center}, {{"Title", {.family = "Inter"}}}}}};
+    const Id id = add(state.drawing, {.transform = scaling(2, 2), .kind = centered});
+    const double left = room_of_lines(centered)->x0;
+    apply_text_style(state, {{id}}, {}, "title");
+    EXPECT_EQ(text_in(state, id).paragraphs[0].style.align, ParagraphAlign::left);
+    EXPECT_NEAR(room_of_lines(text_in(state, id))->x0, left, 1e-6);
 }
 
 TEST(TextStyles, restyle_what_is_selected_in_a_text) {

@@ -56,14 +56,6 @@ void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(Ch
     });
 }
 
-// A point text stays in its place when its lines hang on their middle or their other end.
-static void keep_place(TextObject& text, const TextObject& before) {
-    auto* point = std::get_if<PointFrame>(&text.frame);
-    if (!point) return;
-    const auto old = room_of_lines(before), now = room_of_lines(text);
-    if (old && now) point->origin.x += old->x0 - now->x0;
-}
-
 void restyle_paragraphs(Edit& e, const TextTarget& target, const gui::Fn<void(ParagraphStyle&, double)>& change) {
     edit_texts(e, target.typed ? std::vector{target.typed->text} : target.texts, [&](TextObject& text, double scale) {
         std::size_t first = 0, end = text.paragraphs.size();
