@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/area.h"
 #include "document/drawing_testing.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -57,6 +58,18 @@ TEST(Mask, AShapeShowsThePictureThatLiesOnIt) {
         run(*editor, "vector::MakeClip");
         EXPECT_EQ(std::get<ClipGroup>(editor.node(editor->selection().at(0)).kind).clip->id, 2);
     }
+}
+
+TEST(Mask, SymbolsInAGroupShowWhatIsBelow) {
+    TestEditor editor({box(0, {0, 0, 30, 30}), Node{.kind = Group{{Node{.kind = Instance{1}}}}}});
+    edit(*editor, "", [](Edit& e) {
+        e.drawing().symbols.push_back(Symbol{.id = 1, .children = {box(0, {0, 0, 9, 9})}});
+    });
+    editor->select({2, 3});
+    run(*editor, "vector::MakeClip");
+    const Node& clip = *std::get<ClipGroup>(editor.node(editor->selection().at(0)).kind).clip;
+    EXPECT_EQ(clip.id, 3);
+    EXPECT_TRUE(clip_outline(clip));
 }
 
 TEST(Mask, ObjectsWithoutSizeLoseNothing) {
