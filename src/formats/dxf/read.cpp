@@ -433,9 +433,10 @@ private:
             auto room =
                 box && !is_hidden(placed->look) ? node_bounds(Document(), text, {}, Extent::geometric) : std::nullopt;
             if (room && touch(near, *room)) {
-                // Machines count from the lower edge, which letters that only reach below it don't move.
-                const double below = std::get<DxfWords>(placed->item->kind).height / 2 * by.scale();
-                if (room->y1 < all.height() + below) room->y1 = std::min(room->y1, all.height());
+                // Machines count from the lower left corner, which letters that just reach beyond it don't move.
+                const double height = std::get<DxfWords>(placed->item->kind).height * by.scale();
+                if (room->y1 < all.height() + height / 2) room->y1 = std::min(room->y1, all.height());
+                if (room->x0 > -height / 10) room->x0 = std::max(room->x0, 0.0);
                 shown = united(shown, *room);
             }
             sheet.add_text(placed->look.layer, std::move(text));
