@@ -327,9 +327,9 @@ static ToolOutcome remove_effects(Editor& editor, const IdsArgs& args) {
     return one_step(
         tr_count("Remove the effects of {n} object", "Remove the effects of {n} objects", ids->size()), tr("Effects"),
         [ids = *ids](Edit& e) -> ToolResult {
+            const auto is_removed = [](const Effect& one) { return !std::holds_alternative<CompoundEffect>(one); };
             for (Node* node : edit_nodes(e.drawing(), ids))
-                std::erase_if(
-                    node->effects, [](const Effect& one) { return !std::holds_alternative<CompoundEffect>(one); });
+                edit_tree(*node, [&](Node& part) { std::erase_if(part.effects, is_removed); });
             e.selection = ids;
             return ToolOutput{"Removed the effects."};
         });

@@ -222,9 +222,14 @@ TEST(AiTools, EffectsKeepToTheirLimits) {
     Assistant a({Node{.kind = Group{Nodes{square({0, 0, 10, 10}), Node{.kind = price}}}}});
     EXPECT_THAT(a.data("list_objects"), ContainsRegex(R"("parts":\[\{"id":.*"text":"9.50"\}\])"))
         << "they can be coloured by their ids";
-    edit(*a, "", [](Edit& e) { find_node_mut(e.drawing(), 2)->effects = {CompoundEffect{}, BlurEffect{}}; });
+    edit(*a, "", [](Edit& e) {
+        Node& group = *find_node_mut(e.drawing(), 2);
+        group.effects = {CompoundEffect{}, BlurEffect{}};
+        children(group)->edit(0).edit().effects = {ShadowEffect{}};
+    });
     EXPECT_EQ(a.ask("remove_effects", R"({"ids":[2]})"), "Removed the effects.");
     EXPECT_THAT(a.node(2).effects, ElementsAre(Effect(CompoundEffect{}))) << "what makes it a live shape stays";
+    EXPECT_THAT((*children(a.node(2)))[0]->effects, ElementsAre()) << "those of parts are seen, too";
 }
 
 TEST(AiTools, AnswersSayWhatDoesNotShow) {
