@@ -86,8 +86,8 @@ TEST(Appearance, EmptyFramesOfIconsTakeNoColor) {
     EXPECT_EQ(look_of(document, 3).items.size(), 1u) << "by themselves they do";
 
     const std::vector<Id> sheet{2, 3, 4, 5};
-    document = drawing({layer(1, {box(2, {0, 0, 24, 24}), box(3, {4, 4, 20, 20}), box(4, {28, 4, 44, 20}),
-                                  box(5, {24, 0, 48, 24})})});
+    document = drawing(
+        {layer(1, {box(2, {0, 0, 24, 24}), box(3, {4, 4, 20, 20}), box(4, {28, 4, 44, 20}), box(5, {24, 0, 48, 24})})});
     for (const Id frame : {2, 5}) look_of(document, frame).items.clear();
     set_selection_fill(document, sheet, red);
     for (const Id frame : {2, 5}) EXPECT_TRUE(look_of(document, frame).items.empty()) << "each icon has its own";

@@ -99,8 +99,8 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<rect x="2" width="2" height="1" style="transform: translate(3px, 0px) rotate(180deg); transform-origin: 2px 50%"/>)svg",
          "...kk....."},
         {"sizes of style sheets",
-         R"svg(<style>.n { rect { fill: lime } } .r { width: 2px; rx: 0 } .c { r: 99px }</style><circle class="c" fill="red"/><rect class="r" width="9"
-            height="1"/><rect x="3" height="1" style="width: 1px"/>)svg",
+         R"svg(<style>.n { rect { fill: lime } } .r { width: 2px; rx: 0 } .c { r: 99px }</style><circle class="c" fill="red"/>
+            <rect class="r" width="9" height="1"/><rect x="3" height="1" style="width: 1px"/>)svg",
          "kkrkrrrrrr"},
         {"sizes that nobody understands",
          R"svg(<rect width="2" height="1" style="width: calc(1px + 1px)"/><rect x="4" width="1" height="1" style="x: 9q"/>)svg",
