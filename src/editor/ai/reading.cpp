@@ -230,8 +230,7 @@ extern const AiTool list_objects_tool{
     "list_objects", "List objects",
     "The objects on the layers (top level), bottom first: id, kind, name, bounds in points, fill, stroke, "
     "text and the parts of groups, which take colours by their ids too. Bounds count from the drawing's corner; what "
-    "creates objects counts from the artboard's, which "
-    "list_artboards tells.",
+    "creates objects counts from the artboard's, which list_artboards tells.",
     AiToolKind::reads, code<list_objects>};
 
 static ToolOutcome list_symbols(Editor& editor, const NoArgs&) {

@@ -54,18 +54,21 @@ std::string_view take_rule(std::string_view& css) {
     return all.substr(0, at);
 }
 
-// Such as "0; last.end": a wheel that shows that one has to wait, which never comes to an end.
-bool begins_again(const XmlElement& movement) { return movement["begin"].contains(';'); }
-
 // How an element looks when all that moves it has come to an end.
 void add_ends(const XmlElement& element, SvgStyle& style) {
     constexpr int most = 16;  // parts; a group of many shapes has none of its own behind them
     int count = 0;
+    std::vector<const XmlElement*> movements;
     for (const XmlElement& part : element) {
-        if (++count > most) return;
+        if (++count > most) break;
+        // Such as "0; last.end": a wheel that shows that one has to wait, which never comes to an end.
+        if (part["begin"].contains(';')) return;
+        const bool moves = part.name == "animate" || part.name == "animateTransform" || part.name == "set";
+        if (moves && part["fill"] == "freeze") movements.push_back(&part);
+    }
+    for (const XmlElement* movement : movements) {
+        const XmlElement& part = *movement;
         const bool turns = part.name == "animateTransform";
-        if (part["fill"] != "freeze" || !(turns || part.name == "animate" || part.name == "set")) continue;
-        if (std::any_of(element.begin(), element.end(), begins_again)) return;
         const std::string_view start = part["begin"], values = part["values"];
         const bool waits = start.contains("click") || start.contains("mouse") || start == "indefinite";
         if (waits || part["repeatCount"] == "indefinite") continue;

@@ -80,17 +80,17 @@ private:
         std::string digits(left_.substr(0, length));
         left_.remove_prefix(length);
         const std::size_t blank = digits.rfind(' ');
-        const double part = blank == digits.npos ? 0 : fraction(std::string_view(digits).substr(blank + 1));
-        if (part > 0) digits.resize(blank);
+        const auto part = blank == digits.npos ? std::nullopt : fraction(std::string_view(digits).substr(blank + 1));
+        if (part) digits.resize(blank);
         std::erase(digits, ' ');
         if (digits.find_first_not_of('.') == digits.npos || digits.find('.') != digits.rfind('.')) return {};
-        return parse_number(digits) + part;
+        return parse_number(digits) + part.value_or(0);
     }
-    // What tape measures show behind whole inches, such as 1/8. 0 where there is something else, as in 1 000/4.
-    double fraction(std::string_view above) {
-        if (above.size() > 2 || above.contains('.') || !left_.starts_with('/')) return 0;
+    // What tape measures show behind whole inches, such as 1/8. None where there is something else, as in 1 000/4.
+    std::optional<double> fraction(std::string_view above) {
+        if (above.size() > 2 || above.contains('.') || !left_.starts_with('/')) return {};
         const std::string_view below = left_.substr(1, left_.find_first_not_of("0123456789", 1) - 1);
-        if (below.empty() || parse_number(above) >= parse_number(below)) return 0;
+        if (below.empty() || parse_number(above) >= parse_number(below)) return {};
         left_.remove_prefix(1 + below.size());
         return parse_number(above) / parse_number(below);
     }
