@@ -243,7 +243,7 @@ std::optional<ToolError> AiConnect::elsewhere() {
     if (!shown) return {};
     Known now{shown->number, {}};
     for (const Artboard& each : shown->history.state().drawing.artboards) now.artboards.push_back(each.name);
-    Known& known = known_.try_emplace(running_->call.client, now).first->second;
+    Known& known = known_.try_emplace(running_->call.connection, now).first->second;
     const bool is_same = known.document == now.document;
     if (running_->tool->name == (is_same ? "list_artboards" : "app_status")) known = now;
     if (running_->tool->kind == AiToolKind::reads) return {};

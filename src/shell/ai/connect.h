@@ -54,7 +54,7 @@ private:
     std::optional<Tr> problem_;
     bool allows_changes_ = false;  // but for those that Redo would not survive
     std::deque<ai::ToolCall> waiting_;
-    std::map<std::string, Known> known_;
+    std::map<std::string, Known> known_;  // by connection
     std::shared_ptr<Running> running_;
 };
 

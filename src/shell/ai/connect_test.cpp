@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <condition_variable>
+#include <future>
 #include <istream>
 #include <mutex>
 #include <thread>
@@ -192,6 +193,11 @@ TEST(AiConnect, StaysInTheDrawingThatTheAssistantKnows) {
     c.heard("1 objects.");
     c->document()->number = 2;  // the person has gone to another one, whose objects have the same ids
     c->document()->title = "Invitation";
+    ai::Forwarder other_chat(c.folder.path, [] {});
+    const auto looks = std::async(std::launch::async, [&] {
+        return other_chat.call("Claude", "app_status", json::Object{}, std::chrono::steady_clock::now() + 20s, {});
+    });
+    ASSERT_TRUE(c.until([&] { return looks.wait_for(0s) == std::future_status::ready; }));
     c.call("list_objects");
     c.heard("1 objects.");
     c.call("set_style", R"("ids":[2],"fill":"#ff0000")");
@@ -255,7 +261,7 @@ TEST(AiConnect, AsksNoMoreWhenNobodyWaits) {
     c.star();
     ASSERT_TRUE(c.asked());
     c.give_up();
-    c.call("list_objects");
+    c.call("app_status");
     c.heard("1 objects.");
     EXPECT_TRUE(is_gone());
     c.star();
@@ -309,7 +315,7 @@ TEST(AiConnect, AsksNoMoreOnceAllowed) {
     std::this_thread::sleep_for(100ms);  // it arrives while the window has other things to do
     c.give_up();
     for (int i = 0; i != 5000 && !ai_connect()->clients().empty(); ++i) std::this_thread::sleep_for(1ms);
-    c.call("list_objects");
+    c.call("app_status");
     c.heard("3 objects.");
     c.call("export", R"("format":"png")");
     ASSERT_TRUE(c.asked()) << "where files go is asked every time";

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <iomanip>
 #include <mutex>
+#include <utility>
 
 #include "base/texts.h"
 #include "base/version.h"
@@ -85,7 +86,15 @@ ToolResult Forwarder::call(const std::string& client, const std::string& tool, c
             pipe_ = std::move(*connected);
             next_id_ = 1;
             is_fresh = true;
+            must_look_ = std::exchange(was_connected_, true);
         }
+        if (tool == "app_status") must_look_ = false;
+        if (const AiTool* known = find_ai_tool(tool); must_look_ && known && known->kind != AiToolKind::reads)
+            return refuse(
+                ErrorCode::failed,
+                std::string(app_name) +
+                    " was reached anew, and the user may be in another document by now; nothing was done. Call "
+                    "app_status first.");
         const std::stop_callback cut(stop, [pipe = *pipe_]() mutable { pipe.cut(); });
         const Call call{next_id_++, tool, args};
         if (const auto sent = send<ClientMessage>(*pipe_, call); !sent) {

@@ -32,6 +32,8 @@ private:
     std::function<void()> start_app_;
     std::optional<platform::Pipe> pipe_;  // kept between calls
     std::uint64_t next_id_ = 1;           // on this connection
+    bool was_connected_ = false;
+    bool must_look_ = false;  // nothing is known of what the application shows since it was reached anew
 };
 
 }  // namespace ai

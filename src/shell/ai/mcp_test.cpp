@@ -55,8 +55,10 @@ TEST(AiServer, AnswersCallsThatAreInOrder) {
     server.reset();
     EXPECT_FALSE(std::filesystem::exists(folder.path / "secret"));
     server = echo(folder.path);
-    EXPECT_EQ(ask(app, "app_status"), json::Value("Test asked for app_status {}")) << "after a restart";
-    for (int i = 0; i != 19; ++i) EXPECT_EQ(ask(app, "unknown"), json::Value("unknown_tool"));
+    EXPECT_EQ(ask(app, "set_style"), json::Value("failed")) << "after a restart, another drawing may be open";
+    EXPECT_EQ(ask(app, "app_status"), json::Value("Test asked for app_status {}"));
+    EXPECT_EQ(ask(app, "set_style"), json::Value("Test asked for set_style {}"));
+    for (int i = 0; i != 18; ++i) EXPECT_EQ(ask(app, "unknown"), json::Value("unknown_tool"));
     EXPECT_EQ(ask(app, "unknown"), json::Value("rate_limited"));
 }
 

@@ -18,6 +18,7 @@ namespace ai {
 
 // What an assistant wants. The answer may be given on any thread; only the first one counts.
 struct ToolCall {
+    std::string connection;  // two chats of one assistant have the same name
     std::string client, tool;
     json::Value args;
     std::function<void(ToolResult)> answer;
