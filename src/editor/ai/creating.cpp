@@ -8,6 +8,7 @@
 #include "document/commands/symbols.h"
 #include "document/commands/transform.h"
 #include "document/paints.h"
+#include "document/selection.h"
 #include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
 #include "editor/ai/tool.h"
@@ -253,7 +254,8 @@ static ToolOutcome make_symbol(Editor& editor, const MakeSymbolArgs& args) {
             const Id symbol = e.drawing().symbols.back()->id, copy = e.selection.at(0);
             return ToolOutput{
                 fill("Made symbol {symbol}; its copy is object {copy}.",
-                     {{"symbol", std::to_string(symbol)}, {"copy", std::to_string(copy)}}),
+                     {{"symbol", std::to_string(symbol)}, {"copy", std::to_string(copy)}}) +
+                    note_on(top_level_selection(e.drawing(), ids), "Left out, as they are locked, hidden or masks"),
                 Object{{{"symbol", symbol}, {"copy", copy}}}};
         });
 }

@@ -1,5 +1,7 @@
 #include "editor/ai/tool.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -103,6 +105,10 @@ Checked<ColorChoice> color(const std::optional<std::string>& text) {
         return static_cast<float>(std::stoi(std::string(word.substr(at, 2)), nullptr, 16)) / 255.0f;
     };
     return ColorChoice(Color{component(0), component(2), component(4), 1});
+}
+
+std::string note_on(std::span<const Id> left_out, std::string_view why) {
+    return left_out.empty() ? "" : fmt::format(" {}: {}.", why, fmt::join(left_out, ", "));
 }
 
 bool is_in_the_middle(const Editor& editor) {

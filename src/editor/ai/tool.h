@@ -88,6 +88,9 @@ Checked<std::size_t> one_of(const std::string_view (&words)[count], std::string_
     return bad_argument(otherwise);
 }
 
+// " Left out: 5, 7." for the objects that a change left out; without any there is nothing to say.
+std::string note_on(std::span<const Id> left_out, std::string_view why);
+
 // Whether the person's next key is meant for what they have selected.
 bool is_in_the_middle(const Editor& editor);
 

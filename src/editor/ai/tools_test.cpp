@@ -250,6 +250,26 @@ TEST(AiTools, AnswersSayWhatDoesNotShow) {
         HasSubstr("Turn Stroke into Shape"));
 }
 
+TEST(AiTools, AnswersNameWhatWasLeftOut) {
+    Node locked = square({40, 40, 60, 60});
+    locked.locked = true;
+    const Node line{.kind = ShapeObject{LineShape{{0, 0}, {9, 9}}, plain_stroke({0, 0, 0, 1})}};
+    const Node photo{.kind = ImageObject{EmbeddedSource{"none"}, {0, 0, 40, 40}, 40, 40}};
+    const struct {
+        const char *tool, *args, *answer;
+    } cases[] = {
+        {"combine_shapes", R"("operation":"unite")", "Combined into object 7. Left out.*: 4, 5, 6. A line becomes"},
+        {"make_symbol", R"("name":"Logo")", "copy is object 7. Left out.*: 4.$"},
+        {"align_objects", R"("edge":"left")", "^Aligned. Locked or hidden.*: 4.$"},
+        {"set_style", R"("fill":"#00ff00")", "^Changed 5 objects. Pictures.*: 6.$"},
+        {"set_style", R"("opacity":50)", "^Changed 5 objects.$"},
+    };
+    for (const auto& c : cases) {
+        Assistant a({square({0, 0, 10, 10}), square({5, 5, 20, 20}), locked, line, photo});
+        EXPECT_THAT(a.ask(c.tool, std::string(R"({"ids":[2,3,4,5,6],)") + c.args + "}"), ContainsRegex(c.answer));
+    }
+}
+
 TEST(AiTools, VeryManyShapesAreSplitInParts) {
     Assistant a(std::vector<Node>(5001, square({0, 0, 10, 10})));
     run(*a, "vector::SelectAll");
