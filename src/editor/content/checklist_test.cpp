@@ -67,6 +67,17 @@ TEST_F(TaskTest, LeadsFromACircleToAnExportedLogo) {
     EXPECT_EQ(editor->fill, Editor::first_fill) << "the colour for the badge stays with it";
 }
 
+TEST_F(TaskTest, NewShapesShowOnThePage) {
+    const Color white{1, 1, 1, 1}, green{0, 1, 0, 1};
+    for (const Color& chosen : {white, green}) {
+        editor->fill = chosen;
+        begin(5);
+        EXPECT_EQ(editor->fill == chosen, chosen == green);
+        add_new_document(*editor);
+        EXPECT_EQ(editor->fill, chosen);
+    }
+}
+
 TEST_F(TaskTest, LeadsFromLettersToShapesInTwoColors) {
     begin(4);
     click({500, 380}, 2);

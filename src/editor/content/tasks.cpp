@@ -158,6 +158,9 @@ DocumentState draw_task(const Task& task) {
 void open_task(Editor& editor, const Task& task) {
     add_document(editor, DocumentTab(draw_task(task)));
     set_tool(editor, task.tool);
-    if (button_of(task.tool) == &rect_tool) lend_fill(editor, brown);  // new shapes would not be seen on the badge
+    // New shapes would not be seen on the badge, and white ones not on the page.
+    const Point middle = editor.document()->history.state().drawing.artboards[0].rect.center();
+    const bool is_unseen = editor.fill && !editor.stroke && ink_at(editor, {&middle, 1}, 1) != *editor.fill;
+    if (button_of(task.tool) == &rect_tool || is_unseen) lend_fill(editor, brown);
     start_checklist(editor, task);
 }
