@@ -7,6 +7,7 @@
 #include "document/commands/symbols.h"
 #include "document/references.h"
 #include "editor/actions.h"
+#include "editor/canvas/snap.h"
 #include "editor/controls/rows.h"
 #include "editor/edit.h"
 #include "editor/labels.h"
@@ -24,7 +25,9 @@ void place(Editor& editor, Id symbol) {
     const Point middle = editor.view().to_document(editor.view().size() / 2);
     edit(editor, tr("Place"), [&](Edit& e) {
         const std::vector<Id> placed = place_symbol_instance(e.drawing(), e.active_layer, symbol, middle);
-        if (!placed.empty()) e.selection = placed;
+        if (placed.empty()) return;
+        rest_on_pixels(e.drawing(), *find_node_mut(e.drawing(), placed[0]));
+        e.selection = placed;
     });
 }
 void replace_with_selection(Editor& editor, Id symbol) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "document/drawing_testing.h"
 #include "editor/editor_testing.h"
 #include "gui/test/described.h"
@@ -37,6 +39,12 @@ TEST(SymbolsSection, MakesPlacesReplacesAndDeletes) {
     EXPECT_EQ(editor->selection_bounds()->center(), middle);
     const Id placed = editor->selection().at(0);
     EXPECT_NE(placed, first);
+    editor->view().pan_by({0.3, 0.3});
+    change_preferences([](Preferences& wanted) { wanted.snap_pixels = true; });
+    editor.stage.click("symbol-place-1");
+    change_preferences([](Preferences& wanted) { wanted.snap_pixels = false; });
+    EXPECT_EQ(std::fmod(editor->selection_bounds()->x0, 1), 0);
+    run(*editor, "vector::Undo");
 
     editor->select({3});
     editor.stage.settle();
