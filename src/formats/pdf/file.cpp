@@ -269,6 +269,8 @@ void PdfFile::collect_pages(const PdfObject& node, PdfPage page, int depth, Page
         page.x1 = (*box)[2];
         page.y1 = (*box)[3];
     }
+    page.trim = page_box(*this, get(*page.dictionary, "TrimBox"));
+    page.bleed = page_box(*this, get(*page.dictionary, "BleedBox"));
 
     if (const auto degrees = get(*page.dictionary, "Rotate").number())
         page.turns = (static_cast<int>(std::lround(std::fmod(*degrees, 360) / 90)) + 4) % 4;

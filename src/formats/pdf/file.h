@@ -15,7 +15,8 @@ struct PdfPage {
     std::shared_ptr<const PdfDictionary> dictionary, resources;
     double x0 = 0, y0 = 0, x1 = 612, y1 = 792;  // of the part that shows
     std::array<double, 4> sheet{0, 0, 612, 792};
-    int turns = 0;  // by a quarter, clockwise
+    std::optional<std::array<double, 4>> trim, bleed;  // where it will be cut, and how far its colors run past that
+    int turns = 0;                                     // by a quarter, clockwise
 };
 
 class PdfFile {

@@ -61,7 +61,7 @@ TEST(PdfWriter, MarksStayFreeOfWhatLiesBeyondTheBleed) {
     Document document = page({10, 10, 20, 20});
     add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{-50, -50, 50, 50}, {}}, plain_fill({0, 1, 0, 1})}});
     const auto read = read_pdf(write_pdf(document, {.bleed = 2, .marks = true}), {});
-    EXPECT_EQ(first_row(*read, {16, 25, 34, 26}), "..gggggggggggggg..");
+    EXPECT_EQ(first_row(*read, {-4, 5, 14, 6}), "..gggggggggggggg..");
 }
 
 // Readers find objects by their places alone.
