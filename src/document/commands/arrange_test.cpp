@@ -287,14 +287,23 @@ TEST(Symbols, KeepTheirPlacesAndSizesWithNewContent) {
          {},
          {290, 90, 310, 110},
          1},
-        {"a group drawn in the corner of the page",
+        {"a new master, a little larger than the old one",
          [](Document& document) {
-             children(document.layers.edit(0).edit())->edit(1) = group(3, {box(50, {0, 0, 40, 20})});
+             children(document.layers.edit(0).edit())->edit(1) = box(3, {0, 0, 42, 20});
              return std::vector<Id>{3};
          },
-         {90, 80, 110, 120},
+         {95, 89.5, 105, 110.5},
          {},
-         {290, 80, 310, 120},
+         {295, 89.5, 305, 110.5},
+         1},
+        {"a group drawn in the corner of the page",
+         [](Document& document) {
+             children(document.layers.edit(0).edit())->edit(1) = group(3, {box(50, {0, 0, 24, 12})});
+             return std::vector<Id>{3};
+         },
+         {94, 88, 106, 112},
+         {},
+         {294, 88, 306, 112},
          1},
         {"a group of another file, drawn small around its center",
          [](Document& document) {

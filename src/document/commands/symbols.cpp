@@ -85,7 +85,10 @@ Node look_of(Node node) {
 class Redefining {
 public:
     Redefining(const Document& document, const Symbol& symbol, const InstanceBefore& instance_before)
-        : document_(document), instance_before_(instance_before), places_(places_in(symbol.children)) {
+        : document_(document),
+          instance_before_(instance_before),
+          places_(places_in(symbol.children)),
+          before_(own_bounds(document, Node{.kind = Instance{symbol.id}})) {
         walk_nodes(document.layers, {}, [&](const Node& node, const Transform& world) {
             const Instance* instance = std::get_if<Instance>(&node.kind);
             if (instance && instance->symbol == symbol.id) copies_.push_back({&node, page_scale(world)});
@@ -131,7 +134,7 @@ public:
     }
 
     // From the symbol's coordinates to the page's. Other art is drawn as large as the symbol itself or, where no copy
-    // shows it unscaled, as most copies.
+    // shows it unscaled, as most copies. A new master for copies that are all scaled is about as large as the old one.
     Transform to_page(std::span<const Id> objects, const Rect& art) const {
         for (const Id id : objects)
             if (was_copy(id)) return find_node(document_, id)->world * mirrored_since(*find_node(document_, id)->node);
@@ -142,6 +145,9 @@ public:
         std::ranges::sort(scales, {}, change);
         if (scales.empty() || change(scales[0]) < 1e-6) return translation(art.center());
         const double middle = scales[(scales.size() - 1) / 2];
+        const auto size = [](const Rect& box) { return std::hypot(box.width(), box.height()); };
+        const double growth = before_ ? size(art) / size(*before_) : 0;
+        if (8 * change(growth) < change(growth / middle)) return translation(art.center());
         return translation(art.center()) * scaling(middle, middle);
     }
 
@@ -173,6 +179,7 @@ private:
     const Document& document_;
     const InstanceBefore& instance_before_;
     std::set<Place> places_;  // of what the symbol holds
+    std::optional<Rect> before_;
     std::vector<Copy> copies_;
 };
 
