@@ -175,18 +175,21 @@ static void recolor(Editor& editor, const Action& row, std::size_t) {
         return mapped;
     };
     std::uint32_t others = 0;
-    const bool changed = edit(editor, row.label, [&](Edit& e) {
+    edit(editor, row.label, [&](Edit& e) {
         if (selected_letters(editor))
             return change_fills(editor, e, [&](Node& owner) { map_colors(owner, recolored); });
         recolor_selection(e.drawing(), e.selection, recolored);
         for (const Id id : editable_selection(e.drawing(), e.selection))
             visit_all(*find_node(e.drawing(), id)->node, [&](const Node& node) {
-                others += std::holds_alternative<ImageObject>(node.kind) || std::holds_alternative<Instance>(node.kind);
+                bool keeps =
+                    std::holds_alternative<ImageObject>(node.kind) || std::holds_alternative<Instance>(node.kind);
+                visit_paints(node, [&](const Paint& paint) { keeps |= std::holds_alternative<PatternPaint>(paint); });
+                others += keeps;
             });
     });
-    if (changed && others != 0)
-        show_toast({.message = tr_count("{n} picture or symbol keeps its colours.",
-                                        "{n} pictures and symbols keep their colours.", others)});
+    if (others != 0)
+        show_toast({.message = tr_count("{n} picture, pattern or symbol keeps its colours.",
+                                        "{n} pictures, patterns and symbols keep their colours.", others)});
 }
 
 bool has_colors(const Node& node) {
