@@ -69,6 +69,7 @@ TextRegions regions_of(const LayoutFrame& frame) {
         double start = left + i * (width + gutter);
         regions.columns.push_back({start, start + width});
     }
+    if (frame.from_right) std::ranges::reverse(regions.columns);
     return regions;
 }
 

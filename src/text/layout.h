@@ -74,6 +74,7 @@ struct LayoutFrame {
     std::variant<Rect, Path> area;  // a path is filled by the non-zero rule
     int columns = 1;
     double gutter = 12, inset = 0;
+    bool from_right = false;        // the first column stands there, as readers of Arabic and Hebrew begin there
     bool unbounded_height = false;  // of a rectangle
     VerticalAlign vertical_align = VerticalAlign::top;
     std::vector<Path> exclusions;  // that the text runs around

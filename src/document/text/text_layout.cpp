@@ -233,8 +233,18 @@ void lay_out_on_path(const TextObject& text, const OnPathFrame& frame, TextOutli
 
 // ---- Text in a frame
 
+// The paragraph that the text begins with tells.
+bool has_columns_from_right(const TextObject& text) {
+    const auto* area = std::get_if<AreaFrame>(&text.frame);
+    if (!area || area->columns <= 1) return false;
+    for (const Paragraph& paragraph : text.paragraphs)
+        if (const std::string words = as_layout_paragraph(paragraph).text; !words.empty())
+            return text_levels(words, TextDirection::automatic).base != 0;
+    return false;
+}
+
 std::shared_ptr<const ParagraphOutlines> lay_out_paragraph(
-    const Paragraph& paragraph, const TextFrame& frame, const LayoutCursor& start) {
+    const Paragraph& paragraph, const TextFrame& frame, bool from_right, const LayoutCursor& start) {
     TextLayoutContext& context = text_layout_context();
     const LayoutParagraph words = as_layout_paragraph(paragraph);
     const auto within = [&](const LayoutFrame& frame) { return layout_text_frame(context, {&words, 1}, frame, start); };
@@ -248,6 +258,7 @@ std::shared_ptr<const ParagraphOutlines> lay_out_paragraph(
                     .area = frame.rect,
                     .columns = std::clamp<int>(std::min(frame.columns, 32u), 1, 32),
                     .gutter = std::max(frame.gutter, 0.0),
+                    .from_right = from_right,
                 });
             },
             [&](const ShapeFrame& frame) { return within({.area = frame.path}); },
@@ -300,6 +311,8 @@ std::shared_ptr<const ParagraphOutlines> moved_to(
 
 // Takes over what looks the same in an earlier version: most paragraphs of a text that is typed.
 void lay_out_in_frame(const TextObject& text, const LaidOutText* before, TextOutlines& result) {
+    const bool from_right = has_columns_from_right(text);
+    if (before && has_columns_from_right(before->text) != from_right) before = nullptr;
     const auto known = [&](std::size_t number, const LayoutCursor& start) -> std::shared_ptr<const ParagraphOutlines> {
         if (!before) return {};
         const std::vector<Paragraph>& paragraphs = before->text.paragraphs;
@@ -312,7 +325,7 @@ void lay_out_in_frame(const TextObject& text, const LaidOutText* before, TextOut
     LayoutCursor cursor;
     for (std::size_t number = 0; number != text.paragraphs.size() && !result.overflowed; ++number) {
         auto paragraph = known(number, cursor);
-        if (!paragraph) paragraph = lay_out_paragraph(text.paragraphs[number], text.frame, cursor);
+        if (!paragraph) paragraph = lay_out_paragraph(text.paragraphs[number], text.frame, from_right, cursor);
         cursor = paragraph->end;
         add(result, std::move(paragraph));
     }

@@ -144,6 +144,16 @@ TEST(TextLayout, keeps_the_caret_near_words_without_room) {
     }
 }
 
+TEST(TextLayout, columns_begin_where_readers_do) {
+    // Typed over one another, a line in each column.
+    for (const auto& [first, left] : {std::pair{"שלום", 1}, {"one", 0}, {"", 1}, {"שלום", 1}}) {
+        const auto made = text_outline_paths(text(AreaFrame{{0, 0, 100, 15}, 2, 0}, {first, "עולם"}));
+        const auto column = [&](std::size_t paragraph) { return made->paragraphs.at(paragraph)->lines.at(0).x / 50; };
+        EXPECT_EQ(column(0), left) << first;
+        EXPECT_EQ(column(1), 1 - left) << first;
+    }
+}
+
 TEST(TextLayout, shares_what_typing_leaves_alone) {
     const auto area = [](double gutter) { return AreaFrame{{0, 0, 50, 100}, 1, gutter}; };
     auto before = text_outline_paths(text(area(10), {"one", "two", "three and four", "five", "six", "seven"}));
