@@ -4,6 +4,7 @@
 
 #include "pictures/formats.h"
 #include "pictures/halved_rows.h"
+#include "pictures/profile.h"
 
 namespace {
 
@@ -26,6 +27,20 @@ Result<PictureSize> checked_size(const PictureFormat& format, std::string_view b
         return fail(picture_error::too_large());
     if (pixels / format.most_pixels_a_byte > bytes.size()) return fail("image: the file ends too early");
     return size;
+}
+
+std::string stored_profile(const PictureFormat& format, std::string_view bytes) {
+    return format.profile ? format.profile(bytes) : "";
+}
+
+Result<DecodedImage> decode_as_stored(const PictureFormat& format, std::string_view bytes, int halvings) {
+    if (halvings > 0 && format.decode_halved) {
+        auto image = format.decode_halved(bytes, halvings);
+        return image ? std::move(image) : fail("image: " + image.error().message);
+    }
+    auto file = format.decode(bytes, Samples::rgba8);
+    if (!file) return fail("image: " + file.error().message);
+    return halved(rgba8_image(std::move(*file)), halvings);
 }
 
 }  // namespace
@@ -63,12 +78,15 @@ Result<DecodedImage> decode_image(std::string_view bytes, int halvings) {
     if (!format) return fail(format.error());
     if (const auto size = checked_size(**format, bytes); !size) return fail(size.error());
     return within_memory([&]() -> Result<DecodedImage> {
-        if (halvings > 0 && (*format)->decode_halved) {
-            auto image = (*format)->decode_halved(bytes, halvings);
-            return image ? std::move(image) : fail("image: " + image.error().message);
-        }
-        auto file = (*format)->decode(bytes, Samples::rgba8);
-        if (!file) return fail("image: " + file.error().message);
-        return halved(rgba8_image(std::move(*file)), halvings);
+        auto image = decode_as_stored(**format, bytes, halvings);
+        if (const auto profile = image ? ColorProfile::read(stored_profile(**format, bytes)) : std::nullopt)
+            profile->show_on_screen(image->rgba);
+        return image;
     });
+}
+
+std::string color_profile(std::string_view bytes) {
+    const auto format = format_of(bytes);
+    std::string icc = format ? stored_profile(**format, bytes) : "";
+    return ColorProfile::read(icc) ? icc : "";
 }

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <new>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -46,3 +47,5 @@ Result<DecodedImage> decode_image(std::string_view bytes);
 Result<DecodedImage> decode_image(std::string_view bytes, int halvings);
 std::uint64_t memory_to_decode(std::string_view bytes, int halvings);  // in bytes, about
 Result<PictureSize> picture_size(std::string_view bytes);              // without decoding
+// Of a picture whose stored colors are others than those of screens (sRGB), which it is decoded to. Mostly empty.
+std::string color_profile(std::string_view bytes);

@@ -14,6 +14,7 @@ struct PictureFormat {
     Result<PictureSize> (*size)(std::string_view bytes);
     Result<PictureFile> (*decode)(std::string_view bytes, Samples wanted);
     Result<DecodedImage> (*decode_halved)(std::string_view bytes, int times) = nullptr;  // none: only after decoding
+    std::string (*profile)(std::string_view bytes) = nullptr;                            // of its colors
 };
 
 extern const PictureFormat png_format, jpeg_format, webp_format, gif_format, tiff_format, bmp_format, ico_format,

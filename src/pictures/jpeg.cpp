@@ -175,5 +175,8 @@ Result<std::string> encode_jpeg(const DecodedImage& image, int quality) {
     return std::string(reinterpret_cast<const char*>(encoder.bytes), encoder.size);
 }
 
+static std::string profile(std::string_view bytes) { return jpeg_metadata(bytes).icc; }
+
 const PictureFormat jpeg_format{
-    8 * 64, [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); }, size, decode, decode_halved};
+    8 * 64, [](std::string_view bytes) { return bytes.starts_with("\xff\xd8\xff"); }, size, decode, decode_halved,
+    profile};

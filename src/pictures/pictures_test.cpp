@@ -9,6 +9,7 @@
 #include "pictures/decode.h"
 #include "pictures/encode.h"
 #include "pictures/icons.h"
+#include "pictures/profile_testing.h"
 
 namespace {
 
@@ -191,6 +192,20 @@ TEST(Pictures, AreReadSmall) {
             const double side = 1 << times;
             for (std::uint32_t x = 0; (x + 1) * side <= image.width; ++x)
                 EXPECT_NEAR(small->rgba[4 * x], 5 * (x * side + (side - 1) / 2), 6) << name << ", pixel " << x;
+        }
+}
+
+TEST(Pictures, ShowTheColorsThatTheirProfileMeans) {
+    const struct {
+        Rgba stored, shown;
+    } cases[] = {{{188, 44, 44}, {220, 40, 40}}, {{106, 179, 72}, {40, 180, 60}}, {{128, 128, 128}, {128, 128, 128}}};
+    for (const auto& c : cases)
+        for (const int halvings : {0, 2}) {
+            const std::string photo = adobe_photo(c.stored);
+            EXPECT_FALSE(color_profile(photo).empty());
+            const auto image = decode_image(photo, halvings);
+            ASSERT_TRUE(image);
+            for (std::size_t i = 0; i != 3; ++i) EXPECT_NEAR(image->rgba[i], c.shown[i], 2);
         }
 }
 

@@ -133,7 +133,21 @@ Result<DecodedImage> decode_halved(std::string_view bytes, int times) {
     return rows->take();
 }
 
+bool read_profile(png_structp png, png_infop info, RasterMetadata& about) {
+    if (!info || setjmp(png_jmpbuf(png))) return false;
+    read_header(png, info, Samples::own);
+    read_metadata(png, info, about);
+    return true;
+}
+
+std::string profile(std::string_view bytes) {
+    Reader reader(bytes);
+    RasterMetadata about;
+    return read_profile(reader.png, reader.info, about) ? std::move(about.icc) : "";
+}
+
 }  // namespace
 
 const PictureFormat png_format{
-    8 * 1032, [](std::string_view bytes) { return bytes.starts_with(signature); }, size, decode, decode_halved};
+    8 * 1032, [](std::string_view bytes) { return bytes.starts_with(signature); }, size, decode, decode_halved,
+    profile};

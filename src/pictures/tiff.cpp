@@ -113,6 +113,12 @@ RasterMetadata metadata(TIFF* tiff) {
     return about;
 }
 
+std::string profile(std::string_view bytes) {
+    Source source{bytes};
+    const Tiff tiff = open(source);
+    return tiff ? metadata(tiff.get()).icc : "";
+}
+
 Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
     if (wanted == Samples::rgba8) return in_rgba8<decode_rgba8>(bytes, wanted);
     const auto size = ::size(bytes);
@@ -148,4 +154,7 @@ const PictureFormat tiff_format{
         return start == std::string_view("II*\0", 4) || start == std::string_view("MM\0*", 4) ||
                start == std::string_view("II+\0", 4) || start == std::string_view("MM\0+", 4);
     },
-    size, decode};
+    size,
+    decode,
+    nullptr,
+    profile};

@@ -42,6 +42,8 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
     return file;
 }
 
+std::string profile(std::string_view bytes) { return metadata(bytes).icc; }
+
 }  // namespace
 
 const PictureFormat webp_format{
@@ -49,4 +51,7 @@ const PictureFormat webp_format{
     [](std::string_view bytes) {
         return bytes.size() > 12 && bytes.starts_with("RIFF") && bytes.substr(8, 4) == "WEBP";
     },
-    size, decode};
+    size,
+    decode,
+    nullptr,
+    profile};

@@ -365,12 +365,18 @@ int PdfDrawing::picture_object(const std::string& key) {
     if (!image) return number = 0;
     if (!stays) return number = put_pixels(std::move(*image));
     const auto size = picture_size(bytes);
+    std::string colors = channels == 1 ? "/DeviceGray" : "/DeviceRGB";
+    if (const std::string profile = channels == 3 ? color_profile(bytes) : ""; !profile.empty()) {
+        const int stream = objects_.take();
+        objects_.put_stream(stream, "/N 3\n/Alternate /DeviceRGB\n", profile);
+        colors = fmt::format("[/ICCBased {}]", pdf_reference(stream));
+    }
     number = objects_.take();
     objects_.put_stream(
         number,
         fmt::format("/Type /XObject\n/Subtype /Image\n/Filter /DCTDecode\n/Width {}\n/Height {}\n"
-                    "/BitsPerComponent 8\n/ColorSpace /{}\n",
-                    size->width, size->height, channels == 1 ? "DeviceGray" : "DeviceRGB"),
+                    "/BitsPerComponent 8\n/ColorSpace {}\n",
+                    size->width, size->height, colors),
         bytes, true);
     return number;
 }

@@ -8,7 +8,7 @@
 #include "document/paints.h"
 #include "formats/pdf/read.h"
 #include "formats/pixels_testing.h"
-#include "pictures/encode.h"
+#include "pictures/profile_testing.h"
 
 namespace {
 
@@ -191,6 +191,13 @@ TEST(PdfWriter, PagesBringThePaperThatThingsAreBlendedWith) {
         const auto read = read_pdf(write_pdf(document, {}), {});
         EXPECT_EQ(visible_bounds(*read, Extent::geometric)->width(), brings ? 9 : 3);
     }
+}
+
+TEST(PdfWriter, PhotosKeepTheColorsOfTheirProfile) {
+    Document document = page({0, 0, 9, 9});
+    const std::string key = add_asset(document, "image/jpeg", adobe_photo({188, 44, 44, 255}));
+    add_to_layer(document, 0, {.kind = ImageObject{EmbeddedSource{key}, {0, 0, 9, 9}, 16, 16}});
+    EXPECT_TRUE(write_pdf(document, {}).contains("/ColorSpace [/ICCBased "));
 }
 
 // Readers smooth it together with the colors beside it.
