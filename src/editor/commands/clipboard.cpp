@@ -339,6 +339,11 @@ static void paste_clip(Editor& editor, const MeasuredClip& clip, PasteMode mode)
     const PasteTarget target = target_of(editor, clip, mode);
     if (target.placement == PastePlacement::in_layer && !has_editable_layer(editor)) return;
     edit(editor, tr("Paste"), [&](Edit& e) { e.selection = paste_nodes(e.state, clip, target); });
+    // The place may lie far from what this document shows.
+    const CanvasView& view = editor.view();
+    const auto frame = editor.selection_bounds();
+    if (frame && !touch(*frame, spanned(view.to_document({}), view.to_document(view.size()))))
+        bring_into_view(editor, *frame);
 }
 
 void paste(Editor& editor, PasteMode mode) {

@@ -57,6 +57,10 @@ TEST(Clipboard, CopiesLandWhereTheyAreWanted) {
     gui::clipboard().write({{form, gui::clipboard().read(form).value()}});
     paste(*editor, PasteMode::in_place);
     EXPECT_EQ(editor->selection_bounds(), (Rect{80, 0, 90, 10}));
+    editor->view().pan_by({5000, 0});
+    paste(*editor, PasteMode::in_place);
+    editor->view().animate(1e300);
+    EXPECT_TRUE(contains({0, 0, 200, 100}, editor->view().to_screen() * Point{85, 5})) << "in sight";
 }
 
 TEST(Clipboard, NumbersThatOverflowAreHeldInRange) {
