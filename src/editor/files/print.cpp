@@ -10,6 +10,7 @@
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
+#include "editor/files/export.h"
 #include "editor/files/links.h"
 #include "editor/tool.h"
 #include "formats/export.h"
@@ -108,7 +109,15 @@ Result<void> print_copy(const Document& drawing, const std::string& title) {
 
 }  // namespace
 
-static void export_pdf(Editor& editor) { run(editor, "vector::ExportPdf"); }
+// With all pages, as they would have been printed.
+static void export_pdf(Editor& editor) {
+    prompt_export(
+        editor,
+        {.scope = ExportScope::all_artboards,
+         .editable = Editable::where_it_fits,
+         .kind = ExportKind::pdf,
+         .warns = true});
+}
 
 void print(Editor& editor) {
     keep_begun(editor);

@@ -30,12 +30,21 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
     TestEditor editor;
     editor.open_window();
     editor->document()->title = "Plan: Q3 Été";
+    edit(*editor, "", [](Edit& e) {
+        const Artboard card{"", {0, 0, 241, 156}, {}};
+        e.drawing().artboards = {card, card, {"", {300, 0, 1200, 1200}, {}}};
+    });
 
     setenv("PATH", (folder.path / "nothing").c_str(), 1);
     print(*editor);
     editor.stage.settle();
     EXPECT_THAT(editor.stage.text("toast"),
                 HasSubstr("Printing did not start: no program to print PDF files was found. Export"));
+    editor.stage.click("toast-action");
+    editor.stage.settle();
+    editor.stage.choose({folder.path / "all.pdf"});
+    editor.stage.settle();
+    EXPECT_THAT(read_file(folder.path / "all.pdf").value_or(""), HasSubstr("/Count 3"));
 
     const fs::path copies = folder.path / "org.vorm.illustration/print-copies", old = copies / "old";
     EXPECT_TRUE(fs::is_empty(copies));
@@ -48,10 +57,6 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
 
     fs::create_directory(old);
     fs::last_write_time(old, fs::file_time_type::clock::now() - std::chrono::hours(25));
-    edit(*editor, "", [](Edit& e) {
-        const Artboard card{"", {0, 0, 241, 156}, {}};
-        e.drawing().artboards = {card, card, {"", {300, 0, 1200, 1200}, {}}};
-    });
     make_printer(folder.path, "/bin/cp \"$4\" paper.pdf");
     print(*editor);
     editor.stage.settle();
