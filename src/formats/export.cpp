@@ -66,6 +66,8 @@ Result<std::vector<fs::path>> export_document(const Document& document, const Ex
     std::vector<ExportRegion> regions = export_regions(document, selection, options);
     if (regions.empty()) return fail(tr("There is nothing to export there."));
     const std::vector<fs::path> paths = export_file_paths(document, selection, options, target);
+    if (format.flags & first_only && regions.size() > 1 && options.notices)
+        options.notices->push_back(tr("The file holds the first artboard only."));
     if (format.flags & one_file) regions.resize(1);
 
     // Without cuts, one drawing serves all regions.

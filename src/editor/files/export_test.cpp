@@ -57,6 +57,10 @@ TEST_F(ExportFiles, SayWhatIsMissingInThem) {
     run(*editor, "vector::ExportPng");
     choose(folder.path / "b.png");
     EXPECT_EQ(stage.text("toast"), "Exported “b.png”.") << "the text is not on this artboard";
+
+    prompt_export(*editor, {.scope = ExportScope::all_artboards, .kind = ExportKind::separations});
+    choose(folder.path / "c.pdf");
+    EXPECT_EQ(stage.text("toast"), "Exported “c.pdf”. The file holds the first artboard only.");
 }
 
 TEST_F(ExportFiles, TheEndingSaysTheFormat) {
