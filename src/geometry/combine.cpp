@@ -37,20 +37,32 @@ std::vector<Piece> emit_pieces(const ContourSet& contours, std::span<const GridR
     return pieces;
 }
 
-std::vector<GridRegion> divide_faces(const ContourSet& contours) {
+constexpr std::size_t most_seen_through = 100'000;
+
+std::vector<GridRegion> divide_faces(const ContourSet& contours, const SeeThrough& is_see_through = {}) {
     std::map<Cover, int> labels;
     std::vector<GridRegion> faces = find_regions(contours, [&](const Cover& cover) {
         return labels.try_emplace(cover, static_cast<int>(labels.size()) + 1).first->second;
     });
-    std::vector<int> rank(labels.size() + 1), owner(labels.size() + 1);
+    std::vector<int> rank(labels.size() + 1);
+    std::vector<const Cover*> covers(labels.size() + 1);
     int count = 0;
     for (const auto& [cover, label] : labels) {
         rank[label] = count++;
-        owner[label] = cover.top() + 1;
+        covers[label] = &cover;
     }
     sort_regions(faces, [&](int label) { return rank[label]; });
-    for (GridRegion& face : faces) face.label = owner[face.label];
-    return faces;
+    std::vector<GridRegion> owned;
+    for (GridRegion& face : faces) {
+        // Each of many sheets of glass on each other would come apart in as many faces as all of them.
+        if (owned.size() > faces.size() + most_seen_through) return {};
+        const Cover& cover = *covers[face.label];
+        int owner = cover.top();
+        for (; is_see_through && is_see_through(owner) && cover.top(owner) != no_shape; owner = cover.top(owner))
+            owned.push_back({owner + 1, face.rings});
+        owned.push_back({owner + 1, std::move(face.rings)});
+    }
+    return owned;
 }
 
 // Of very many shapes, those that join lose what lies within them before they meet all others.
@@ -106,9 +118,10 @@ Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes) {
     return try_boolean_paths(op, shapes).value_or(Path());
 }
 
-std::vector<Piece> divide_paths(std::span<const FilledPath> shapes, std::span<const PathElement> lines) {
+std::vector<Piece> divide_paths(std::span<const FilledPath> shapes, std::span<const PathElement> lines,
+                                const SeeThrough& is_see_through) {
     const ContourSet contours = paths_to_contours(usable(shapes), lines);
-    return emit_pieces(contours, divide_faces(contours));
+    return emit_pieces(contours, divide_faces(contours, is_see_through));
 }
 
 std::vector<Piece> trim_paths(std::span<const FilledPath> shapes) {

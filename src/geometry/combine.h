@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -49,8 +50,11 @@ struct Piece {
 // The operations that give pieces leave out shapes beyond this number.
 inline constexpr std::size_t most_split_shapes = 5000;
 
-// Every area between the outlines; it belongs to the topmost shape there. Open lines part areas, too.
-std::vector<Piece> divide_paths(std::span<const FilledPath> shapes, std::span<const PathElement> lines = {});
+// Every area between the outlines; it belongs to the topmost shape there. Open lines part areas, too. What lies below
+// see-through shapes follows as further pieces of the same outline; where that gives far too many, there are none.
+using SeeThrough = std::function<bool(std::size_t shape)>;
+std::vector<Piece> divide_paths(std::span<const FilledPath> shapes, std::span<const PathElement> lines = {},
+                                const SeeThrough& is_see_through = {});
 // What can be seen of each shape.
 std::vector<Piece> trim_paths(std::span<const FilledPath> shapes);
 // What can be seen, joined where shapes have the same key. Shapes without a key are left out.

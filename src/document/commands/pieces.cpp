@@ -325,7 +325,8 @@ bool hides_all(const Node& look) {
 std::vector<Piece> cut_into_pieces(CombineOp op, const Parts& parts, std::span<const FilledPath> areas,
                                    std::span<const std::uint64_t> keys) {
     switch (op) {
-        case CombineOp::divide: return divide_paths(areas, parts.lines);
+        case CombineOp::divide:
+            return divide_paths(areas, parts.lines, [&](std::size_t i) { return !hides_all(parts.looks[i]); });
         case CombineOp::trim: return trim_paths(areas);
         case CombineOp::crop: return crop_paths(areas);
         case CombineOp::outline: return outline_paths(areas);
@@ -533,12 +534,17 @@ std::vector<Id> make_paint_regions(Document& document, std::span<const Id> ids) 
     const Rect sheet = grown(bounds(all), 1);
     std::vector<FilledPath> areas{{rect_path(sheet)}};
     std::ranges::copy(parts.areas, std::back_inserter(areas));
-    std::vector<Piece> regions = divide_paths(areas, parts.lines);
+    std::vector<Piece> regions = divide_paths(
+        areas, parts.lines, [&](std::size_t area) { return area != 0 && !hides_all(parts.looks[area - 1]); });
+    const auto same = std::ranges::unique(regions, [](const Piece& region, const Piece& below) {
+        return below.source == 0 && below.path == region.path;  // no gap: it lies below a see-through shape
+    });
+    regions.erase(same.begin(), same.end());
     std::erase_if(regions, [&](const Piece& region) { return bounds(region.path).x0 < sheet.x0 + 0.5; });
     const bool has_gaps = std::ranges::count(regions, std::size_t{0}, &Piece::source) != 0;
     if (parts.lines.empty() && !has_gaps && (edges == 0 || edges == parts.looks.size()))
         return split_selection(document, ids, CombineOp::divide);
-    if (!whole.can_split(has_gaps ? 1 : 2)) return {ids.begin(), ids.end()};
+    if (regions.empty() || !whole.can_split(has_gaps ? 1 : 2)) return {ids.begin(), ids.end()};
     for (Piece& region : regions) {
         Node look = region.source ? parts.looks[region.source - 1] : Node{.kind = PathObject()};
         std::erase_if(appearance(look)->items, is_item<Stroke>);
