@@ -233,6 +233,7 @@ Result<Node> draw_code(Document& document, const Code& code, Point middle) {
     Node group;
     group.id = document.next_id++;
     group.name = std::string(label_of(code.kind)) + ": " + first_chars(code.text, longest_name);
+    std::ranges::replace(group.name, '\n', ' ');
     group.kind = std::move(parts);
     group.code = code;
     return group;

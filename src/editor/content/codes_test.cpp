@@ -110,6 +110,18 @@ TEST(Codes, CanBeChangedInTheirPlace) {
     for (const auto& part : *children(editor.node(code))) EXPECT_EQ(*appearance(*part), plain_fill(red));
     EXPECT_EQ(editor.step(), "Barcode");
 
+    // Phones tell the parts of a contact by its lines.
+    open_code_sheet(*editor);
+    stage.click("code-kind/#0");
+    stage.click("code-text");
+    gui::clipboard().set_text("BEGIN:VCARD\r\nFN:Ada\r\nEND:VCARD");
+    stage.key("ctrl-a");
+    stage.key("ctrl-v");
+    stage.key("enter");
+    stage.settle();
+    EXPECT_EQ(editor.node(code).code, (Code{CodeKind::qr, "BEGIN:VCARD\nFN:Ada\nEND:VCARD"}));
+    EXPECT_EQ(editor.node(code).name, "QR: BEGIN:VCARD FN:Ada END:VCARD");
+
     // A new one needs a layer to lie on.
     edit(*editor, tr("Lock"), [](Edit& e) {
         e.drawing().layers.edit_each([](Node& layer) { layer.locked = true; });

@@ -1,5 +1,7 @@
 #include "editor/sheets/code.h"
 
+#include <algorithm>
+
 #include "base/utf8.h"
 #include "document/tree.h"
 #include "editor/actions.h"
@@ -84,6 +86,7 @@ struct CodeSheet final : Sheet {
     CodeSheet(std::optional<Id> changed, const Code& code)
         : Sheet(tr("Barcode or QR code"), changed ? tr("Change") : tr("Insert")), changed(changed), kind(code.kind) {
         id = "code";
+        text->keeps_breaks = true;  // contacts and payments have a line for each of their parts
         text->set_text(code.text);
     }
 
@@ -106,7 +109,8 @@ struct CodeSheet final : Sheet {
     }
 
     bool apply(Editor& editor) override {
-        const Code code{kind, first_chars(text->text(), longest_text)};
+        Code code{kind, first_chars(text->text(), longest_text)};
+        if (kind != CodeKind::qr) std::ranges::replace(code.text, '\n', ' ');
         if (const auto bars = encode(code); !bars) {
             problem = bars.error().message;
             editor.window->focus(text->focus());

@@ -13,11 +13,11 @@ namespace {
 
 constexpr std::size_t most_steps = 200;
 
-std::string on_one_line(std::string_view text) {
+std::string on_one_line(std::string_view text, bool keeps_breaks = false) {
     std::string line = valid_text(text);
     std::erase(line, '\r');
     std::ranges::replace_if(
-        line, [](char c) { return static_cast<unsigned char>(c) < ' '; }, ' ');
+        line, [&](char c) { return static_cast<unsigned char>(c) < ' ' && !(keeps_breaks && c == '\n'); }, ' ');
     return line;
 }
 
@@ -37,7 +37,7 @@ std::string fitting(std::string_view text, const FontStyle& font, double room) {
 TextInput::TextInput(Text placeholder) : placeholder(std::move(placeholder)) {}
 
 void TextInput::set_text_quietly(std::string_view text) {
-    text_ = on_one_line(text);
+    text_ = on_one_line(text, keeps_breaks);
     anchor_ = caret_ = text_.size();
     undo_.clear();
     redo_.clear();
@@ -85,7 +85,7 @@ void TextInput::changed() {
 }
 
 void TextInput::replace_selection(std::string_view text) {
-    edit(Edit::typing, selection_start(), selection_end(), on_one_line(text));
+    edit(Edit::typing, selection_start(), selection_end(), on_one_line(text, keeps_breaks));
 }
 
 void TextInput::step(std::vector<Step>& from, std::vector<Step>& to) {
@@ -167,7 +167,7 @@ bool TextInput::shortcut(const Key& key) {
     else if (key.key == "y")
         redo();
     else if (key.key == "v")
-        edit(Edit::other, selection_start(), selection_end(), on_one_line(clipboard().text()));
+        edit(Edit::other, selection_start(), selection_end(), on_one_line(clipboard().text(), keeps_breaks));
     else if (key.key == "c" || key.key == "x") {
         if (anchor_ != caret_) clipboard().set_text(selected_text());
         if (key.key == "x" && anchor_ != caret_) erase(caret_);
@@ -260,7 +260,7 @@ void TextInput::blink() {
 void TextInput::placed(Rect at) {
     area_ = at;
     font_ = window_->font();
-    places_ = window_->parts().frame.labels.get(text_, font_).carets();
+    places_ = window_->parts().frame.labels.get(on_one_line(text_), font_).carets();
     const double room = at.width() - 2, caret = places_[caret_];
     scrolled_ = has_focus_ ? std::clamp(scrolled_, caret - room, caret) : 0;
     scrolled_ = std::clamp(scrolled_, 0.0, std::max(0.0, places_.back() - room));
@@ -282,7 +282,7 @@ void TextInput::paint(Rect at, Painter& painter) const {
     if (text_.empty())
         painter.text(fitting(placeholder, font_, at.width()), {at.x0, top}, font_, t.muted_foreground.alpha(0.8f));
     else
-        painter.text(text_, {at.x0 - scrolled_, top}, font_, t.foreground);
+        painter.text(on_one_line(text_), {at.x0 - scrolled_, top}, font_, t.foreground);
     if (marked_.end > marked_.start) box(x(marked_.start), x(marked_.end), bottom - 2, bottom - 1, t.foreground);
     if (has_focus_ && caret_shown_ && window_->active()) {
         const double left = std::round(x(caret_));
