@@ -258,7 +258,8 @@ PasteTarget target_of(const Editor& editor, const MeasuredClip& clip, PasteMode 
 }
 
 TextObject text_object(const Editor& editor, std::string_view text) {
-    TextObject object{.frame = PointFrame{editor.view().to_document(editor.view().size() / 2)}};
+    const Point middle = editor.view().to_document(editor.view().size() / 2);
+    TextObject object{.frame = PointFrame{middle}};
     CharStyle style;
     style.family = tool_options(editor).font_family;
     style.size = tool_options(editor).font_size;
@@ -267,7 +268,7 @@ TextObject text_object(const Editor& editor, std::string_view text) {
         object.paragraphs.push_back({.runs = {{std::string(text.substr(start, end - start)), style}}});
         start = end + 1;
     }
-    object.appearance.items.push_back(Fill{.paint = Solid{editor.fill.value_or(Color{0, 0, 0, 1})}});
+    object.appearance.items.push_back(Fill{.paint = Solid{ink_at(editor, {&middle, 1}, style.size / 8)}});
     return object;
 }
 

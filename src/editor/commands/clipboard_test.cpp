@@ -4,6 +4,7 @@
 
 #include "document/clip.h"
 #include "document/create.h"
+#include "document/paints.h"
 #include "document/text/text_edit.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/edit.h"
@@ -80,6 +81,10 @@ TEST(Clipboard, TextsOfOthersBecomeText) {
     const auto& text = std::get<TextObject>(editor.node(editor->selection().at(0)).kind);
     EXPECT_EQ(text.paragraphs.size(), 2u);
     EXPECT_EQ(text.paragraphs[1].runs[0].text, "lines");
+    editor->fill = Color{1, 1, 1, 1};
+    editor->view().pan_by({-50, -50});
+    paste(*editor, PasteMode::paste);
+    EXPECT_EQ(*appearance(editor.node(editor->selection().at(0))), plain_fill({0, 0, 0, 1})) << "on white paper";
 
     // Each says why nothing or not all was pasted.
     editor.stage.open<gui::Described>(toast_view);
