@@ -103,7 +103,8 @@ std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::s
     if (text.paragraphs.empty()) text.paragraphs.emplace_back();
     TextPosition start = position_of_offset(text, std::min(a, b)), end = position_of_offset(text, std::max(a, b));
     const Paragraph &first = text.paragraphs[start.paragraph], &last = text.paragraphs[end.paragraph];
-    CharStyle style = style_at(first, start.offset);
+    // Words typed over others look like them.
+    CharStyle style = style_at(first, start.offset + (a == b ? 0 : 1));
 
     std::vector<Paragraph> changed{{first.style, {}}};
     append(changed.back().runs, first, 0, start.offset);

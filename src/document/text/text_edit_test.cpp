@@ -37,6 +37,7 @@ TEST(TextEdit, replaces_ranges) {
     } cases[] = {
         {"typing takes the style before it", 2, 2, "x", "(1) 10:abx 20:cé | (2) 30: | (3) 40:f", 3},
         {"or the first one's", 0, 0, "x", "(1) 10:xab 20:cé | (2) 30: | (3) 40:f", 1},
+        {"typing over letters takes theirs", 2, 5, "x", "(1) 10:ab 20:x | (2) 30: | (3) 40:f", 3},
         {"an empty paragraph has a style too", 6, 6, "x", "(1) 10:ab 20:cé | (2) 30:x | (3) 40:f", 7},
         {"ends in any order, and never inside a character", 4, 1, "", "(1) 10:a 20:é | (2) 30: | (3) 40:f", 1},
         {"a split keeps the paragraph's style and all others", 1, 1, "\n",
