@@ -395,7 +395,7 @@ Rect text_frame_bounds(const TextObject& text) {
         overloaded{
             [&](const PointFrame& frame) { return point_text(frame.origin); },
             [&](const AreaFrame& frame) { return upright(frame.rect); },
-            [&](const ShapeFrame& frame) { return grown(bounds(frame.path), first_size); },
+            [&](const ShapeFrame& frame) { return bounds(frame.path); },
             [&](const OnPathFrame& frame) { return grown(bounds(frame.path), first_size); },
         },
         text.frame);

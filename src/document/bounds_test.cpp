@@ -165,6 +165,7 @@ TEST(Bounds, OfTextsThatAreNotLaidOut) {
          {10, 90, 64, 133.2}},
         {"no text", {PointFrame{{10, 100}}, {}}, {10, 88, 10, 88}},
         {"text on a path", on_path, {-8, -8, 108, 58}},
+        {"in a shape", {ShapeFrame{rect_path({0, 0, 9, 5})}, {{{}, {run("a", 8)}}}}, {0, 0, 9, 5}},
         {"a frame drawn backwards", {AreaFrame{{10, 20, 0, 5}}, {}}, {0, 5, 10, 20}},
     };
     for (const auto& c : cases) {

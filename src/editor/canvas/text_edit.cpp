@@ -264,10 +264,10 @@ std::array<Point, 2> TextEdit::caret_line(std::size_t offset) const {
     const TextObject& edited = *object();
     const Transform world = find_node(editor_.shown()->drawing, text)->world;
     // Where there is no room for a single line, the corner of the frame, or the middle of a shape.
-    const ShapeFrame* shape = std::get_if<ShapeFrame>(&edited.frame);
-    const Rect frame = shape ? bounds(shape->path) : text_frame_bounds(edited);
+    const bool is_in_shape = std::holds_alternative<ShapeFrame>(edited.frame);
+    const Rect frame = text_frame_bounds(edited);
     const double height = std::min(frame.height(), style_at(edited, offset).size);
-    const Point corner = shape ? frame.center() - Point{0, height / 2} : Point{frame.x0, frame.y0};
+    const Point corner = is_in_shape ? frame.center() - Point{0, height / 2} : Point{frame.x0, frame.y0};
     const auto [top, bottom] =
         text_caret_rect(edited, position_of_offset(edited, offset))
             .value_or(std::array{corner, corner + Point{0, height}});
