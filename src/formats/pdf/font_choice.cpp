@@ -196,6 +196,10 @@ PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font) {
         return {std::move(*found)};
     }
     const std::string found = face_name(bold || flags.bold, italic || flags.italic);
+    // Some programs write "Noto-Serif-Bold", which doesn't tell where the family ends.
+    const PdfObject described_family = about.dictionary() ? file.get(*about.dictionary(), "FontFamily") : PdfObject();
+    if (const auto* own = std::get_if<std::string>(&described_family); own && has_font_family(*own))
+        return {{*own, found}};
     if (has_font_family(family)) return {{family, found}};
     // Most fonts that files carry are not at hand: one of their kind takes their place.
     if (flags.fixed || says(lower, {"mono", "typewriter"})) return {{"Courier New", found}};

@@ -371,6 +371,7 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         {"/BaseFont/InterSemiBold", "Inter SemiBold"},
         {"/FontDescriptor<</FontName/ABCDEF+Inter-SemiBold>>", "Inter SemiBold"},
         {"/FontDescriptor<</FontName/Inter-Italic/FontWeight 700>>", "Inter Bold Italic"},  // a variable font
+        {"/BaseFont/Liberation-Serif-Bold/FontDescriptor<</FontFamily(Liberation Serif)>>", "Liberation Serif Bold"},
         {"/BaseFont/Palatino-Roman", "Palatino Regular"},
         {"/BaseFont/STIXGeneral-Bold/FontDescriptor<</Flags 32>>", "Times New Roman Bold"},
         {"/BaseFont/Unknown/FontDescriptor<</Flags 1>>", "Courier New Regular"},
