@@ -86,7 +86,9 @@ Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime) 
     const auto size = picture_size(bytes);
     if (!size) return fail(picture_refused(size.error()));
     constexpr int tiny = 8;  // it is read only to know that all of it is there
-    if (const auto image = decode_image(bytes, tiny); !image) return fail(picture_refused(image.error()));
+    const auto image = decode_image(bytes, tiny);
+    if (!image) return fail(picture_refused(image.error()));
+    if (image->is_cut) return fail(import_refused({"the file ends too early"}));
     return PlaceablePicture{std::move(bytes), std::move(mime), size->width, size->height};
 }
 

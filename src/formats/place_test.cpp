@@ -129,4 +129,12 @@ TEST(Place, RefusesOtherKinds) {
     EXPECT_EQ(placeable_picture(wide, "image/png").error().message, "The file is too large.");
 }
 
+TEST(Place, RefusesPhotosThatHaveNotArrivedYet) {
+    DecodedImage image{64, 64, std::vector<std::uint8_t>(4 * 64 * 64)};
+    for (std::size_t i = 0; i != image.rgba.size(); ++i) image.rgba[i] = static_cast<std::uint8_t>(i * i);
+    const std::string photo = *encode_jpeg(image, 90);
+    EXPECT_FALSE(placeable_picture(photo.substr(0, photo.size() / 2), "image/jpeg"));
+    EXPECT_TRUE(placeable_picture(photo.substr(0, photo.size() - 2), "image/jpeg")) << "only its last mark is missing";
+}
+
 }  // namespace

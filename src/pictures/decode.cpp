@@ -55,7 +55,7 @@ PictureFile picture_of(std::uint32_t width, std::uint32_t height, SampleKind kin
 }
 
 DecodedImage rgba8_image(PictureFile file) {
-    return {file.image.width, file.image.height, std::move(file.image.samples.bytes)};
+    return {file.image.width, file.image.height, std::move(file.image.samples.bytes), file.image.is_cut};
 }
 
 Result<PictureSize> picture_size(std::string_view bytes) {

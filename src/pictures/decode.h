@@ -13,6 +13,7 @@
 struct DecodedImage {
     std::uint32_t width = 0, height = 0;
     std::vector<std::uint8_t> rgba;
+    bool is_cut = false;  // a photo whose file ends too early; what it lacks is grey
 };
 
 // Of files that are read as well as of those that are written. Other programs open no longer ones, and one row takes

@@ -8,7 +8,9 @@ DecodedImage halved(DecodedImage image, int times) {
     if (times <= 0) return image;
     HalvedRows rows(image.width, image.height, times);
     for (std::uint32_t y = 0; y != image.height; ++y) rows.add(&image.rgba[std::size_t{4} * image.width * y]);
-    return rows.take();
+    DecodedImage smaller = rows.take();
+    smaller.is_cut = image.is_cut;
+    return smaller;
 }
 
 HalvedRows::HalvedRows(std::uint32_t width, std::uint32_t height, int times)

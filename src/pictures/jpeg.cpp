@@ -1,6 +1,7 @@
 // clang-format off
 #include <cstdio>  // jpeglib.h needs it
 #include <jpeglib.h>
+#include <jerror.h>
 // clang-format on
 
 #include <algorithm>
@@ -20,6 +21,7 @@ struct Decoder {
     jpeg_progress_mgr progress{};
     std::jmp_buf jump{};
     char message[JMSG_LENGTH_MAX] = {};
+    bool has_ended = false, is_cut = false;
 
     Decoder() {
         info.err = jpeg_std_error(&errors);
@@ -29,7 +31,12 @@ struct Decoder {
             common->err->format_message(common, decoder->message);
             std::longjmp(decoder->jump, 1);
         };
-        errors.output_message = [](j_common_ptr) {};
+        errors.emit_message = [](j_common_ptr common, int) {
+            auto* decoder = static_cast<Decoder*>(common->client_data);
+            // Some files lack their last mark alone.
+            decoder->has_ended |= common->err->msg_code == JWRN_JPEG_EOF;
+            decoder->is_cut |= decoder->has_ended && common->err->msg_code == JWRN_HIT_MARKER;
+        };
         jpeg_create_decompress(&info);
         info.mem->max_memory_to_use = 512 << 20;
         // Pictures that refine themselves thousands of times keep a computer busy for minutes.
@@ -87,6 +94,7 @@ bool read_pixels(Decoder& decoder, Samples wanted, RasterImage& image, std::vect
         }
     }
     jpeg_finish_decompress(&info);
+    image.is_cut = decoder.is_cut;
     return true;
 }
 

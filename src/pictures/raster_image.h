@@ -52,6 +52,7 @@ struct RasterImage {
     std::uint32_t width = 0, height = 0;
     bool has_alpha = false;  // the last sample of each pixel
     PixelModel model = PixelModel::rgb;
+    bool is_cut = false;  // the file ends too early; what it lacks is grey
 
     int channels() const { return color_channels(model) + has_alpha; }
 };
