@@ -94,6 +94,10 @@ Result<Document> import_svg(std::string_view bytes, const ReadOptions& options) 
     say(budget.misses_text, tr("Some text of this file could not be read and is missing."));
     say(budget.misses_pictures, tr("Some pictures of this file could not be read and are missing."));
     say(budget.misses_effects, tr("Some effects of this file, such as shadows, could not be read and are missing."));
+    const bool misses_any = budget.misses_text || budget.misses_pictures || budget.misses_effects;
+    say(!misses_any && children(*document.layers[0])->empty() &&
+            std::ranges::count((*tree)->elements, "symbol", &XmlElement::name) != 0,
+        tr("This file only defines symbols, as websites use them, and shows none."));
     return document;
 }
 

@@ -278,6 +278,7 @@ TEST(SvgRead, SaysWhatItLeavesOut) {
          "Some effects"},
         {R"svg(<filter id="f"><feGaussianBlur/></filter><path d="M0 0H9V9" filter="url(#f)"/>)svg", "Some effects"},
         {R"(<switch><foreignObject/><text y="9">Words</text></switch>)", ""},
+        {R"(<symbol id="star"><path d="M0 0H9V9"/></symbol>)", "This file only defines symbols"},
     };
     for (const auto& c : cases) {
         std::vector<Text> notices;
