@@ -75,6 +75,30 @@ TEST(Export, WritesAFileForEachArtboardOrOneForAll) {
               "There is nothing to export there.");
 }
 
+TEST(Export, LightOnBarePaperShowsNothingInClearPictures) {
+    Node light = box(2, {0, 0, 9, 9});
+    light.blend = BlendMode::screen;
+    const struct {
+        const char* name;
+        ExportScope scope;
+        std::optional<Color> ground;
+        bool shows;
+    } cases[] = {
+        {"as on the page", ExportScope::artboard, {}, false},
+        {"for a dark page", ExportScope::artboard, Color{0, 0, 0, 1}, true},
+        {"alone", ExportScope::selection, {}, true},
+    };
+    const TemporaryFolder folder;
+    const ExportSelection selection{{2}, {0, 0, 9, 9}};
+    for (const auto& c : cases) {
+        Document document = drawing({layer(1, {light})});
+        document.artboards = {{"", {0, 0, 9, 9}, c.ground}};
+        const auto file = folder.path / "a.png";
+        ASSERT_TRUE(export_document(document, &selection, {.scope = c.scope, .transparent = true}, file));
+        EXPECT_EQ(decode_image(*read_file(file))->rgba[3] != 0, c.shows) << c.name;
+    }
+}
+
 TEST(Export, LargeDrawingsStayEditableOnlyInTheirOwnFiles) {
     Document large = drawing({layer(1, {box(2, {0, 0, 9, 9})})});
     large.artboards = {{"", {0, 0, 9, 9}, {}}};

@@ -3,6 +3,7 @@
 #include "base/save_file.h"
 #include "base/system_failure.h"
 #include "base/utf8.h"
+#include "formats/pictures.h"
 #include "json/json.h"
 #include "pictures/encode.h"
 #include "pictures/icons.h"
@@ -17,7 +18,8 @@ Result<std::string> icon_png(const ExportJob& job, std::uint32_t size, std::opti
     const Point center = job.region.center();
     const double side = std::max({std::abs(job.region.width()), std::abs(job.region.height()), 1e-6});
     const Rect square = grown({center.x, center.y, center.x, center.y}, side / 2);
-    const auto image = render_region_image(job.document, square, {(size - 0.001) / side, background});
+    const auto image =
+        render_region_image(job.document, square, {(size - 0.001) / side, background, lies_on_white(job)});
     if (!image) return fail(image.error());
     return encode_png(*image);
 }

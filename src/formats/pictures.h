@@ -3,6 +3,9 @@
 
 #include "formats/export.h"
 
+// Whether what the job exports shows on a white page. Objects that are exported alone keep all that they show.
+bool lies_on_white(const ExportJob& job);
+
 Result<std::string> write_png(const ExportJob& job);
 Result<std::string> write_jpeg(const ExportJob& job);
 Result<std::string> write_tiff(const ExportJob& job);

@@ -71,7 +71,8 @@ struct Canvas::State {
         Box below_box;
     };
 
-    Pixmap target;  // of what is drawn now: the canvas's own or the last layer's
+    std::uint32_t* paper = nullptr;  // the canvas's own pixels, if they lie on paper
+    Pixmap target;                   // of what is drawn now: the canvas's own or the last layer's
     Box target_box;
     std::vector<Clip> clips;  // the last one is in force
     std::vector<std::optional<Layer>> scopes;
@@ -101,7 +102,7 @@ inline void Canvas::State::lay(const Ink& ink, int x, int y, int count, const st
         const std::uint8_t* by = mask->a.data() + static_cast<std::size_t>(y - mask->y) * mask->width + (x - mask->x);
         coverage = coverage ? multiplied(coverage, by, count) : by;
     }
-    ink.lay(pixel(x, y), x, y, count, coverage);
+    ink.lay(pixel(x, y), x, y, count, coverage, paper && target.px == paper);
 }
 
 const std::uint8_t* Canvas::State::multiplied(const std::uint8_t* coverage, const std::uint8_t* by, int count) {
@@ -185,7 +186,8 @@ void Canvas::State::clip_to(Mask mask) {
     clips.push_back({box, std::make_shared<Mask>(std::move(mask))});
 }
 
-Canvas::Canvas(Pixmap target) : state_(std::make_unique<State>()) {
+Canvas::Canvas(Pixmap target, bool on_paper) : state_(std::make_unique<State>()) {
+    state_->paper = on_paper ? target.px : nullptr;
     state_->target = target;
     state_->target_box = {0, 0, target.width, target.height};
     state_->clips.push_back({state_->target_box, {}});

@@ -50,7 +50,8 @@ enum class Side : bool { inside, outside };
 // One thread, one target. Coordinates are the target's pixels.
 class Canvas {
 public:
-    explicit Canvas(Pixmap target);
+    // `on_paper`: what is drawn blends with white where the target is clear, and leaves it clear where it stays white.
+    explicit Canvas(Pixmap target, bool on_paper = false);
     ~Canvas();
     Canvas(const Canvas&) = delete;
     Canvas& operator=(const Canvas&) = delete;

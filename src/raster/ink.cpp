@@ -133,12 +133,28 @@ void Ink::colors(std::uint32_t* to, int x, int y, int count) const {
         source_);
 }
 
-void Ink::lay_colors(std::uint32_t* to, int x, int y, int count, const std::uint8_t* coverage) const {
+constexpr int most = 512;  // pixels at once
+
+// The paper goes again as far as it still shows.
+void Ink::blend_on_paper(std::uint32_t* to, const std::uint32_t* colors, int count, const std::uint8_t* coverage,
+                         float opacity) const {
+    std::uint8_t clear[most];
+    for (int i = 0; i != count; ++i) {
+        clear[i] = 255 - (to[i] >> 24);
+        to[i] += clear[i] * 0x01010101u;
+    }
+    work_.blend[static_cast<int>(blend_)](to, colors, count, coverage, opacity);
+    for (int i = 0; i != count; ++i)
+        to[i] -= std::min<std::uint32_t>({clear[i], to[i] & 255, to[i] >> 8 & 255, to[i] >> 16 & 255}) * 0x01010101u;
+}
+
+void Ink::lay_colors(std::uint32_t* to, int x, int y, int count, const std::uint8_t* coverage, bool on_paper) const {
     auto* blend = work_.blend[static_cast<int>(blend_)];
+    // On white, these look as on nothing.
+    on_paper &= blend_ != BlendMode::normal && blend_ != BlendMode::darken && blend_ != BlendMode::multiply;
     bool replaces = opaque_ && blend_ == BlendMode::normal && !coverage;
     // The opacity of a solid color is part of it.
     float opacity = std::holds_alternative<SolidSource>(source_) ? 1 : opacity_;
-    constexpr int most = 512;
     std::uint32_t some[most + 8];
     while (count > 0) {
         int now = std::min(count, most);
@@ -147,7 +163,10 @@ void Ink::lay_colors(std::uint32_t* to, int x, int y, int count, const std::uint
             colors(to, x, y, now);
         } else {
             colors(some, x, y, now);
-            blend(to, some, now, coverage, opacity);
+            if (on_paper)
+                blend_on_paper(to, some, now, coverage, opacity);
+            else
+                blend(to, some, now, coverage, opacity);
         }
         to += now;
         x += now;

@@ -61,7 +61,7 @@ public:
              int offscreens, int level)
         : document_(document),
           target_(target),
-          canvas_(target),
+          canvas_(target, options.on_paper && offscreens == 0),
           options_(options),
           budget_(budget),
           offscreens_(offscreens),

@@ -18,6 +18,7 @@ struct RenderOptions {
     bool outline = false;  // thin lines instead of paint
     bool artboards = false;
     bool hide_templates = false;
+    bool on_paper = false;      // clear pixels stand for white, which colors blend with
     std::vector<Id> lit;        // an isolated group and what holds it, outermost first: all else is faint
     std::stop_token stop = {};  // then what is left to draw is left out
 };

@@ -27,6 +27,7 @@ Result<PictureRows> region_rows(const Document& document, const Rect& region, co
     const RenderOptions render_options{
         .background = options.background,
         .hide_templates = true,
+        .on_paper = options.on_paper && !options.background,
     };
     const auto draw = [=, &document](std::uint32_t first, std::uint32_t last, std::uint8_t* rgba) {
         std::memset(rgba, 0, std::size_t{4} * width * (last - first));

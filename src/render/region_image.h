@@ -9,6 +9,7 @@
 struct RegionImageOptions {
     double scale = 1;  // pixels to the point
     std::optional<Color> background = {};
+    bool on_paper = false;  // without a background, colors blend with white as in the window, which stays clear
 };
 // Without template layers and the colors of artboards. Live effects must have become plain objects before.
 Result<DecodedImage> render_region_image(

@@ -121,6 +121,21 @@ TEST(Render, TemplatesAreFaint) {
     EXPECT_EQ(row(document, {.hide_templates = true}), "..........");
 }
 
+TEST(Render, ClearPicturesLookOnWhiteAsThePageDoes) {
+    for (int mode = static_cast<int>(BlendMode::color_burn); mode != 16; ++mode) {
+        Node light = square({0, -5, 10, 5}, {0.9f, 0.6f, 0.2f, 0.8f});
+        light.blend = static_cast<BlendMode>(mode);
+        const Document document = drawing(
+            {square({0, -5, 2, 5}, {0.2f, 0.3f, 0.7f, 0.5f}), square({2, -5, 4, 5}, {0.2f, 0.3f, 0.7f, 1}), light});
+        const auto page = render_region(document, {0, 0, 10, 1}, 1, {.background = white})->px;
+        const auto clear = render_region(document, {0, 0, 10, 1}, 1, {.on_paper = true})->px;
+        for (std::size_t x = 0; x != 10; ++x)
+            for (const int shift : {0, 8, 16})
+                EXPECT_NEAR((clear[x] >> shift & 255) + 255 - (clear[x] >> 24), page[x] >> shift & 255, 5) << mode;
+        EXPECT_EQ(clear[9] == 0, page[9] == 0xffffffff) << mode << ": white paper stays clear";
+    }
+}
+
 TEST(Render, AllAroundAnIsolatedGroupIsFaint) {
     Document document =
         drawing({{.id = 8, .kind = Group{{square({0, -5, 5, 5}, black)}}}, square({5, -5, 10, 5}, black)});
