@@ -106,6 +106,9 @@ TEST(Layout, aligns_lines) {
     TextLayout squeezed = lay_out({paragraph("aa bb cc dd", LayoutAlign::justify_left)}, box(65));
     ASSERT_EQ(squeezed.lines.size(), 1u);
     EXPECT_NEAR(squeezed.lines[0].carets.back().x1, 65, 1e-3) << "a last line stays in its column, too";
+    LayoutParagraph hebrew = paragraph("שלום", LayoutAlign::justify_left);
+    hebrew.indent_first = 10;
+    EXPECT_NEAR(lay_out({hebrew}, box(40)).lines.at(0).carets.back().x1, 30, 1e-3) << "drawn in where reading starts";
     LayoutParagraph spaced = paragraph("aa", LayoutAlign::right);
     spaced.runs[0].style.tracking = 1000;
     EXPECT_NEAR(lay_out({spaced}, box(40)).lines.at(0).carets.front().x0, 30 - 2 * letter, 1e-3) << "one gap";
