@@ -96,7 +96,10 @@ std::uint32_t first_code(std::uint32_t code) {
 }
 
 char32_t latin(std::uint32_t code) {
-    constexpr std::u32string_view from_128 = U"€    …           ‘’“”•–—        ";
+    constexpr std::u32string_view from_128 = U"€ ‚ƒ„…†‡ˆ‰Š‹Œ Ž  ‘’“”•–—˜™š›œ žŸ";
+    static_assert(from_128.size() == 32);
+    if (code == 127) return U'•';
+    if (code == 0xad) return U'-';
     const char32_t other = code >= 128 && code < 160 ? from_128[code - 128] : U' ';
     return other == U' ' ? code : other;
 }
