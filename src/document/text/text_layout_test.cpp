@@ -117,6 +117,10 @@ TEST(TextLayout, finds_carets_and_positions) {
     EXPECT_EQ(text_position_at_point(object, {1000, -1000}), (TextPosition{0, 4}));
     EXPECT_EQ(text_position_at_point(text(AreaFrame{{0, 0, 40, 100}}, {"ab", "cd"}), {1, 90}), (TextPosition{1, 2}));
 
+    const TextObject columns = text(AreaFrame{{0, 0, 100, 15}, 2, 0}, {"abcdefg hi"});
+    EXPECT_EQ(text_position_at_point(columns, {40, 90}), (TextPosition{0, 7})) << "the end of the first one";
+    EXPECT_EQ(text_position_in_next_line(columns, {0, 1}, 1), (TextPosition{0, 9}));
+
     TextObject along = text(OnPathFrame{line_path(100), 0.5}, {"ab", "c"});  // one line: "ab c"
     EXPECT_NEAR((*text_caret_rect(along, {1, 0}))[0].x, 50 + 3 * letter, 1e-3);
     EXPECT_EQ(text_position_at_point(along, {50 + 2 * letter, 3}), (TextPosition{0, 2}));
