@@ -286,6 +286,13 @@ TEST(Export, WarnsOfWhatPrintsBadly) {
         << "without artboards, all lies outside";
     document.artboards = {{"", {100, 100, 0, 0}, {}}};
     EXPECT_EQ(count_export_warnings(document).outside, 1u) << "what touches an artboard lies outside it";
+
+    Document cards = drawing({layer(1, {object(2, Instance{1}), object(3, Instance{1})})});
+    cards.symbols = {{1, "Logo", {scaled}}};
+    cards.artboards = document.artboards;
+    EXPECT_EQ(count_export_warnings(cards),
+              (ExportWarnings{.cut_texts = 1, .pictures = 1, .see_through = 1, .fonts = {"Lost Sans"}}))
+        << "what gets lost in symbols";
 }
 
 }  // namespace
