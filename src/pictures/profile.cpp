@@ -5,6 +5,9 @@
 #include <cstdlib>
 #include <vector>
 
+#include "pictures/bytes.h"
+#include "pictures/exif.h"
+
 std::optional<ColorProfile> ColorProfile::read(std::string_view icc) {
     using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
     const Profile stored(cmsOpenProfileFromMem(icc.data(), static_cast<cmsUInt32Number>(icc.size())), cmsCloseProfile);
@@ -34,4 +37,22 @@ std::optional<ColorProfile> ColorProfile::read(std::string_view icc) {
 
 void ColorProfile::show_on_screen(std::span<std::uint8_t> rgba) const {
     cmsDoTransform(to_screen_.get(), rgba.data(), rgba.data(), static_cast<cmsUInt32Number>(rgba.size() / 4));
+}
+
+std::string with_profile(std::string jpeg, std::string_view icc) {
+    if (!jpeg_metadata(jpeg).icc.empty()) return jpeg;
+    const auto u16 = [](std::size_t value) { return big_endian(static_cast<std::uint32_t>(value)).substr(2); };
+    constexpr std::size_t most = 65'000;  // in one segment
+    const std::size_t count = (icc.size() + most - 1) / most;
+    std::string segments;
+    for (std::size_t i = 0; i != count; ++i) {
+        std::string segment("ICC_PROFILE\0", 12);
+        segment += static_cast<char>(i + 1);
+        segment += static_cast<char>(count);
+        segment += icc.substr(i * most, most);
+        segments += "\xff\xe2" + u16(segment.size() + 2) + segment;
+    }
+    const bool has_head = jpeg.substr(2, 2) == "\xff\xe0";  // which has to stay the first
+    const std::size_t at = has_head ? 4 + BigEndian{jpeg}.u16(4) : 2;
+    return at <= jpeg.size() ? jpeg.insert(at, segments) : jpeg;
 }

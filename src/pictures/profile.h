@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
 class ColorProfile {
@@ -17,3 +18,6 @@ public:
 private:
     std::shared_ptr<void> to_screen_;
 };
+
+// A JPEG file gets the profile, unless it has one.
+std::string with_profile(std::string jpeg, std::string_view icc);

@@ -3,14 +3,11 @@
 
 #include <lcms2.h>
 
-#include "pictures/bytes.h"
 #include "pictures/encode.h"
+#include "pictures/profile.h"
 
-// A JPEG file of one color in Adobe RGB, as many photographers store theirs.
-inline std::string adobe_photo(const Rgba& stored) {
-    DecodedImage image{16, 16, {}};
-    for (int i = 0; i != 16 * 16; ++i) image.rgba.insert(image.rgba.end(), stored.begin(), stored.end());
-
+// Adobe RGB, as many photographers store theirs.
+inline std::string adobe_profile() {
     constexpr cmsCIExyY daylight{0.3127, 0.3290, 1};
     constexpr cmsCIExyYTRIPLE primaries{{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
     cmsToneCurve* const curve = cmsBuildGamma(nullptr, 563 / 256.0);
@@ -22,8 +19,12 @@ inline std::string adobe_photo(const Rgba& stored) {
     cmsSaveProfileToMem(profile, icc.data(), &size);
     cmsCloseProfile(profile);
     cmsFreeToneCurve(curve);
+    return icc;
+}
 
-    const std::string segment = std::string("ICC_PROFILE\0\1\1", 14) + icc;
-    const std::string length = big_endian(static_cast<std::uint32_t>(segment.size() + 2)).substr(2);
-    return encode_jpeg(image, 100)->insert(2, "\xff\xe2" + length + segment);
+// A JPEG file of one color.
+inline std::string adobe_photo(const Rgba& stored) {
+    DecodedImage image{16, 16, {}};
+    for (int i = 0; i != 16 * 16; ++i) image.rgba.insert(image.rgba.end(), stored.begin(), stored.end());
+    return with_profile(*encode_jpeg(image, 100), adobe_profile());
 }

@@ -14,7 +14,7 @@
 #include "formats/pdf/write.h"
 #include "formats/pixels_testing.h"
 #include "geometry/path_bounds.h"
-#include "pictures/encode.h"
+#include "pictures/profile_testing.h"
 
 namespace {
 
@@ -813,6 +813,23 @@ TEST(PdfReader, CellsOfHeatMapsKeepTheirEdges) {
         const std::string row = first_row(*document, {0, 0, c.width, 1});
         EXPECT_EQ(row.find_first_not_of("rb") == row.npos, c.has_cells) << c.name << ": " << row;
     }
+}
+
+TEST(PdfReader, ColorsOfAProfileLookAsTheyShould) {
+    const std::string profile = adobe_profile(), photo = *encode_jpeg({8, 8, std::vector<std::uint8_t>(256, 99)}, 90);
+    const std::string more = fmt::format(
+        "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</ColorSpace<</C[/ICCBased 8 0 R]>>/XObject<</X 9 0 "
+        "R>>>>>>endobj "
+        "8 0 obj<</N 3/Length {}>>stream\n{}\nendstream endobj 9 0 obj<</Subtype/Image/Width 8/Height 8"
+        "/Filter/DCTDecode/ColorSpace[/ICCBased 8 0 R]/Length {}>>stream\n{}\nendstream endobj",
+        profile.size(), profile, photo.size(), photo);
+    const auto document = read_pdf(file_with("/C cs .737 .173 .173 sc 0 0 9 9 re f 9 0 0 9 0 0 cm /X Do", more), {});
+    const Nodes& nodes = *children(*children(*document->layers[0])->front());
+    const Color red = std::get<Fill>(appearance(*nodes[0])->items[0]).paint.sample_color();
+    EXPECT_NEAR(red.r, 220 / 255.0, 0.01);
+    EXPECT_NEAR(red.g, 40 / 255.0, 0.01);
+    ASSERT_EQ(document->assets->size(), 1u);
+    EXPECT_EQ(color_profile(*document->assets->begin()->second->data), profile);
 }
 
 TEST(PdfReader, EmptyScansStaySmall) {
