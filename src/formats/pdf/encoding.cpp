@@ -243,6 +243,14 @@ std::string text_of_glyph(std::string_view name) {
             "Omicron=Ο Pi=Π Rho=Ρ Sigma=Σ Tau=Τ Upsilon=Υ Phi=Φ Chi=Χ Psi=Ψ Omega=Ω alpha=α beta=β gamma=γ delta=δ "
             "epsilon=ε epsilon1=ϵ zeta=ζ eta=η theta=θ theta1=ϑ iota=ι kappa=κ lambda=λ nu=ν xi=ξ omicron=ο pi=π rho=ρ "
             "sigma=σ sigma1=ς tau=τ upsilon=υ phi=φ phi1=ϕ chi=χ psi=ψ omega=ω "
+            "Alphatonos=Ά Epsilontonos=Έ Etatonos=Ή Iotatonos=Ί Omicrontonos=Ό Upsilontonos=Ύ Omegatonos=Ώ "
+            "alphatonos=ά "
+            "epsilontonos=έ etatonos=ή iotatonos=ί omicrontonos=ό upsilontonos=ύ omegatonos=ώ Iotadieresis=Ϊ "
+            "Upsilondieresis=Ϋ iotadieresis=ϊ upsilondieresis=ϋ iotadieresistonos=ΐ upsilondieresistonos=ΰ tonos=΄ "
+            "dieresistonos=΅ anoteleia=· hbar=ħ Hbar=Ħ kgreenlandic=ĸ eng=ŋ Eng=Ŋ tbar=ŧ Tbar=Ŧ ij=ĳ IJ=Ĳ ldot=ŀ "
+            "Ldot=Ŀ "
+            "napostrophe=ŉ longs=ſ figuredash=‒ underscoredbl=‗ quotereversed=‛ onedotenleader=․ twodotenleader=‥ "
+            "exclamdbl=‼ minute=′ second=″ "
             "minus=− asteriskmath=∗ partialdiff=∂ summation=∑ product=∏ integral=∫ radical=√ infinity=∞ notequal=≠ "
             "lessequal=≤ greaterequal=≥ approxequal=≈ equivalence=≡ similar=∼ element=∈ emptyset=∅ universal=∀ "
             "existential=∃ logicaland=∧ logicalor=∨ intersection=∩ union=∪ lozenge=◊ arrowleft=← arrowright=→ "
@@ -259,24 +267,36 @@ std::string text_of_glyph(std::string_view name) {
     }();
     if (const auto found = named.find(name); found != named.end()) return std::string(found->second);
 
+    // Cyrillic letters have numbers: the alphabet of Russian, then those of its neighbours.
+    constexpr std::u32string_view cyrillic =
+        U"АБВГДЕЁЖЗИЙКЛМНОПРСТУФХЦЧШЩЪЫЬЭЮЯҐЂЃЄЅІЇЈЉЊЋЌЎ  абвгдеёжзийклмнопрстуфхцчшщъыьэюяґђѓєѕіїјљњћќў";
+    if (name.starts_with("afii")) {
+        const double number = parse_number(name.substr(4));
+        if (number >= 10017 && number < 10017 + double(cyrillic.size()))
+            return utf8(cyrillic[static_cast<std::size_t>(number) - 10017]);
+        if (number == 10145 || number == 10193) return number == 10145 ? "Џ" : "џ";
+        return number == 61352 ? "№" : "";
+    }
+
     struct Accent {
         std::string_view name, letters;
         std::u32string_view results;
     };
     static constexpr Accent accents[] = {
         {"acute", "aeiouyAEIOUYcnszlrCNSZLR", U"áéíóúýÁÉÍÓÚÝćńśźĺŕĆŃŚŹĹŔ"},
+        {"macron", "aeiouAEIOU", U"āēīōūĀĒĪŌŪ"},
         {"grave", "aeiouAEIOU", U"àèìòùÀÈÌÒÙ"},
-        {"circumflex", "aeiouAEIOU", U"âêîôûÂÊÎÔÛ"},
+        {"circumflex", "aeiouAEIOUcghjswyCGHJSWY", U"âêîôûÂÊÎÔÛĉĝĥĵŝŵŷĈĜĤĴŜŴŶ"},
         {"dieresis", "aeiouyAEIOUY", U"äëïöüÿÄËÏÖÜŸ"},
-        {"tilde", "anoANO", U"ãñõÃÑÕ"},
+        {"tilde", "anoiuANOIU", U"ãñõĩũÃÑÕĨŨ"},
         {"ring", "auAU", U"åůÅŮ"},
         {"cedilla", "cstCST", U"çşţÇŞŢ"},
         {"caron", "cdenrstzlCDENRSTZL", U"čďěňřšťžľČĎĚŇŘŠŤŽĽ"},
         {"hungarumlaut", "ouOU", U"őűŐŰ"},
-        {"ogonek", "aeAE", U"ąęĄĘ"},
-        {"breve", "aA", U"ăĂ"},
-        {"dotaccent", "zZ", U"żŻ"},
-        {"commaaccent", "stST", U"șțȘȚ"},
+        {"ogonek", "aeiuAEIU", U"ąęįųĄĘĮŲ"},
+        {"breve", "aegiouAEGIOU", U"ăĕğĭŏŭĂĔĞĬŎŬ"},
+        {"dotaccent", "zcegZCEGI", U"żċėġŻĊĖĠİ"},
+        {"commaaccent", "stgklnrSTGKLNR", U"șțģķļņŗȘȚĢĶĻŅŖ"},
     };
     for (const Accent& accent : accents) {
         if (name.empty() || name.substr(1) != accent.name) continue;
