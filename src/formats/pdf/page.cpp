@@ -219,7 +219,10 @@ Stroke PdfPageReader::line(const State& state, const Transform& place) const {
     Stroke line;
     line.paint = state.stroke.paint(place);
     line.opacity = state.stroke_opacity;
-    line.width = state.line_width > 0 ? std::max(state.line_width * scale, 0.1) : thinnest;
+    // Office programs write as much for lines that have no width, in some places only.
+    constexpr double hairline = 0.1;
+    const double width = state.line_width * scale;
+    line.width = state.line_width <= hairline && width <= hairline ? thinnest : std::max(width, hairline);
     line.miter_limit = std::clamp(state.miter_limit, 1.0, 500.0);
     line.cap = state.cap;
     line.join = state.join;

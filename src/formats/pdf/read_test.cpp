@@ -72,7 +72,7 @@ TEST(PdfReader, DrawsPathsWhereTheyStand) {
         static_cast<const StrokeShape&>(std::get<Stroke>(std::get<PathObject>(styled[0]->kind).appearance.items[0])),
         expected);
 
-    for (const char* thin : {"0 0 9 0 re f", "0 w 0 0 m 9 0 l S"})
+    for (const char* thin : {"0 0 9 0 re f", "0 w 0 0 m 9 0 l S", "0.1 w 0 0 m 9 0 l S"})
         EXPECT_EQ(std::get<Stroke>(std::get<PathObject>(drawn(thin)[0]->kind).appearance.items[0]).width, 0.5) << thin;
 
     EXPECT_EQ(drawn("0 0 612 792 re W n 0 0 9 9 re f")[0]->kind.index(), 2u);  // a clip that hides nothing
