@@ -268,8 +268,11 @@ TEST(PathCommands, EmptyFramesOfIconsHaveNoPartInWhatIsSeen) {
         {CombineOp::minus_front, 2, {0, 0, 10, 10}}, {CombineOp::minus_back, 0, {5, 5, 15, 15}},
         {CombineOp::minus_back, 1, {5, 5, 15, 15}},  {CombineOp::minus_back, 2, {5, 5, 15, 15}},
         {CombineOp::intersect, 2, {5, 5, 10, 10}}};
+    Node faded = path(2, "M0,0 L24,0 L24,24 L0,24 Z"), clear = faded;
+    faded.opacity = 0;
+    appearance(clear)->items = {Fill{Solid{{0, 0, 0, 0}}}};
     for (const auto& c : loose)
-        for (const Node& unseen : {frame, group(6, {frame})}) {
+        for (const Node& unseen : {frame, group(6, {frame}), faded, clear}) {
             const Node low = path(3, low_square, blue), high = path(4, high_square, blue);
             const Nodes orders[] = {{unseen, low, high}, {low, unseen, high}, {low, high, unseen}};
             Document document = drawing({layer(1, orders[c.below])});

@@ -360,7 +360,10 @@ private:
         // Dashes begin where the outline does, which is elsewhere on round shapes of this format.
         const bool is_dashed = std::ranges::any_of(
             inks, [](const Ink& ink) { return ink.stroke && !effective_dashes(*ink.stroke).empty(); });
-        if (const auto* shape = std::get_if<ShapeObject>(&node.kind)) {
+        const auto box = own_bounds(document_, node);
+        const bool is_flat = box && (box->width() == 0 || box->height() == 0);  // such elements show nothing
+        const auto* shape = std::get_if<ShapeObject>(&node.kind);
+        if (shape && (!is_flat || std::holds_alternative<LineShape>(shape->shape))) {
             if (const auto* rect = std::get_if<RectShape>(&shape->shape); rect && has_even_corners(rect->corners)) {
                 const Rect r = upright(rect->rect);
                 const double radius = std::min({rect->corners[0].radius, r.width() / 2, r.height() / 2});

@@ -70,6 +70,7 @@ TEST(SvgWrite, ChoosesElements) {
         {"a fill below a stroke is one element", shape(EllipseShape{{0, 0, 4, 2}, {}}, {Fill{Solid{}}, line}),
          R"( fill="#000000" stroke="#ff0000" stroke-width="1" stroke-miterlimit="10" stroke-dasharray="3 2 1 3 2 1"/>)"},
         {"the other way round it is two", shape(RectShape{{0, 0, 4, 2}, {}}, {line, Fill{Solid{}}}), "<g><rect"},
+        {"flat ones are paths, as browsers show no others", shape(RectShape{{0, 0, 4, 0}, {}}, {line}), "<path d=\"M"},
         {"dashes begin where ours do", shape(EllipseShape{{0, 0, 4, 2}, {}}, {line}), "<path d=\"M"},
         {"arrows become shapes", shape(LineShape{{0, 0}, {9, 0}}, {arrow}), "<g><path d=\"M"},
         {"hidden objects stay", hidden, R"(<line display="none" x1="1" y1="2" x2="3" y2="4" fill="none"/>)"},
