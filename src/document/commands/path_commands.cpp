@@ -330,10 +330,11 @@ bool join(Document& document, Line& line, const Line& next, const Way& way) {
 }  // namespace
 
 std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
-    constexpr double small_gap = 1;  // as others' drawings have between lines that should meet
-
     const std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
     if (objects.size() < 2) return close_selected_paths(document, ids);
+    // As others' drawings have between lines that should meet. In small icons such gaps are meant.
+    const Rect room = selection_bounds(document, objects, Extent::geometric).value_or(Rect());
+    const double small_gap = std::min(1.0, std::max(room.width(), room.height()) / 48);
     std::vector<Line> lines;
     std::vector<Id> shapes;
     for (const Id id : objects)

@@ -165,6 +165,17 @@ TEST(PathCommands, OnlyTheJoinedPartOfAPathChanges) {
               "3 path 3: M50,50 M0,20 L9.25,20 L30,20 red\n");
 }
 
+TEST(PathCommands, GapsInSmallIconsAreMeant) {
+    for (const double size : {1, 10}) {
+        Node lid = path(2, "M5,8 L19,8"), side = path(3, "M18,8 L17,20"), straw = path(4, "M12,8 L13,2 L16,2");
+        for (Node* line : {&lid, &side, &straw}) change_space(*line, scaling(size, size));
+        Document document = drawing({layer(1, {lid, side, straw})});
+        const std::string before = text_of(document);
+        join_paths(document, std::vector<Id>{2, 3, 4});
+        EXPECT_EQ(text_of(document), before) << size;
+    }
+}
+
 // A box to be cut out in red and folded along blue lines, which meet its corners.
 TEST(PathCommands, LinesForOtherToolsStayApart) {
     Document document = drawing({layer(1, {path(2, "M0,0 L9,9", blue), path(3, "M0,0 L9,0"), path(4, "M9,0 L9,9"),
