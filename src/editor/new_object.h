@@ -5,7 +5,7 @@
 #include <span>
 
 #include "base/result.h"
-#include "document/state.h"
+#include "document/node.h"
 
 struct Edit;
 struct Editor;
@@ -18,9 +18,6 @@ Appearance new_line_look(const Editor& editor, std::span<const PathElement> draw
 // The chosen fill color, unless nobody could see it at any of these places, which are as large as that.
 Color ink_at(const Editor& editor, std::span<const Point> places, double size);
 bool is_dark_at(const Editor& editor, Point place, double size);  // so that white is easier to see than black
-
-// New objects follow a global color that was changed, as those that are there do; also when that is undone.
-void follow_file_colors(Editor& editor, std::span<const Swatch> before);
 
 // New objects get this fill until people choose another one, or look at another document.
 void lend_fill(Editor& editor, const Color& color);

@@ -10,7 +10,6 @@
 #include "editor/editor.h"
 #include "editor/entered_group.h"
 #include "editor/long_edit.h"
-#include "editor/new_object.h"
 #include "editor/preferences.h"
 #include "editor/shown_document.h"
 #include "editor/tool.h"
@@ -19,14 +18,13 @@
 
 namespace {
 
-void show_other_step(Editor& editor, const Rect& artboard_before, std::span<const Swatch> colors_before) {
+void show_other_step(Editor& editor, const Rect& artboard_before) {
     // What was begun belongs to the drawing as it was.
     editor.canvas_tool().abandon(editor);
     editor.document()->selected_points.clear();
     editor.document()->preview.reset();
     leave_group_unless_inside(*editor.document());
     follow_artboard(editor, artboard_before);
-    follow_file_colors(editor, colors_before);
     editor.notify();
 }
 
@@ -34,9 +32,8 @@ void move_in_history(Editor& editor, bool (History::*step)(Time)) {
     OpenDocument* document = editor.document();
     if (!document || editor.drag) return;
     const Rect artboard = document->active_artboard();
-    const auto colors = document->history.state().swatches;
     if (!(document->history.*step)(std::chrono::steady_clock::now())) return;
-    show_other_step(editor, artboard, *colors);
+    show_other_step(editor, artboard);
     // A text without words can't be seen: only who writes in it stops there.
     if (!editor.text_edit && awaits_words(document->history))
         (document->history.*step)(std::chrono::steady_clock::now());
@@ -79,7 +76,6 @@ void go_to_step(Editor& editor, std::size_t step) {
     History& history = editor.document()->history;
     const std::size_t before = history.current;
     const Rect artboard = editor.document()->active_artboard();
-    const auto colors = history.state().swatches;
     history.steps[before].selection_after = history.selection;  // for whoever only looks, and returns
     const Time now = std::chrono::steady_clock::now();
     while (history.current > step && history.undo(now)) {
@@ -89,7 +85,7 @@ void go_to_step(Editor& editor, std::size_t step) {
     // What was asked for since would be added here, and be the end of all later steps.
     while (history.current < before && give_up_awaited_change(*editor.document())) {
     }
-    if (history.current != before) show_other_step(editor, artboard, *colors);
+    if (history.current != before) show_other_step(editor, artboard);
 }
 
 void delete_selected(Editor& editor) {
