@@ -115,7 +115,6 @@ TEST_F(FileColors, ChangeWithAllThatUsesThem) {
     EXPECT_EQ(swatches()[0], (Swatch{.name = "Brand", .color = blue, .global = true, .group = {}, .extra = {}}));
     EXPECT_EQ(fill(3), blue);
     EXPECT_EQ(fill(2), dark);
-    EXPECT_EQ(editor->fill, blue) << "what is drawn next has the new color, too";
     undo(*editor);
     EXPECT_EQ(fill(3), red);
 
