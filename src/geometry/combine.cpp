@@ -39,7 +39,7 @@ std::vector<Piece> emit_pieces(const ContourSet& contours, std::span<const GridR
 
 constexpr std::size_t most_seen_through = 100'000;
 
-std::vector<GridRegion> divide_faces(const ContourSet& contours, const SeeThrough& is_see_through = {}) {
+std::vector<GridRegion> divide_faces(const ContourSet& contours, const LowestHidden& lowest_hidden = {}) {
     std::map<Cover, int> labels;
     std::vector<GridRegion> faces = find_regions(contours, [&](const Cover& cover) {
         return labels.try_emplace(cover, static_cast<int>(labels.size()) + 1).first->second;
@@ -53,14 +53,15 @@ std::vector<GridRegion> divide_faces(const ContourSet& contours, const SeeThroug
     }
     sort_regions(faces, [&](int label) { return rank[label]; });
     std::vector<GridRegion> owned;
-    for (GridRegion& face : faces) {
+    for (const GridRegion& face : faces) {
         // Each of many sheets of glass on each other would come apart in as many faces as all of them.
         if (owned.size() > faces.size() + most_seen_through) return {};
         const Cover& cover = *covers[face.label];
-        int owner = cover.top();
-        for (; is_see_through && is_see_through(owner) && cover.top(owner) != no_shape; owner = cover.top(owner))
+        for (int owner = cover.top(); owner != no_shape;) {
             owned.push_back({owner + 1, face.rings});
-        owned.push_back({owner + 1, std::move(face.rings)});
+            const auto shape = static_cast<std::size_t>(owner);
+            owner = lowest_hidden ? cover.top(std::min(lowest_hidden(shape), shape)) : no_shape;
+        }
     }
     return owned;
 }
@@ -119,9 +120,9 @@ Path boolean_paths(CombineOp op, std::span<const FilledPath> shapes) {
 }
 
 std::vector<Piece> divide_paths(std::span<const FilledPath> shapes, std::span<const PathElement> lines,
-                                const SeeThrough& is_see_through) {
+                                const LowestHidden& lowest_hidden) {
     const ContourSet contours = paths_to_contours(usable(shapes), lines);
-    return emit_pieces(contours, divide_faces(contours, is_see_through));
+    return emit_pieces(contours, divide_faces(contours, lowest_hidden));
 }
 
 std::vector<Piece> trim_paths(std::span<const FilledPath> shapes) {

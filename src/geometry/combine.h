@@ -50,11 +50,12 @@ struct Piece {
 // The operations that give pieces leave out shapes beyond this number.
 inline constexpr std::size_t most_split_shapes = 5000;
 
-// Every area between the outlines; it belongs to the topmost shape there. Open lines part areas, too. What lies below
-// see-through shapes follows as further pieces of the same outline; where that gives far too many, there are none.
-using SeeThrough = std::function<bool(std::size_t shape)>;
+// Every area between the outlines; it belongs to the topmost shape there. Open lines part areas, too. Where shapes are
+// not opaque, what is seen through them follows as further pieces of the same outline; if these are far too many, there
+// are none at all.
+using LowestHidden = std::function<std::size_t(std::size_t shape)>;  // of the shapes below this one
 std::vector<Piece> divide_paths(std::span<const FilledPath> shapes, std::span<const PathElement> lines = {},
-                                const SeeThrough& is_see_through = {});
+                                const LowestHidden& lowest_hidden = {});
 // What can be seen of each shape.
 std::vector<Piece> trim_paths(std::span<const FilledPath> shapes);
 // What can be seen, joined where shapes have the same key. Shapes without a key are left out.

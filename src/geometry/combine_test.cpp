@@ -102,7 +102,7 @@ TEST(Combine, GivesPieces) {
         {"divide", divide_paths(squares),
          fmt::format(
              "1: {}\n0: {}\n1: M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z\n2: {}\n", overlap, low_rest, far_whole)},
-        {"divide what is seen through a shape", divide_paths(squares, {}, [](std::size_t i) { return i != 0; }),
+        {"divide what is seen through a shape", divide_paths(squares, {}, [](std::size_t i) { return i; }),
          fmt::format("1: {0}\n0: {0}\n0: {1}\n1: M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z\n2: {2}\n", overlap,
                      low_rest, far_whole)},
         {"trim", trim_paths(squares), fmt::format("0: {}\n1: {}\n2: {}\n", low_rest, high_whole, far_whole)},
