@@ -25,6 +25,7 @@ TEST(Needs, CommandsThatWouldDoNothingAreGrey) {
         {"vector::ReleaseCompound", {lines}, {shape}},
         {"vector::OutlineStroke", {lines, text}, {shape, text}},
         {"vector::AddAnchors", {shape}, {text, clip}},
+        {"vector::OffsetPath", {text}, {empty}},
         {"vector::ClosePath", {shape, curve}, {shape, lines}},
         {"vector::Join", {lines, shape}, {lines}},
         {"vector::TurnIntoRect", {lines}, {text, clip}},

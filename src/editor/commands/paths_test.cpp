@@ -139,6 +139,19 @@ TEST(Paths, OutlinesGrowAroundWhatIsSeen) {
     EXPECT_EQ(box_of(editor, editor->selection().at(0)), "-10,-10 20,20");
 }
 
+TEST(Paths, OneOutlineGrowsAroundAGroup) {
+    Node letters = group(0, {box(10, {0, 0, 10, 10}), box(11, {12, 0, 20, 10})});
+    letters.transform = scaling(2, 2);
+    TestEditor editor({letters});
+    editor->select({2});
+    edit(*editor, "Grow", [](Edit& e) { grow_outlines(e, 5, StrokeJoin::miter, 4); });
+    const Id grown = editor->selection().at(0);
+    EXPECT_THAT(objects(editor), ElementsAre(grown, 2));
+    EXPECT_EQ(box_of(editor, grown), "-5,-5 45,25");
+    EXPECT_EQ(split_subpaths(std::get<PathObject>(editor.node(grown).kind).path).size(), 1u);
+    EXPECT_EQ(*appearance(editor.node(grown)), *appearance(*children(editor.node(2))->front()));
+}
+
 TEST(Paths, ClipsAndHolesComeApartAgain) {
     TestEditor editor({box(0, {0, 0, 30, 30}), Node{.kind = ImageObject{}}, box(0, {10, 10, 20, 20})});
     editor->select({2, 3, 4});
