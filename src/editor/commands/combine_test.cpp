@@ -8,6 +8,8 @@
 #include "editor/editor_testing.h"
 #include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
+#include "gui/test/described.h"
+#include "ui/toast.h"
 
 TEST(Combine, MakesOneShapeOrKeepsAllEditable) {
     TestEditor editor({box(0, {0, 0, 20, 10}), box(0, {10, 0, 30, 10})});
@@ -82,6 +84,14 @@ TEST(Combine, FramesOfIconsAreNoShapes) {
                   std::string_view(command) == "vector::MakeCompound" ? all : seen)
             << command;
     }
+}
+
+TEST(Combine, TellsHowTheShapesOfAGroupAreCombined) {
+    TestEditor editor({group(0, {box(10, {0, 0, 10, 10}), box(11, {5, 0, 20, 10})}), box(0, {0, 0, 5, 5})});
+    editor.stage.open<gui::Described>(toast_view);
+    editor->select({2});
+    run(*editor, "vector::Unite");
+    EXPECT_EQ(editor.stage.text("toast"), "To combine the shapes of a group, ungroup them first.");
 }
 
 TEST(Combine, LettersThatAreOneShapeComeApart) {
