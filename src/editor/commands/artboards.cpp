@@ -24,6 +24,16 @@ Rect on_whole_pixels(const Rect& box, LengthUnit units) {
 
 namespace {
 
+// Frames of one size become artboards of one size, wherever they lie between the pixels.
+Rect framed_on_pixels(const Rect& frame, LengthUnit units) {
+    const Point size{std::round(frame.width()), std::round(frame.height())};
+    constexpr double rounding = 1e-3;
+    const bool is_whole = std::abs(size.x - frame.width()) < rounding && std::abs(size.y - frame.height()) < rounding;
+    if (units != LengthUnit::pixels || !is_whole) return on_whole_pixels(frame, units);
+    const Point at{std::round(frame.x0), std::round(frame.y0)};
+    return {at.x, at.y, at.x + size.x, at.y + size.y};
+}
+
 Point corner(const Rect& rect) { return {rect.x0, rect.y0}; }
 
 // Free room of this size, to the right of all artboards.
@@ -74,7 +84,7 @@ Result<void> turn_into_artboards(Edit& e) {
         const auto plain = [](std::size_t number) { return std::to_string(number); };
         const auto added = add(
             artboards,
-            {free_name(artboards, artboards.size() + 1, plain), on_whole_pixels(*box, e.state.settings->units), {}});
+            {free_name(artboards, artboards.size() + 1, plain), framed_on_pixels(*box, e.state.settings->units), {}});
         if (!added) return added;
         turned.push_back(id);
     }

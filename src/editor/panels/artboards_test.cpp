@@ -161,6 +161,14 @@ TEST_F(ArtboardsTest, ShapesBecomeArtboards) {
     run(*editor, "vector::ToArtboards");
     EXPECT_EQ(all().back(), (Artboard{.name = "2", .rect = {10, 20, 110, 70}, .background = {}}));
     EXPECT_FALSE(find_node(editor.drawing(), 2));
+
+    edit(*editor, "Frame", [](Edit& e) {
+        add_to_layer(
+            e.drawing(), 0, {.id = 90, .kind = ShapeObject{RectShape{{200.25, 86.75, 254.25, 140.75}, {}}, {}}});
+    });
+    editor->select({90});
+    run(*editor, "vector::ToArtboards");
+    EXPECT_EQ(all().back().rect, (Rect{200, 87, 254, 141})) << "as large as its frame";
 }
 
 TEST_F(ArtboardsTest, AreNoMoreThanAFileHolds) {
