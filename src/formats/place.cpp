@@ -80,6 +80,17 @@ Node place(DocumentState& state, const DocumentState& placed, const std::filesys
     return node;
 }
 
+// Alone, small parts have lines as thin as they are. Beside others, nobody would find those.
+void show_thin_lines(Document& drawing) {
+    constexpr double thinnest = 0.25;
+    const auto thicken = [=](Node& node) {
+        if (Appearance* look = appearance(node))
+            for (PaintItem& item : look->items)
+                if (Stroke* line = std::get_if<Stroke>(&item)) line->width = std::max(line->width, thinnest);
+    };
+    drawing.layers.edit_each([&](Node& layer) { edit_all(layer, thicken); });
+}
+
 }  // namespace
 
 Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime) {
@@ -101,6 +112,7 @@ Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, 
     if (format->flags & has_size) return load_picture(*format, *file);
     auto document = import_file(path, {.first_page_only = true, .notices = notices});
     if (!document) return fail(document.error());
+    if (format->kind == ExportKind::dxf) show_thin_lines(*document);
     return tab_with_settings(std::move(*document), {}).history.state();
 }
 

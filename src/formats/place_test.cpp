@@ -115,6 +115,20 @@ TEST(Place, HiddenLayersStayHidden) {
     EXPECT_TRUE((*children(node))[1]->visible);
 }
 
+TEST(Place, SmallPartsHaveLinesThatAreSeen) {
+    const TemporaryFolder folder;
+    const auto file = folder.path / "screw.dxf";
+    ASSERT_TRUE(write_file_replacing(
+        file, "0\nSECTION\n2\nENTITIES\n0\nLINE\n10\n0\n20\n0\n11\n5\n21\n1\n0\nENDSEC\n0\nEOF\n"));
+    DocumentState state(drawing({layer(1, {})}));
+    const Node node = place_content_at(state, *load_placeable_file(file), file, {});
+    std::vector<double> widths;
+    visit_all(node, [&](const Node& part) {
+        if (const Appearance* look = appearance(part)) widths.push_back(std::get<Stroke>(look->items.at(0)).width);
+    });
+    EXPECT_EQ(widths, std::vector<double>{0.25});
+}
+
 TEST(Place, SaysWhenAFileIsGone) {
     for (const char* name : {"gone.png", "gone.svg", "gone.pdf"}) {
         EXPECT_TRUE(load_placeable_file(name).error().message.starts_with("This file can’t be found.")) << name;
