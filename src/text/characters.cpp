@@ -86,19 +86,22 @@ std::string_view trim_white_space(std::string_view text) {
     return start < end ? text.substr(start, end - start) : std::string_view();
 }
 
-static std::string changed_case(std::string_view text, decltype(&ucasemap_utf8ToLower) change) {
-    static const UCaseMap* const rules = [] {
-        UErrorCode error = U_ZERO_ERROR;
-        return ucasemap_open("", 0, &error);
-    }();
-    std::string changed(text.size() * 3, '\0');  // no character grows more
+static const UCaseMap* case_rules(const char* language) {
+    UErrorCode error = U_ZERO_ERROR;
+    return ucasemap_open(language, 0, &error);
+}
+static std::string changed_case(std::string_view text, decltype(&ucasemap_utf8ToLower) change, bool is_greek = false) {
+    static const UCaseMap *const usual = case_rules(""), *const greek = case_rules("el");
+    const UCaseMap* const rules = is_greek ? greek : usual;  // the Greek ones are the usual ones for all others
+    std::string changed(text.size() * 3, '\0');              // no character grows more
     UErrorCode error = U_ZERO_ERROR;
     int length = change(rules, changed.data(), changed.size(), text.data(), text.size(), &error);
     changed.resize(U_SUCCESS(error) ? length : 0);
     return changed;
 }
 std::string lower_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToLower); }
-std::string upper_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToUpper); }
+std::string upper_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToUpper, true); }
+std::string capital(std::string_view letter) { return changed_case(letter, ucasemap_utf8ToUpper); }
 
 std::vector<std::size_t> grapheme_boundaries(std::string_view text) {
     std::vector<std::size_t> found{0};

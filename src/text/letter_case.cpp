@@ -12,7 +12,7 @@ std::string CaseConverter::operator()(std::string_view piece) {
         const char32_t character = next_character(small, at);
         const std::string_view letter = std::string_view(small).substr(start, at - start);
         const bool first = starts_ && is_letter(character);
-        converted += first ? upper_case(letter) : letter;
+        converted += first ? capital(letter) : letter;
         if (first) starts_ = false;
         if (to_ == LetterCase::title)
             starts_ = is_white_space(character);

@@ -13,6 +13,8 @@ TEST(LetterCase, GoesOnFromPieceToPiece) {
     } cases[] = {
         {upper, {"straße"}, "STRASSE"},
         {lower, {"ΟΔΟΣ"}, "οδος"},
+        {upper, {"μενού ημέρας"}, "ΜΕΝΟΥ ΗΜΕΡΑΣ"},
+        {title, {"άνοιξη"}, "Άνοιξη"},
         {title, {"hello  wORLD-wide web"}, "Hello  World-wide Web"},
         {title, {"(hello) o'neil"}, "(hello) O'neil"},
         {title, {"hel", "lo wor", "ld"}, "Hello World"},

@@ -29,7 +29,8 @@ PreparedText in_capitals(std::string_view text, std::string_view language) {
             else
                 upper.text += static_cast<char>(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c);
         } else {
-            upper.text += upper_case(text.substr(start, at - start));
+            constexpr std::string_view before = "Β";  // a Greek letter that stands alone keeps its accent
+            upper.text += upper_case(std::string(before).append(text.substr(start, at - start))).substr(before.size());
         }
         upper.offsets.resize(upper.text.size(), static_cast<std::uint32_t>(start));
     }
