@@ -75,7 +75,7 @@ public:
     int next_handle = 0x100;
     std::vector<std::string> layers;  // that hold something
     bool misses_pictures = false, misses_texts = false, misses_clips = false, misses_dashes = false,
-         thins_lines = false;
+         misses_arrows = false, thins_lines = false;
     int live_texts = 0;
 
     // How much room all lines and texts take. Strokes and shadows, which the file lacks, take none.
@@ -164,6 +164,7 @@ private:
         for (const PaintItem& item : appearance.items) {
             const Stroke* stroke = std::get_if<Stroke>(&item);
             misses_dashes |= stroke && stroke->visible && !stroke->dashes.empty();
+            misses_arrows |= stroke && stroke->visible && (stroke->start_arrow || stroke->end_arrow);
             constexpr double cutting_line = 2;  // thinner ones only say where to cut
             thins_lines |= stroke && stroke->visible && stroke->width * world.scale() > cutting_line;
             misses_pictures |= std::visit(
@@ -291,6 +292,8 @@ void tell_losses(const DxfEntities& entities, std::vector<Text>& notices) {
     if (entities.thins_lines)
         notices.push_back(
             tr("DXF files hold thick lines as thin ones. To cut around them, choose Turn Stroke into Shape first."));
+    if (entities.misses_arrows)
+        notices.push_back(tr("DXF files hold no arrowheads. To keep them, choose Turn Stroke into Shape first."));
     if (entities.misses_dashes)
         notices.push_back(tr(
             "DXF files hold dashed lines as whole ones. To cut only the dashes, choose Turn Stroke into Shape first."));
