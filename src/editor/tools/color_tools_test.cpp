@@ -170,6 +170,16 @@ TEST(ColorPicker, TakesTheColorsOfWhatLiesInAGroup) {
     EXPECT_EQ(editor.look(3), plain_fill(blue));
 }
 
+TEST(ColorPicker, TakesTheColorsOfWhatASymbolShows) {
+    Canvas editor("picker", {{.transform = translation({100, 0}), .kind = Instance{1}}, square(3, plain_fill(red))});
+    edit(*editor, "Symbol", [](Edit& e) {
+        e.drawing().symbols = {{1, "Logo", {square(0, plain_fill(blue)), square(1, plain_fill(red))}}};
+    });
+    editor->select({3});
+    editor.click(1);
+    EXPECT_EQ(editor.look(3), plain_fill(blue));
+}
+
 TEST(GradientTool, FadesOnceAcrossAGroup) {
     Node inside[] = {square(1, plain_fill(red)), square(2, plain_fill(blue))};
     for (Node& node : inside) node.id = 50 + (&node - inside);
