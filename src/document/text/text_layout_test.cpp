@@ -150,8 +150,12 @@ TEST(TextLayout, keeps_the_caret_near_words_without_room) {
 
 TEST(TextLayout, columns_begin_where_readers_do) {
     // Typed over one another, a line in each column.
-    for (const auto& [first, left] : {std::pair{"שלום", 1}, {"one", 0}, {"", 1}, {"שלום", 1}}) {
-        const auto made = text_outline_paths(text(AreaFrame{{0, 0, 100, 15}, 2, 0}, {first, "עולם"}));
+    const struct {
+        const char *first, *second;
+        int left;
+    } cases[] = {{"שלום", "עולם", 1}, {"one two", "עולם", 0}, {"שלום", "one two", 0}, {"", "עולם", 1}};
+    for (const auto& [first, second, left] : cases) {
+        const auto made = text_outline_paths(text(AreaFrame{{0, 0, 100, 15}, 2, 0}, {first, second}));
         const auto column = [&](std::size_t paragraph) { return made->paragraphs.at(paragraph)->lines.at(0).x / 50; };
         EXPECT_EQ(column(0), left) << first;
         EXPECT_EQ(column(1), 1 - left) << first;
