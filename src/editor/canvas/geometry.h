@@ -11,7 +11,9 @@ enum class Handle : std::uint8_t { top_left, top, top_right, right, bottom_right
 
 std::array<Point, 4> corners_of(const Rect& box);  // clockwise from the top left
 std::array<Point, 8> handle_points(const Rect& box);
-std::optional<Handle> handle_at(const Rect& box, Point at, double tolerance);
+// Boxes that are smaller on the screen, in pixels, show only the handles at their corners.
+inline constexpr double room_for_all_handles = 30;
+std::optional<Handle> handle_at(const Rect& box, Point at, double zoom);
 
 // The box with a handle dragged to a point. Its sides may change places: then the selection is flipped.
 Rect resized(const Rect& box, Handle handle, Point to, bool proportional, bool centered);

@@ -120,10 +120,9 @@ private:
     }
     void handle(Point at) { dot(at, 8, {.fill = gui::white, .radius = 1, .border = 1, .border_color = accent_}); }
     void handles(const Rect& r) {
-        // Those between the corners would hide what is small. They can be dragged all the same.
-        constexpr double least = 30;  // pixels
+        // Those between the corners would hide what is small. They can be dragged all the same, from outside.
         const Rect box = box_on_screen(r);
-        const bool has_room = std::min(std::abs(box.width()), std::abs(box.height())) >= least;
+        const bool has_room = std::min(std::abs(box.width()), std::abs(box.height())) >= room_for_all_handles;
         const std::array<Point, 8> points = handle_points(r);
         for (std::size_t i = 0; i < points.size(); i += has_room ? 1 : 2) handle(points[i]);
     }

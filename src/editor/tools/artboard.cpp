@@ -23,7 +23,7 @@ struct Grip {
 std::optional<Grip> grip_at(const Editor& editor, const Pointer& p) {
     const std::vector<Artboard>& all = editor.document()->history.state().drawing.artboards;
     for (std::size_t i = all.size(); i-- > 0;)
-        if (const auto handle = handle_at(upright(all[i].rect), p.at, 7 / p.zoom))
+        if (const auto handle = handle_at(upright(all[i].rect), p.at, p.zoom))
             return Grip{i, upright(all[i].rect), handle};
     for (std::size_t i = all.size(); i-- > 0;) {
         const Rect rect = upright(all[i].rect);

@@ -174,7 +174,7 @@ struct GroupSelect : CanvasTool {
     }
     gui::Cursor cursor(const Editor& editor, const Pointer& p) const override {
         const auto box = preferences().bounding_box ? editor.selection_bounds() : std::nullopt;
-        const auto handle = box ? handle_at(*box, p.at, 7 / p.zoom) : std::nullopt;
+        const auto handle = box ? handle_at(*box, p.at, p.zoom) : std::nullopt;
         return handle ? resize_cursor(*handle) : gui::Cursor::arrow;
     }
 };

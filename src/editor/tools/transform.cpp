@@ -296,7 +296,7 @@ std::optional<Point> pivot_of(const Editor& editor) {
 
 Drag resize_drag(Editor& editor, const Pointer& press) {
     const auto box = preferences().bounding_box ? editor.selection_bounds() : std::nullopt;
-    const auto handle = box ? handle_at(*box, press.at, 7 / press.zoom) : std::nullopt;
+    const auto handle = box ? handle_at(*box, press.at, press.zoom) : std::nullopt;
     if (!handle) return {};
     return std::make_unique<Resize>(editor, press, *box, *handle);
 }
