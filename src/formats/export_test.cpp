@@ -112,6 +112,26 @@ TEST(Export, LargeDrawingsStayEditableOnlyInTheirOwnFiles) {
     EXPECT_EQ(notices.size(), 1u);
 }
 
+TEST(Export, SoftEdgesAreAsSharpOnTheLastPage) {
+    Document document = drawing({layer(1, {})});
+    document.artboards.clear();
+    for (int i = 0; i != 3; ++i) {
+        const Rect page{i * 1000.0, 0, i * 1000.0 + 800, 800};
+        Node poster = box(2 + i, page);
+        poster.effects = {FeatherEffect{.radius = 50}};
+        children(document.layers.edit(0).edit())->push_back(poster);
+        document.artboards.push_back({"", page, {}});
+    }
+    const TemporaryFolder folder;
+    const ExportOptions options{.scope = ExportScope::all_artboards, .kind = ExportKind::pdf};
+    ASSERT_TRUE(export_document(document, nullptr, options, folder.path / "a.pdf"));
+    const std::string file = *read_file(folder.path / "a.pdf");
+    std::set<int> widths;
+    for (std::size_t at = 0; (at = file.find("/Width ", at)) != file.npos; at += 7)
+        widths.insert(std::stoi(file.substr(at + 7)));
+    EXPECT_THAT(widths, testing::Each(testing::Ge(3333)));
+}
+
 TEST(Export, MachinesCutThickShapesAroundTheirSides) {
     Node plate = box(2, {10, 10, 50, 50});
     plate.effects = {ExtrudeEffect{}};
