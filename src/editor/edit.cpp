@@ -74,7 +74,9 @@ bool edit(Editor& editor, std::uint32_t document, Text step, const Change& chang
     const auto change_alone = [&](Edit& e) {
         std::vector<Id> selected = e.selection;
         const auto done = change(e);
-        if (keeps_selection) e.selection = std::move(selected);
+        // What took the place of all that was selected is selected now.
+        const bool is_replaced = !selected.empty() && existing(e.drawing(), selected).empty();
+        if (keeps_selection && !is_replaced) e.selection = std::move(selected);
         return done;
     };
     return edit(editor, document, std::move(step), change_alone, Merge::no);
