@@ -1,5 +1,6 @@
 #include "text/characters.h"
 
+#include <unicode/normalizer2.h>
 #include <unicode/ubrk.h>
 #include <unicode/ucasemap.h>
 #include <unicode/uchar.h>
@@ -102,6 +103,16 @@ static std::string changed_case(std::string_view text, decltype(&ucasemap_utf8To
 std::string lower_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToLower); }
 std::string upper_case(std::string_view text) { return changed_case(text, ucasemap_utf8ToUpper, true); }
 std::string capital(std::string_view letter) { return changed_case(letter, ucasemap_utf8ToUpper); }
+
+std::string with_accents(std::string_view text, Accents form) {
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::Normalizer2* const rules =
+        form == Accents::joined ? icu::Normalizer2::getNFCInstance(error) : icu::Normalizer2::getNFDInstance(error);
+    std::string changed;
+    icu::StringByteSink<std::string> sink(&changed);
+    if (rules) rules->normalizeUTF8(0, {text.data(), static_cast<int>(text.size())}, sink, nullptr, error);
+    return U_SUCCESS(error) ? changed : std::string(text);
+}
 
 std::vector<std::size_t> grapheme_boundaries(std::string_view text) {
     std::vector<std::size_t> found{0};
