@@ -19,10 +19,11 @@ bool is_letter_or_digit(char32_t character);
 std::string_view trim_white_space(std::string_view text);  // without white space at its ends
 std::string lower_case(std::string_view text);
 std::string upper_case(std::string_view text);  // Greek words lose their accents, as they should
+std::string capital(std::string_view letter);   // that begins a word
+
 // Letters and their accents as one character, or as several: files on Macs are named so.
 enum class Accents : unsigned char { joined, apart };
 std::string with_accents(std::string_view text, Accents form);
-std::string capital(std::string_view letter);  // that begins a word
 
 // The offsets between characters as people see them, from 0 to the end of the text.
 std::vector<std::size_t> grapheme_boundaries(std::string_view text);
