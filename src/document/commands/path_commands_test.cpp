@@ -562,6 +562,16 @@ TEST(PathCommands, NoOutlineRunsAlongACut) {
         }
 }
 
+TEST(PathCommands, ShapesStayThatLookLikeAHiddenOne) {
+    Node framed = path(3, low_square, blue);
+    appearance(framed)->items.emplace_back(Stroke());
+    const Node seen = path(2, "M40,0 L50,0 L50,10 L40,10 Z"), hidden = path(4, "M20,8 L25,8 L25,12 L20,12 Z");
+    const Node cover = path(5, "M5,5 L30,5 L30,15 L5,15 Z", blue);
+    Document document = drawing({layer(1, {seen, framed, hidden, cover})});
+    combine_selection(document, std::vector<Id>{2, 3, 4, 5}, CombineOp::merge);
+    EXPECT_EQ(visible_bounds(document, Extent::geometric), (Rect{0, 0, 50, 15}));
+}
+
 TEST(PathCommands, ShapesOfAPaleGroupStillHideEachOther) {
     Node pale = group(2, {path(3, low_square), path(4, high_square, blue)});
     pale.opacity = 0.5f;

@@ -167,7 +167,7 @@ std::vector<Piece> Pile::seen_pieces() const {
             if (!is_own(i) && !cuts_own(layers_[i])) continue;
             sources.push_back(i);
             areas.push_back(areas_[i]);
-            keys.push_back(layers_[i].key);
+            keys.push_back(is_own(i) ? layers_[i].key : areas_.size() + i);  // others only cut
         }
         for (Piece& piece : merge_paths(areas, keys)) {
             piece.source = sources[piece.source];
