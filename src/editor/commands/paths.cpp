@@ -142,7 +142,15 @@ Result<void> smooth_out_points(Edit& e, double tolerance, bool straight_lines_on
     return {};
 }
 
-bool can_grow(const Node& node) { return has_points(node) || only_areas(node); }
+bool can_grow(const Node& node) { return has_outlines(node) || only_areas(node); }
+
+static void add_lines(const Node& node, const Transform& world, Path& lines) {
+    if (!node.visible) return;
+    if (const Nodes* inside = children(node))
+        for (const Shared<Node>& each : *inside) add_lines(*each, world * each->transform, lines);
+    else if (is_open_line(node))
+        std::ranges::copy(transformed(world, node_local_path(node)->path), std::back_inserter(lines));
+}
 
 Result<void> grow_outlines(Edit& e, double distance, StrokeJoin corners, double corner_limit) {
     std::vector<Id> ids = without_clips(e.drawing(), top_level_selection(e.drawing(), e.selection));
@@ -159,18 +167,20 @@ Result<void> grow_outlines(Edit& e, double distance, StrokeJoin corners, double 
         const auto from_page = inverse(found.world);
         if (!from_page) continue;
         // As seen on the page, where also a stretched object gets an even edge.
-        FilledPath outline = clip_outline(node).value_or(FilledPath());
+        const auto areas = only_areas(node);
+        FilledPath outline = areas ? clip_outline(*areas).value_or(FilledPath()) : FilledPath();
         transform(outline.path, found.world);
-        Path path;
-        if (!is_open_line(node))
-            path = offset_path(outline.path, outline.rule, distance, corners, corner_limit);
-        else if (distance > 0)  // a line has no inside to grow: the new outline runs all around it
-            path = outline_stroke(
-                outline.path, outline.rule,
+        Path path = offset_path(outline.path, outline.rule, distance, corners, corner_limit), lines;
+        add_lines(node, found.world, lines);
+        if (distance > 0 && !lines.empty()) {  // they have no inside to grow: the new outline runs all around them
+            const Path around = outline_stroke(
+                lines, FillRule::non_zero,
                 {.width = 2 * distance,
                  .cap = corners == StrokeJoin::round ? StrokeCap::round : StrokeCap::butt,
                  .join = corners,
                  .miter_limit = corner_limit});
+            path = path.empty() ? around : boolean_paths(CombineOp::unite, std::vector<FilledPath>{{path}, {around}});
+        }
         if (path.empty()) continue;
         transform(path, *from_page);
         Node source = *find_node(e.drawing(), id)->node;

@@ -152,6 +152,15 @@ TEST(Paths, OneOutlineGrowsAroundAGroup) {
     EXPECT_EQ(*appearance(editor.node(grown)), *appearance(*children(editor.node(2))->front()));
 }
 
+TEST(Paths, LinesOfAGroupGrowAsLines) {
+    const Node corner{.kind = PathObject{path_of("M0,0 L0,20 L20,20"), {}, plain_stroke(Color())}};
+    TestEditor editor({group(0, {corner})});
+    editor->select({2});
+    EXPECT_TRUE(can_run(*editor, action_named("vector::OffsetPath")));
+    edit(*editor, "Grow", [](Edit& e) { grow_outlines(e, 1, StrokeJoin::miter, 4); });
+    EXPECT_EQ(std::abs(signed_area(std::get<PathObject>(editor.node(editor->selection().at(0)).kind).path)), 80);
+}
+
 TEST(Paths, ClipsAndHolesComeApartAgain) {
     TestEditor editor({box(0, {0, 0, 30, 30}), Node{.kind = ImageObject{}}, box(0, {10, 10, 20, 20})});
     editor->select({2, 3, 4});
