@@ -30,8 +30,13 @@ constexpr Tr ready_patterns[] = {tr("Checkerboard"), tr("Dots"), tr("Grid", "pat
 
 void fill_with(Editor& editor, const Fn<Id(Document&)>& pattern) {
     edit(editor, tr("Pattern"), [&](Edit& e) {
-        const PatternPaint paint{pattern(e.drawing()), {}};
-        change_fills(editor, e, [&](Node& owner) { set_fill(owner, paint); });
+        const Id id = pattern(e.drawing());
+        const Document before = e.drawing();
+        change_fills(editor, e, [&](Node& owner) {
+            // As large in enlarged icons as beside them.
+            const double size = 1 / page_scale(find_node(before, owner.id)->world);
+            set_fill(owner, PatternPaint{id, scaling(size, size)});
+        });
     });
 }
 void fill_with_own(Editor& editor, Id pattern) {

@@ -47,6 +47,17 @@ TEST_F(PatternsSection, DrawsReadyPatternsOnceForEachColor) {
     EXPECT_EQ(pattern_of(2), 1u);
 }
 
+TEST_F(PatternsSection, HasOneSizeOnThePage) {
+    Node icon = group(0, {box(50, {0, 0, 10, 10})});
+    icon.transform = translation({100, 0}) * scaling(8, 8);
+    open({box(0, {0, 0, 80, 80}), icon}, {2, 3});
+    editor->stage.click("pattern-ready#0");
+    const auto plain = render_region(editor->drawing(), {0, 0, 80, 80}, 1, {});
+    const auto enlarged = render_region(editor->drawing(), {100, 0, 180, 80}, 1, {});
+    ASSERT_TRUE(plain && enlarged);
+    EXPECT_EQ(plain->px, enlarged->px);
+}
+
 TEST_F(PatternsSection, RepeatsCopiesWithoutSeams) {
     Node moved = group(2, {box(50, {0, 0, 33.3, 17.7})});
     moved.transform = translation({200, 100});
