@@ -131,6 +131,13 @@ bool can_close(const Node& node) {
         editable_outline(node), [](const AnchorPath& path) { return is_open(path) && encloses_area(path); });
 }
 
+bool is_straight(const Node& node) {
+    const auto is_bent = [](const Anchor& anchor) { return anchor.in || anchor.out; };
+    return std::ranges::all_of(editable_outline(node), [&](const AnchorPath& path) {
+        return path.anchors.size() < 3 && std::ranges::none_of(path.anchors, is_bent);
+    });
+}
+
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids) {
     for (Node* node : edit_nodes(document, top_level_selection(document, ids)))
         edit_outline(*node, [](Outline& outline) {

@@ -26,8 +26,9 @@ bool changes_along_line(const Node& node);
 // start and end beyond 1.
 void keep_strokes(Node& piece, bool was_closed, double from, double to);
 
-bool has_ends(const Node& node);   // an open line
-bool can_close(const Node& node);  // one that is not straight
+bool has_ends(const Node& node);     // an open line
+bool can_close(const Node& node);    // one that is not straight
+bool is_straight(const Node& node);  // lines from point to point, in which no fill can be seen
 std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids);
 // Two open paths become one, the lower of them, with all other parts of both. Of more, those of one layer and look are
 // joined that meet, and closed where they lead back to where they began. A single path is closed.

@@ -111,7 +111,10 @@ static Result<void> turn_into_shapes(Document& drawing, std::span<const Id> obje
         const auto outline = node_local_path(*node);
         const Appearance* look = appearance(*node);
         if (!outline || !look || !first_visible_stroke(*look)) continue;
-        Nodes shapes = filled_shapes(drawing, *outline, *look);
+        Appearance seen = *look;
+        if (is_straight(*node))
+            std::erase_if(seen.items, [](const PaintItem& item) { return std::holds_alternative<Fill>(item); });
+        Nodes shapes = filled_shapes(drawing, *outline, seen);
         node->kind = shapes.size() == 1 ? NodeKind(shapes[0]->kind) : Group{std::move(shapes)};
     }
     return {};
