@@ -663,9 +663,10 @@ TEST_F(Files, PicturesArePlacedInTheMiddleOfTheView) {
     EXPECT_LT(editor->view().zoom(), zoom);
 
     close_document(*editor, editor->document()->number);
-    stage.drop_files(stage.reach("vector"), {folder.path / "dot.PNG"});
+    stage.drop_files(stage.reach("vector"), {folder.path / "dot.PNG", folder.path / "photo.png"});
     stage.click("toast-action");
     EXPECT_EQ(editor.step(), "Place") << "a picture is no drawing, but can become part of a new one";
+    EXPECT_EQ(editor.drawing().artboards[0].rect, (Rect{0, 0, 8000, 2})) << "all that shows is exported";
 }
 
 TEST_F(Files, AutosaveWaitsForAPauseButNeverTooLong) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/utf8.h"
+#include "document/bounds.h"
 #include "editor/actions.h"
 #include "editor/canvas/snap.h"
 #include "editor/commands/view.h"
@@ -123,8 +124,9 @@ static void refuse(Editor& editor, std::vector<fs::path> files) {
         return !format || !(format->flags & can_place);
     });
     const auto place_all = [files](Editor& editor) {
-        if (!editor.document()) add_new_document(editor);
-        place_files(editor, files);
+        if (editor.document()) return place_files(editor, files);
+        add_new_document(editor);
+        place_files(editor, files, Placing::on_own_page);
     };
     if (!files.empty()) toast.action = {tr("Place"), on(editor, place_all)};
     show_toast(std::move(toast));
@@ -145,6 +147,15 @@ void open_files(Editor& editor, const std::vector<fs::path>& files) {
     });
 }
 
+// In its corner. It gets as large as the largest picture.
+static void lie_on_page(Document& drawing, Node& picture) {
+    const Rect box = *node_bounds(drawing, picture, {}, Extent::geometric);
+    const auto others = visible_bounds(drawing, Extent::geometric);
+    picture.transform = translation({-box.x0, -box.y0}) * picture.transform;
+    const Rect page{0, 0, box.width(), box.height()};
+    drawing.artboards[0].rect = others ? united(page, *others) : page;
+}
+
 static void place_read(Editor& editor, std::uint32_t document, const fs::path& path, Placing how,
                        const PlacedFile& placed) {
     const auto& [content, notices] = placed;
@@ -155,13 +166,17 @@ static void place_read(Editor& editor, std::uint32_t document, const fs::path& p
     const bool is_there = edit(editor, document, tr("Place"), [&](Edit& e) -> Result<void> {
         Node object = place_content_at(e.state, *content, path, middle);
         rest_on_pixels(e.drawing(), object);
+        if (how == Placing::on_own_page) lie_on_page(e.drawing(), object);
         if (how == Placing::linked) link_to(object, path);
         const auto added = add_object(e, std::move(object));
         if (!added) return fail(added.error());
         e.selection = {*added};
         return {};
     });
-    if (is_there) zoom_out_to_selection(editor, document);
+    if (is_there && how == Placing::on_own_page && tab == editor.document())
+        fit_artboard(editor);
+    else if (is_there)
+        zoom_out_to_selection(editor, document);
     if (!notices.empty()) show_toast({.message = joined(notices), .sticky = true});
 }
 
