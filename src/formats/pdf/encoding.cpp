@@ -256,7 +256,13 @@ std::string text_of_glyph(std::string_view name) {
             "existential=∃ logicaland=∧ logicalor=∨ intersection=∩ union=∪ lozenge=◊ arrowleft=← arrowright=→ "
             "arrowup=↑ "
             "arrowdown=↓ arrowboth=↔ arrowdblleft=⇐ arrowdblright=⇒ angbracketleft=⟨ angbracketright=⟩ prime=′ star=⋆ "
-            "aleph=ℵ contourintegral=∮ centigrade=℃ ohm=Ω mho=℧ pertenthousand=‱ numero=№ bardbl=‖ openbullet=◦ ";
+            "aleph=ℵ contourintegral=∮ centigrade=℃ ohm=Ω mho=℧ pertenthousand=‱ numero=№ bardbl=‖ openbullet=◦ "
+            "mugreek=μ nbspace=\u00a0 nonbreakingspace=\u00a0 sfthyphen=- softhyphen=- middot=· overscore=¯ "
+            "franc=₣ lira=₤ peseta=₧ dong=₫ estimated=℮ increment=∆ oneeighth=⅛ threeeighths=⅜ fiveeighths=⅝ "
+            "seveneighths=⅞ nsuperior=ⁿ checkmark=✓ filledbox=■ circle=○ triagup=▲ triagrt=► triagdn=▼ triaglf=◄ "
+            "spade=♠ club=♣ heart=♥ diamond=♦ female=♀ male=♂ musicalnote=♪ "
+            "afii10145=Џ afii10193=џ afii61248=℅ afii61289=ℓ afii61352=№ afii57636=₪ afii57388=، afii57403=؛ "
+            "afii57407=؟ ";
         std::map<std::string_view, std::string_view> names;
         for (std::size_t at = 0; at != all.size();) {
             const std::size_t equals = all.find('=', at), end = all.find(' ', equals);
@@ -267,15 +273,24 @@ std::string text_of_glyph(std::string_view name) {
     }();
     if (const auto found = named.find(name); found != named.end()) return std::string(found->second);
 
-    // Cyrillic letters have numbers: the alphabet of Russian, then those of its neighbours.
+    // Letters of other alphabets have numbers: those of Russian, then of its neighbours; Arabic digits and letters;
+    // Hebrew.
     constexpr std::u32string_view cyrillic =
         U"АБВГДЕЁЖЗИЙКЛМНОПРСТУФХЦЧШЩЪЫЬЭЮЯҐЂЃЄЅІЇЈЉЊЋЌЎ  абвгдеёжзийклмнопрстуфхцчшщъыьэюяґђѓєѕіїјљњћќў";
     if (name.starts_with("afii")) {
-        const double number = parse_number(name.substr(4));
-        if (number >= 10017 && number < 10017 + double(cyrillic.size()))
-            return utf8(cyrillic[static_cast<std::size_t>(number) - 10017]);
-        if (number == 10145 || number == 10193) return number == 10145 ? "Џ" : "џ";
-        return number == 61352 ? "№" : "";
+        const auto number = static_cast<std::uint32_t>(std::clamp(parse_number(name.substr(4)), 0.0, 1e6));
+        if (number >= 10017 && number - 10017 < cyrillic.size()) return utf8(cyrillic[number - 10017]);
+        struct Alphabet {
+            std::uint32_t first, last;
+            char32_t letter;
+        };
+        for (const Alphabet& each :
+             {Alphabet{57392, 57401, U'\u0660'},
+              {57409, 57434, U'\u0621'},
+              {57440, 57458, U'\u0640'},
+              {57664, 57690, U'\u05d0'}})
+            if (number >= each.first && number <= each.last) return utf8(each.letter + (number - each.first));
+        return {};
     }
 
     struct Accent {
@@ -290,7 +305,7 @@ std::string text_of_glyph(std::string_view name) {
         {"dieresis", "aeiouyAEIOUY", U"äëïöüÿÄËÏÖÜŸ"},
         {"tilde", "anoiuANOIU", U"ãñõĩũÃÑÕĨŨ"},
         {"ring", "auAU", U"åůÅŮ"},
-        {"cedilla", "cstCST", U"çşţÇŞŢ"},
+        {"cedilla", "cstgklnrCSTGKLNR", U"çşţģķļņŗÇŞŢĢĶĻŅŖ"},
         {"caron", "cdenrstzlCDENRSTZL", U"čďěňřšťžľČĎĚŇŘŠŤŽĽ"},
         {"hungarumlaut", "ouOU", U"őűŐŰ"},
         {"ogonek", "aeiuAEIU", U"ąęįųĄĘĮŲ"},

@@ -250,7 +250,7 @@ TEST(PdfReader, WordsOfAnotherLookOrCellStandAlone) {
 
 TEST(PdfReader, HebrewAndArabicAreReadFromTheRight) {
     const std::string font =
-        page_with_font("/Encoding<</Differences[65/uni05D0/uni05D1/uni05D2/uni05BC/uniFEFB/uniFED3]>>");
+        page_with_font("/Encoding<</Differences[65/uni05D0/uni05D1/afii57666/uni05BC/uniFEFB/uniFED3]>>");
     const struct {
         const char *seen, *read;
     } cases[] = {
@@ -406,6 +406,7 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         {"bc", "/BaseFont/Unknown/Encoding<</Differences[98/u1D44E.small/uni2211]>>", "[𝑎∑]"},
         {"bc", "/BaseFont/Unknown/Encoding<</Differences[98/f_f_i/T_unknown]>>", "[ffic]"},
         {"bcde", "/BaseFont/Unknown/Encoding<</Differences[98/gbreve/uogonek/omegatonos/afii10066]>>", "[ğųώб]"},
+        {"bc", "/BaseFont/Unknown/Encoding<</Differences[98/mugreek/estimated]>>", "[μ℮]"},
         {"\\1\\2\\3", "/BaseFont/Unknown/ToUnicode 9 0 R", "[fifflटि]"},  // whose bytes were mixed up
         {"\\4", "/BaseFont/Unknown/ToUnicode 9 0 R", "[ă\u0301]"},        // and weren't
         {"\\250", "/BaseFont/CMR10/Encoding/WinAnsiEncoding/ToUnicode 9 0 R", "[¨]"},
