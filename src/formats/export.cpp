@@ -46,10 +46,12 @@ void expand_one_by_one(Document& document, const ExpandOptions& options) {
         for (auto at = objects->begin(); at != objects->end(); ++at) {
             if (!(*at)->visible || !shows_pixels(**at)) continue;
             Node around = layer;
+            around.mask.reset();
             Nodes& one = *children(around);
             one.clear();
             one.push_back(*at);
             Document alone = document;
+            document.assets = {};  // so that the new ones needn't copy the list
             alone.layers.clear();
             alone.layers.push_back(std::move(around));
             drop_unused_definitions(alone);
@@ -57,11 +59,22 @@ void expand_one_by_one(Document& document, const ExpandOptions& options) {
             alone.symbols.clear();
             alone.patterns.clear();
             store_pictures(alone, options.scale);
-            document.assets = alone.assets;
+            document.assets = std::move(alone.assets);
             document.next_id = alone.next_id;
             children(document.layers.edit(i).edit())->edit(at.place) = children(*alone.layers[0])->front();
         }
     }
+}
+
+// Else the effects of the last pages would get hardly any pixels.
+bool needs_room_for_each_page(const Document& document, double scale) {
+    double pixels = 0;
+    for (const Artboard& page : document.artboards)
+        pixels += std::abs(page.rect.width() * page.rect.height()) * scale * scale;
+    return document.artboards.size() > 1 && pixels > most_effect_pixels / 4 &&
+           std::any_of(document.layers.begin(), document.layers.end(), [](const Shared<Node>& layer) {
+               return shows_pixels(*layer);
+           });
 }
 
 // Effects made of pixels get as many as the file can show.
@@ -116,7 +129,8 @@ Result<std::vector<fs::path>> export_document(const Document& document, const Ex
     // Without cuts, one drawing serves all regions.
     const bool all_pages =
         format.flags & one_file && !(format.flags & first_only) && options.scope == ExportScope::all_artboards;
-    const bool whole = all_pages || (format.flags & draws_region && options.scope != ExportScope::selection);
+    const bool draws = format.flags & draws_region && options.scope != ExportScope::selection;
+    const bool whole = all_pages || (draws && !needs_room_for_each_page(document, options.scale));
     std::optional<Document> shared;
     if (whole) shared = expanded(document, format, options);
 
@@ -128,6 +142,7 @@ Result<std::vector<fs::path>> export_document(const Document& document, const Ex
         if (!whole) {
             cut = document_for_export_region(
                 document, regions[i], selection && !regions[i].artboard ? &selection->ids : nullptr);
+            if (draws) cut->artboards = document.artboards;
             plain = expanded(*cut, format, options);
         }
         const auto files =

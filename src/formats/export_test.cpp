@@ -130,6 +130,10 @@ TEST(Export, SoftEdgesAreAsSharpOnTheLastPage) {
     for (std::size_t at = 0; (at = file.find("/Width ", at)) != file.npos; at += 7)
         widths.insert(std::stoi(file.substr(at + 7)));
     EXPECT_THAT(widths, testing::Each(testing::Ge(3333)));
+
+    const ExportOptions large{.scope = ExportScope::all_artboards, .scale = 4.9, .kind = ExportKind::png};
+    const auto pictures = export_document(document, nullptr, large, folder.path / "a.png");
+    EXPECT_TRUE(read_file(pictures->front()) == read_file(pictures->back()));
 }
 
 TEST(Export, MachinesCutThickShapesAroundTheirSides) {
