@@ -219,10 +219,11 @@ Stroke PdfPageReader::line(const State& state, const Transform& place) const {
     Stroke line;
     line.paint = state.stroke.paint(place);
     line.opacity = state.stroke_opacity;
-    // Office programs write as much for lines that have no width, in some places only.
+    // Office programs write 0.1 for lines that have no width, in some places only. Thinner ones are for laser cutters.
     constexpr double hairline = 0.1;
     const double width = state.line_width * scale;
-    line.width = state.line_width <= hairline && width <= hairline ? thinnest : std::max(width, hairline);
+    const bool has_width = state.line_width > 0 && (state.line_width != hairline || width > hairline);
+    line.width = has_width ? std::max(width, hairline) : thinnest;
     line.miter_limit = std::clamp(state.miter_limit, 1.0, 500.0);
     line.cap = state.cap;
     line.join = state.join;

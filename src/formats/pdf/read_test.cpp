@@ -72,8 +72,11 @@ TEST(PdfReader, DrawsPathsWhereTheyStand) {
         static_cast<const StrokeShape&>(std::get<Stroke>(std::get<PathObject>(styled[0]->kind).appearance.items[0])),
         expected);
 
-    for (const char* thin : {"0 0 9 0 re f", "0 w 0 0 m 9 0 l S", "0.1 w 0 0 m 9 0 l S"})
-        EXPECT_EQ(std::get<Stroke>(std::get<PathObject>(drawn(thin)[0]->kind).appearance.items[0]).width, 0.5) << thin;
+    const std::pair<const char*, double> thin[] = {
+        {"0 0 9 0 re f", 0.5}, {"0 w 0 0 m 9 0 l S", 0.5}, {"0.1 w 0 0 m 9 0 l S", 0.5}, {"0.07 w 0 0 m 9 0 l S", 0.1}};
+    for (const auto& [line, width] : thin)
+        EXPECT_EQ(std::get<Stroke>(std::get<PathObject>(drawn(line)[0]->kind).appearance.items[0]).width, width)
+            << line;
 
     EXPECT_EQ(drawn("0 0 612 792 re W n 0 0 9 9 re f")[0]->kind.index(), 2u);  // a clip that hides nothing
     const Nodes diamond = drawn("306 -400 m 1200 396 l 306 1200 l -600 396 l h W n 0 0 9 9 re f");
