@@ -1,6 +1,9 @@
 #include "text/shape.h"
 
 #include <hb.h>
+#include <unicode/bytestream.h>
+#include <unicode/casemap.h>
+#include <unicode/edits.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
@@ -18,22 +21,18 @@ struct PreparedText {
 };
 
 PreparedText in_capitals(std::string_view text, std::string_view language) {
-    bool dotted = language.starts_with("tr") || language.starts_with("az");
+    const bool dotted = language.starts_with("tr") || language.starts_with("az");
     PreparedText upper;
-    for (std::size_t at = 0; at < text.size();) {
-        std::size_t start = at;
-        char32_t c = next_character(text, at);
-        if (c < 0x80) {
-            if (dotted && c == 'i')
-                upper.text += "İ";
-            else
-                upper.text += static_cast<char>(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c);
-        } else {
-            constexpr std::string_view before = "Β";  // a Greek letter that stands alone keeps its accent
-            upper.text += upper_case(std::string(before).append(text.substr(start, at - start))).substr(before.size());
-        }
-        upper.offsets.resize(upper.text.size(), static_cast<std::uint32_t>(start));
-    }
+    icu::StringByteSink<std::string> sink(&upper.text);
+    icu::Edits edits;
+    UErrorCode error = U_ZERO_ERROR;
+    // The Greek rules are the usual ones for all others.
+    icu::CaseMap::utf8ToUpper(
+        dotted ? "tr" : "el", 0, {text.data(), static_cast<int>(text.size())}, sink, &edits, error);
+    upper.offsets.resize(upper.text.size());
+    for (auto piece = edits.getFineIterator(); piece.next(error);)
+        for (int i = 0; i != piece.newLength(); ++i)
+            upper.offsets[piece.destinationIndex() + i] = piece.sourceIndex() + (piece.hasChange() ? 0 : i);
     return upper;
 }
 

@@ -99,8 +99,15 @@ TEST(Shape, follows_the_style) {
     ASSERT_EQ(street.runs.at(0).glyphs.size(), 3u);
     EXPECT_EQ(street.runs[0].glyphs[2].source_offset, 1u);
     EXPECT_EQ(street.runs[0].glyphs[2].glyph, street.runs[0].font->glyph('S'));
-    const ShapedParagraph greek = shaped("μή", capitals);
-    EXPECT_EQ(greek.runs.at(0).glyphs.at(1).glyph, greek.runs[0].font->glyph(U'Η')) << "without its accent";
+    const struct {
+        const char* text;
+        std::size_t letter;
+        char32_t capital;
+    } greek[] = {{"μή", 1, U'Η'}, {"τσάι", 3, U'Ϊ'}, {"ή", 0, U'Ή'}};  // which lose most of their accents
+    for (const auto& c : greek) {
+        const ShapedParagraph words = shaped(c.text, capitals);
+        EXPECT_EQ(words.runs.at(0).glyphs.at(c.letter).glyph, words.runs[0].font->glyph(c.capital)) << c.text;
+    }
     capitals.tracking = 100;
     EXPECT_NEAR(shaped("aß", capitals).width(), street.width() + 3, 1e-4) << "a gap behind each";
     capitals.tracking = 0;
