@@ -241,6 +241,8 @@ TEST(Handles, ThatNobodySeesLeaveTheOutlineToItsObject) {
     EXPECT_EQ(handle_at({0, 0, 20, 20}, {10, 0.5}, 1), std::nullopt);
     EXPECT_EQ(handle_at({0, 0, 20, 20}, {10, 0.5}, 2), Handle::top) << "twice as near";
     EXPECT_EQ(handle_at({0, 0, 20, 20}, {10, -5}, 1), Handle::top) << "from outside";
+    EXPECT_EQ(handle_at({0, 0, 200, 10}, {199, 5}, 1), Handle::right) << "the end of a bar";
+    EXPECT_EQ(handle_at({0, 0, 200, 10}, {100, 0.5}, 1), std::nullopt);
 }
 
 TEST(Snapping, FindsPointsThenTheGrid) {
