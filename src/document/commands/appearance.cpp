@@ -1,9 +1,11 @@
 #include "document/commands/appearance.h"
 
+#include <map>
 #include <ranges>
 #include <set>
 
 #include "base/parallel.h"
+#include "document/area.h"
 #include "document/commands/pieces.h"
 #include "document/paints.h"
 #include "document/selection.h"
@@ -164,8 +166,31 @@ void insert_effect(Node& node, const Transform& world, const Effect& effect) {
     insert_effect(node.effects, own);
 }
 
+// The room on the page of all shapes that show as one, for each of these.
+static std::map<Id, Rect> rooms_of_combined(const Document& document, std::span<const Id> ids) {
+    std::map<Id, Rect> rooms;
+    for (const Id id : top_level_selection(document, ids)) {
+        const Found found = *find_node(document, id);
+        walk_nodes({*found.node}, found.parent, [&](const Node& node, const Transform& world) {
+            const auto own = combined_by(node) ? own_bounds(document, node) : std::nullopt;
+            if (own) visit_all(node, [&](const Node& part) { rooms.emplace(part.id, transformed(world, *own)); });
+        });
+    }
+    return rooms;
+}
+
 void update_fills(Document& document, std::span<const Id> ids, const ChangeFill& change) {
-    edit_all_but_frames(document, ids, [&](Node& owner, Appearance&, const Transform&) {
+    const std::map<Id, Rect> rooms = rooms_of_combined(document, ids);
+    edit_all_but_frames(document, ids, [&](Node& owner, Appearance& look, const Transform& world) {
+        const auto room = rooms.find(owner.id);
+        const auto from_page = room != rooms.end() && !is_open_line(owner) ? inverse(world) : std::nullopt;
+        if (from_page && has_points(owner)) {
+            // Fades reach over all of them.
+            Node all{.id = owner.id, .kind = PathObject{transformed(*from_page, rect_path(room->second)), {}, look}};
+            change(all);
+            look = *appearance(all);
+            return;
+        }
         change(owner);
         TextObject* text = std::get_if<TextObject>(&owner.kind);
         if (!text) return;
