@@ -317,3 +317,15 @@ TEST(TextTool, EditsTextsThatAreThere) {
     EXPECT_EQ(runs[0].style.size, 48);
     EXPECT_EQ(runs[1].style.size, 5000);
 }
+
+TEST(TextTool, EditsWordsThatShowAPicture) {
+    const TextRun run{"HH", {.size = 200}};
+    Node word{.id = 50, .kind = TextObject{PointFrame{{100, 200}}, {Paragraph{{}, {run}}}}};
+    Node picture = square({0, 0, 400, 400});
+    picture.id = 51;
+    Canvas editor({{.kind = ClipGroup{word, {picture}}}});
+    editor.click({130, 150});
+    editor.stage.key("end");
+    editor.stage.type("O");
+    EXPECT_EQ(plain_text(editor.text(50)), "HHO");
+}
