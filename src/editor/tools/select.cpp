@@ -110,13 +110,21 @@ struct Marquee : CanvasDrag {
     void overlay(const Editor&, CanvasOverlay& o) const override { o.marquee = spanned(start, end); }
 };
 
+bool runs_through(const Segment& segment, const Rect& rect) {
+    const Rect box = control_box(segment);
+    if (!touch(box, rect)) return false;
+    if (contains(rect, segment.start()) || contains(rect, segment.end())) return true;
+    if (std::max(box.width(), box.height()) < 0.01 * std::max(rect.width(), rect.height())) return true;
+    return runs_through(piece(segment, 0, 0.5), rect) || runs_through(piece(segment, 0.5, 1), rect);
+}
+
 bool meets_outline(const Document& drawing, Id id, const Rect& rect) {
     const auto found = find_node(drawing, id);
     const auto outline = found ? node_local_path(*found->node) : std::nullopt;
     if (!outline || std::holds_alternative<ImageObject>(found->node->kind)) return true;  // it counts as a whole
     bool meets = false;
     for_each_segment(transformed(found->world, outline->path), [&](const Segment& segment) {
-        meets = meets || touch(bounds(segment), rect);
+        meets = meets || runs_through(segment, rect);
     });
     // Of what is shown several times, each copy counts as a whole.
     return meets || std::ranges::any_of(drawing.finder.way_to(drawing.layers, id), [](const Finder::Step& step) {

@@ -68,6 +68,17 @@ TEST(Select, ClicksChooseObjects) {
     EXPECT_EQ(c.step(), "Move");
 }
 
+TEST(Select, AFrameTakesWhatRunsThroughIt) {
+    TestEditor editor({Node{.kind = ShapeObject{EllipseShape{{100, 100, 300, 300}}, plain_stroke({})}}});
+    editor.open_canvas();
+    for (const double end : {120, 140}) {
+        editor.stage.press({110, 110});
+        editor.stage.move({end, end});
+        editor.stage.release();
+        EXPECT_EQ(editor->selection(), end == 120 ? Ids{} : Ids{2});
+    }
+}
+
 TEST(Select, AClickOnOneOfSeveralLinesTheOthersUpWithIt) {
     Canvas c;
     change_preferences([](Preferences& p) { p.advanced = true; });
