@@ -151,8 +151,8 @@ const json::Record& TextArgs::record() {
         argument<&TextArgs::text>("text", "The text; a line break starts a new paragraph."),
         argument<&TextArgs::x>(
             "x",
-            "Left of the first line, in points from the left of the artboard; its middle or right "
-            "end with these alignments."),
+            "Left of the first line, in points from the left of the artboard. With width, the left of the box in every "
+            "alignment; without it, the middle of a centred line and the end of a right-aligned one."),
         argument<&TextArgs::y>("y", "Baseline of the first line, in points from the top of the artboard."),
         argument<&TextArgs::size>("size", "Font size in points. Default 36."),
         argument<&TextArgs::font>(
