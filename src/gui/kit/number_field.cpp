@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/numbers.h"
+#include "base/utf8.h"
 #include "gui/kit/controls.h"
 #include "gui/kit/input.h"
 #include "gui/kit/theme.h"
@@ -100,18 +101,25 @@ private:
     int depth_ = 0;
 };
 
+// Japanese and Chinese input methods type signs as wide as their letters, and these for a point and a minus.
+char32_t narrow(char32_t c) {
+    if (c == U'。' || c == U'、') return '.';
+    if (c == U'ー') return '-';
+    return c >= U'！' && c <= U'～' ? c - U'！' + '!' : c;
+}
+
 // With points for commas, and without blanks but those between digits.
 std::string plain(std::string_view text) {
     constexpr std::string_view digits = "0123456789";
     std::string plain;
     bool follows_blank = false;
     for (std::size_t at = 0; at < text.size();) {
-        const std::size_t start = at;
-        const char32_t c = next_character(text, at);
+        const char32_t c = narrow(next_character(text, at));
         if (!is_white_space(c)) {
-            if (follows_blank && !plain.empty() && digits.contains(plain.back()) && digits.contains(text[start]))
-                plain += ' ';
-            plain += c == ',' ? "." : text.substr(start, at - start);
+            const std::size_t end = plain.size();
+            append_utf8(plain, c == ',' ? '.' : c);
+            if (follows_blank && end != 0 && digits.contains(plain[end - 1]) && digits.contains(plain[end]))
+                plain.insert(end, 1, ' ');
         }
         follows_blank = is_white_space(c);
     }
