@@ -45,6 +45,24 @@ TEST(ArrangeArtboards, CutOutsStayOnTheirScreen) {
     EXPECT_EQ(artboards[2].rect, (Rect{120, 0, 220, 50}));
 }
 
+TEST(ArrangeArtboards, ScreensKeepTheirObjectsWhereALongOneReachesOverThem) {
+    const auto square = [](double x, double y) {
+        return Node{.kind = ShapeObject{RectShape{{x, y, x + 10, y + 10}, {}}, {}}};
+    };
+    TestEditor editor({square(0, 70), square(0, 130)});  // on the two below the long one
+    edit(*editor, tr("Place"), [](Edit& e) {
+        e.drawing().artboards = {
+            {.rect = {0, 0, 50, 120}},
+            {.rect = {60, 0, 110, 50}},
+            {.rect = {0, 60, 50, 110}},
+            {.rect = {0, 115, 50, 165}}};
+    });
+    line_up_artboards(*editor, 4, 10);
+    const auto left = [&](Id id) { return node_world_bounds(editor.drawing(), id, Extent::geometric)->x0; };
+    EXPECT_EQ(left(2), 120);
+    EXPECT_EQ(left(3), 180);
+}
+
 TEST(ArrangeArtboards, TheActiveOneStaysInSight) {
     TestEditor editor;
     editor.open_canvas();
