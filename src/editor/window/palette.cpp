@@ -191,10 +191,12 @@ struct CommandSearch final : Sheet {
         El rows = col().gap(gap).min_h(most * (row_height + gap));  // so that nothing jumps while one types
         const std::vector<const Action*> commands = found();
         for (std::size_t i = 0; i < commands.size(); ++i) rows.add(row_of(*commands[i], i));
-        if (commands.empty())
-            rows.add(text(tr("Nothing found")).margin({.top = 8, .left = 10}).color(theme().muted_foreground));
         // The field keeps the focus, and tells what Enter would run.
-        const Text next = marked < commands.size() ? Text(title_of(*commands[marked])) : Text();
+        Text next = marked < commands.size() ? Text(title_of(*commands[marked])) : Text();
+        if (commands.empty()) {
+            next = tr("Nothing found");
+            rows.add(text(next).margin({.top = 8, .left = 10}).color(theme().muted_foreground));
+        }
         const El field = TextField{.input = input, .id = "palette-input"}.render(window).role(
             Role::text_field, input->placeholder, next);
         return col()

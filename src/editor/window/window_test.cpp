@@ -15,6 +15,7 @@
 #include "editor/tool.h"
 #include "editor/window/palette.h"
 #include "editor/window/rail.h"
+#include "gui/window/window_parts.h"
 #include "ui/toast.h"
 
 namespace {
@@ -256,6 +257,10 @@ TEST_F(WindowTest, FindsCommandsByAnyName) {
     EXPECT_FALSE(stage.window().dialog_open());
     EXPECT_EQ(editor->tool, tool_named("select"));
     stage.key("ctrl-k");
+    stage.type("qqq");
+    const auto parts = stage.window().parts().accessible();
+    EXPECT_EQ(std::ranges::find(parts, true, &gui::AccessiblePart::focused)->description, "Nothing found");
+    stage.key("ctrl-a");
     stage.type("select all");
     stage.click("palette-row#0");
     EXPECT_EQ(editor->selection().size(), 3u);
