@@ -46,6 +46,7 @@ Result<std::unique_ptr<PdfFile>> PdfFile::open(std::string_view bytes) {
 }
 
 void PdfFile::find_objects() {
+    std::size_t last = 0;
     for (std::size_t at = 0; (at = bytes_.find("obj", at)) != bytes_.npos;) {
         std::size_t digits = at;
         const std::size_t behind = at += 3;
@@ -59,7 +60,10 @@ void PdfFile::find_objects() {
             break;
         }
         places_.insert_or_assign(static_cast<std::uint32_t>(*number), Place{behind, {}, behind});
+        last = behind;
     }
+    const std::string_view rest = bytes_.substr(last);
+    has_end = rest.contains("trailer") || rest.contains("startxref") || rest.contains("%%EOF");
 }
 
 Result<void> PdfFile::find_root() {

@@ -41,6 +41,7 @@ public:
     std::size_t size() const { return bytes_.size(); }
 
     bool is_cut_short = false;  // it has more pages or objects than are read
+    bool has_end = false;       // else only a part of it has arrived
 
     // For the clip paths of all pages.
     CombineWork clip_work{(1 << 30) + static_cast<std::int64_t>(10 * size())};

@@ -154,6 +154,7 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
     say(reader.misses_text(), tr("Some text of this file could not be read and is missing."));
     say(reader.misses_pictures(), tr("Some pictures of this file could not be read and are missing."));
     say(reader.misses_notes(), notes_missing);
+    say(!file.has_end, tr("This file was cut off, so parts of the drawing may be missing. Try to get it again."));
     say(file.is_cut_short, tr("This file has more pages or objects than can be opened here. The rest is missing."));
     if (bleed == 0) return document;
     DocumentState state(std::move(document));

@@ -938,6 +938,11 @@ TEST(PdfReader, OpensItsOwnFilesAsTheDrawingTheyWere) {
 }
 
 TEST(PdfReader, BadFilesEndWithAReason) {
+    const std::string whole = file_with("0 0 9 9 re f");
+    std::vector<Text> notices;
+    EXPECT_TRUE(read_pdf(whole.substr(0, whole.find("trailer")), {.notices = &notices}));
+    EXPECT_EQ(notices.size(), 1u) << "the file was cut off";
+
     EXPECT_FALSE(read_pdf("text", {}));
     EXPECT_FALSE(read_pdf("%PDF-1.7", {}));
     EXPECT_TRUE(read_pdf(file_with("") + "\ntrailer<</Encrypt 7 0 R>>", {}).error().message.contains("password"));
