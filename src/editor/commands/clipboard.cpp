@@ -202,7 +202,8 @@ void say_unreadable() { show_toast({.message = tr("What you copied can’t be pa
 
 // Onto the artboard in the middle of the view, where the file has it on its page.
 void paste_svg(Editor& editor, std::string_view text) {
-    auto svg = import_svg(text);
+    std::vector<Text> notices;
+    auto svg = import_svg(text, {.notices = &notices});
     if (!svg) return say_unreadable();
     if (!has_editable_layer(editor)) return;
     normalize(*svg);
@@ -218,6 +219,7 @@ void paste_svg(Editor& editor, std::string_view text) {
         e.selection = paste_nodes(e.state, clip, {.layer = e.active_layer, .offset = {page.x0, page.y0}});
     });
     if (const auto frame = editor.selection_bounds()) bring_into_view(editor, *frame);
+    for (const Text& notice : notices) show_toast({.message = notice, .sticky = true, .joins = true});
 }
 
 std::shared_ptr<const MeasuredClip> own_clip() {

@@ -91,9 +91,13 @@ TEST(Clipboard, TextsOfOthersBecomeText) {
     const struct {
         std::string copied, notice;
         std::size_t added;
-    } cases[] = {{R"({"vector-suite-clipboard":1,"nodes":[{"id":)", "What you copied can’t be pasted here.", 0},
-                 {"<!-- a licence -->\n<svg", "What you copied can’t be pasted here.", 0},
-                 {std::string(20'000, 'a'), "This text is very long. Only its beginning was pasted.", 1}};
+    } cases[] = {
+        {R"({"vector-suite-clipboard":1,"nodes":[{"id":)", "What you copied can’t be pasted here.", 0},
+        {"<!-- a licence -->\n<svg", "What you copied can’t be pasted here.", 0},
+        {R"svg(<svg xmlns="http://www.w3.org/2000/svg"><filter id="f"><feGaussianBlur/></filter><path
+                     d="M0 0h9v9z" filter="url(#f)"/></svg>)svg",
+         "Some effects of this file, such as shadows, could not be read and are missing.", 1},
+        {std::string(20'000, 'a'), "This text is very long. Only its beginning was pasted.", 1}};
     for (const auto& c : cases) {
         const std::size_t before = objects(editor).size();
         gui::clipboard().set_text(c.copied);
