@@ -54,6 +54,7 @@ struct Copies {
     std::unordered_map<Id, std::size_t> counts;  // by symbol
     std::unordered_set<Id> inner;                // shown in other symbols and in patterns
     std::unordered_set<Id> selected;             // the symbols of selected ones
+    std::unordered_set<Id> held;                 // also of those in selected groups
 
     Text label(Id symbol) const {
         const auto count = counts.find(symbol);
@@ -62,22 +63,26 @@ struct Copies {
     }
 };
 Copies find_copies(const DocumentState& state, const std::vector<Id>& selection) {
-    Copies copies{.counts = count_symbol_instances(state.drawing), .inner = {}, .selected = {}};
+    Copies copies{.counts = count_symbol_instances(state.drawing), .inner = {}, .selected = {}, .held = {}};
+    const auto add_all = [](const Node& node, std::unordered_set<Id>& symbols) {
+        visit_all(node, [&](const Node& part) {
+            visit_references(
+                part, [&](Id symbol) { symbols.insert(symbol); }, [](Id) {});
+        });
+    };
     const auto add_inner = [&](const auto& definitions) {
         for (const auto& definition : definitions)
-            for (const Shared<Node>& child : definition->children)
-                visit_all(*child, [&](const Node& node) {
-                    visit_references(
-                        node, [&](Id symbol) { copies.inner.insert(symbol); }, [](Id) {});
-                });
+            for (const Shared<Node>& child : definition->children) add_all(*child, copies.inner);
     };
     add_inner(state.drawing.symbols);
     add_inner(state.drawing.patterns);
     if (!copies.counts.empty())
         for (const Id id : selection) {
             const auto found = find_node(state.drawing, id);
-            const Instance* instance = found ? std::get_if<Instance>(&found->node->kind) : nullptr;
-            if (instance) copies.selected.insert(instance->symbol);
+            if (!found) continue;
+            if (const Instance* instance = std::get_if<Instance>(&found->node->kind))
+                copies.selected.insert(instance->symbol);
+            add_all(*found->node, copies.held);
         }
     return copies;
 }
@@ -94,7 +99,7 @@ El symbol_row(Editor& editor, const Symbol& symbol, const std::string& name, con
                    .tip = {tr("Place"), tr("Puts a linked copy in the middle of the view. Pro term: Place "
                                            "Symbol Instance.")},
                    .on_click = on(editor, place, symbol.id)});
-    if (can_replace)
+    if (can_replace && !copies.held.contains(symbol.id))  // which can't become a part of itself
         all.add(IconButton{
             .id = id("replace-"),
             .icon = {"replace"},

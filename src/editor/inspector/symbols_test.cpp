@@ -44,6 +44,10 @@ TEST(SymbolsSection, MakesPlacesReplacesAndDeletes) {
     editor.stage.click("symbol-place-1");
     change_preferences([](Preferences& wanted) { wanted.snap_pixels = false; });
     EXPECT_EQ(std::fmod(editor->selection_bounds()->x0, 1), 0);
+    run(*editor, "vector::Group");
+    editor.stage.settle();
+    EXPECT_FALSE(editor.stage.shows("symbol-replace-1")) << "it can't hold itself";
+    run(*editor, "vector::Undo");
     run(*editor, "vector::Undo");
 
     editor->select({3});
