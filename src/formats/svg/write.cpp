@@ -82,6 +82,7 @@ public:
         std::string file = fmt::format(
             R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"{}{} viewBox="{}">)",
             number("width", page.width()), number("height", page.height()), box_numbers(page));
+        if (!document_.assets->empty()) count_pictures();
         ::draw(document_, document_.layers, {}, 0, *this, repeats_);
         write_symbols();
 
@@ -170,6 +171,16 @@ public:
         const auto asset = key ? document_.assets->find(*key) : document_.assets->end();
         std::string reference;
         if (asset != document_.assets->end()) {
+            constexpr std::size_t large = 50'000;
+            Picture& shared = pictures_[{*key, corners(image.rect)}];
+            if (shared.times > 1 && asset->second->data->size() > large) {
+                if (shared.id.empty()) {
+                    shared.id = unique_id("picture");
+                    define(fmt::format(R"(<image id="{}"{} preserveAspectRatio="none" xlink:href="{}"/>)", shared.id,
+                                       rect_attributes(image.rect), data_url(*asset->second->data)));
+                }
+                return write_line(fmt::format(R"(<use xlink:href="#{}"{}/>)", shared.id, attributes_));
+            }
             reference = data_url(*asset->second->data);
         } else if (link) {
             reference = escape_xml(link->path);
@@ -192,6 +203,26 @@ private:
         Id symbol;
         std::string id;
     };
+
+    // Photos that show several times would make files too large for most programs.
+    struct Picture {
+        std::size_t times = 0;
+        std::string id;  // once it was written for all
+    };
+    static std::array<double, 4> corners(const Rect& rect) { return {rect.x0, rect.y0, rect.x1, rect.y1}; }
+    void count_pictures() {
+        const auto count = [&](const Nodes& nodes) {
+            for (const Shared<Node>& each : nodes)
+                visit_all(*each, [&](const Node& node) {
+                    const ImageObject* image = std::get_if<ImageObject>(&node.kind);
+                    const std::string* key = image ? shown_asset(node) : nullptr;
+                    if (key) ++pictures_[{*key, corners(image->rect)}].times;
+                });
+        };
+        count(document_.layers);
+        for (const Shared<Symbol>& symbol : document_.symbols) count(symbol->children);
+        for (const Shared<PatternDef>& pattern : document_.patterns) count(pattern->children);
+    }
 
     Rect page_rect() const {
         Rect page{0, 0, 100, 100};
@@ -617,6 +648,7 @@ private:
     std::size_t depth_ = 1;
     std::string attributes_;  // of the object being written
     std::vector<SymbolName> symbols_;
+    std::map<std::pair<std::string, std::array<double, 4>>, Picture> pictures_;  // by asset and place
     using PatternKey = std::pair<Id, std::array<double, 7>>;  // with its transform and the scale that it is drawn at
     std::map<PatternKey, std::string> patterns_;              // that have been written, with their ids
     std::vector<Id> open_patterns_;
