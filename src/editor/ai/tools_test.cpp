@@ -169,6 +169,16 @@ TEST(AiTools, NewObjectsLieOnTheArtboardAndLookAsAsked) {
     EXPECT_TRUE(a->selection().empty()) << "they have just clicked";
     EXPECT_THAT(a.ask("select_objects", R"({"ids":[2]})"), HasSubstr("in the middle of something"));
     a->pressed = -1e9;
+    const char* star = R"({"kind":"star","x":0,"y":0,"width":50,"height":50})";
+    a.ask("create_shape", star);
+    const std::vector<Id> made = a->selection();
+    a.ask("create_shape", star);
+    EXPECT_NE(a->selection(), made);
+    const std::vector<Id> moved = a->selection();
+    edit(*a, "Move", [](Edit& e) { e.nodes()[0]->transform.e += 5; });
+    a.ask("create_shape", star);
+    EXPECT_EQ(a->selection(), moved) << "it is theirs now";
+    a->select({});
 
     a.ask("create_text", R"({"text":"a\nb","x":1,"y":2,"align":"right","size":9000})");
     const auto& text = std::get<TextObject>(a.node(a->selection().at(0)).kind);
