@@ -22,18 +22,20 @@ BlendMode blend_mode(std::string_view name) {
     return found == modes.end() ? BlendMode::normal : static_cast<BlendMode>(found - modes.begin());
 }
 
-bool takes_source(const XmlElement& step) {
-    return step["in"] == "SourceGraphic" || step["in2"] == "SourceGraphic" ||
-           std::any_of(step.begin(), step.end(), takes_source);
+bool takes(const XmlElement& step, std::string_view source) {
+    return step["in"] == source || step["in2"] == source ||
+           std::any_of(step.begin(), step.end(), [&](const XmlElement& inner) { return takes(inner, source); });
 }
-// Others make a shadow of the element, which is drawn once more for it. What is neither soft nor elsewhere is the
-// element in another color.
-bool makes_shadow(const XmlElement& filter) {
+// Others make a shadow of the element, which is drawn once more for it, or paint something else in its place, such as
+// grain. What is neither soft nor elsewhere is the element in another color.
+bool hides_element(const XmlElement& filter) {
     const auto first = std::find_if(filter.begin(), filter.end(), [](const XmlElement& e) { return !e.name.empty(); });
     if (first == filter.end()) return false;
-    const bool begins_with_it = !(*first).find("in") && (*first).name != "feFlood" && (*first).name != "feImage";
+    const std::string_view name = (*first).name;
+    const bool begins_anew = name == "feFlood" || name == "feImage" || name == "feTurbulence";
+    if ((!begins_anew && !(*first).find("in")) || takes(filter, "SourceGraphic")) return false;
     const auto goes_beyond = [](const XmlElement& e) { return e.name == "feGaussianBlur" || e.name == "feOffset"; };
-    return !begins_with_it && !takes_source(filter) && std::any_of(filter.begin(), filter.end(), goes_beyond);
+    return std::any_of(filter.begin(), filter.end(), goes_beyond) || (begins_anew && !takes(filter, "SourceAlpha"));
 }
 
 // Progress rings count their dashes in parts of the whole.
@@ -326,7 +328,7 @@ SvgConversion::MaybeNode SvgConversion::finish(const XmlElement& element, const 
         map_colors(node, filter);
     } else if (const XmlElement* missed = find(style[SvgProperty::filter], "filter")) {
         budget_.misses_effects = true;
-        if (makes_shadow(*missed)) return {};
+        if (hides_element(*missed)) return {};
     }
     const XmlElement* clip = find(style[SvgProperty::clip_path], "clipPath");
     const XmlElement* mask = find(style[SvgProperty::mask], "mask");

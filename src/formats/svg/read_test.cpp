@@ -91,6 +91,10 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             <rect width="2" height="1" fill="red"/><rect width="2" height="1" filter="url(#f)"/>
             <rect x="3" width="1" height="1" fill="red" filter="url(#g)"/>)svg",
          "rr.r......"},
+        {"nor does grain",
+         R"svg(<filter id="f"><feTurbulence baseFrequency=".9"/><feColorMatrix/></filter>
+            <rect width="2" height="1" fill="red"/><rect width="9" height="1" filter="url(#f)"/>)svg",
+         "rr........"},
         {"dashes in parts of the whole",
          R"svg(<path d="M0 .5H8" stroke="red" pathLength="4" stroke-dasharray="1 2"/>)svg", "rr....rr.."},
         {"units and transforms",
