@@ -22,6 +22,25 @@ std::optional<Rect> room_of(const SvgTextBlock& block) {
     return room ? std::optional(transformed(block.place, *room)) : std::nullopt;
 }
 
+// Headings may be fitted to their page. Charts and diagrams only say what they measured: their letters stay as they
+// are.
+void fit_line(Paragraph& line, std::size_t letters, double length, bool stretches) {
+    constexpr double measured = 0.1;
+    double width = line_width(line);
+    if (!(width > 0) || std::abs(length - width) <= measured * width) return;
+    for (int pass = 0; pass != 2; ++pass) {  // letters with room between them are no longer kerned
+        for (TextRun& run : line.runs) {
+            if (stretches)
+                run.style.horizontal_scale *= static_cast<float>(length / width);
+            else
+                run.style.tracking +=
+                    std::round(1000 * (length - width) / static_cast<double>(letters - 1) / run.style.size);
+            run.style.ligatures &= stretches;
+        }
+        width = line_width(line);
+    }
+}
+
 }  // namespace
 
 void SvgConversion::read_letters(const XmlElement& element, const SvgTextStyle& style, const SvgViewport& viewport,
@@ -105,6 +124,10 @@ SvgConversion::MaybeNode SvgConversion::convert_text(
     read_letters(element, letters.styles.front(), viewport, nullptr, letters);
     letters.trim_end();
     std::vector<SvgTextBlock> blocks = set_svg_letters(letters);
+    const double length = style.length(element["textLength"], viewport.width);
+    if (length > 0 && letters.all.size() > 1 && blocks.size() == 1 && blocks[0].text.paragraphs.size() == 1)
+        fit_line(
+            blocks[0].text.paragraphs[0], letters.all.size(), length, element["lengthAdjust"] == "spacingAndGlyphs");
     for (const XmlElement& child : element)
         if (child.name == "textPath")
             if (auto along = text_on_path(child, style, viewport, all.emplace_back()))
