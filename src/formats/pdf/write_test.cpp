@@ -8,6 +8,7 @@
 #include "document/paints.h"
 #include "formats/pdf/read.h"
 #include "formats/pixels_testing.h"
+#include "geometry/path_testing.h"
 #include "pictures/profile_testing.h"
 
 namespace {
@@ -172,6 +173,13 @@ TEST(PdfWriter, PatternsHaveNoSeams) {
         EXPECT_FALSE(file.contains("/PatternType")) << "readers show where tiles meet";
         EXPECT_EQ(first_row(*read_pdf(file, {}), {0, 0, 9, 1}), "r..r..r..");
     }
+}
+
+TEST(PdfWriter, FilledLinesShowNothing) {
+    Document document = page({0, 0, 10, 2});
+    document.artboards[0].background.reset();
+    add_to_layer(document, 0, {.kind = PathObject{path_of("M0,1 L9,1"), {}, plain_fill({0, 1, 0, 1})}});
+    EXPECT_TRUE(children(*read_pdf(write_pdf(document, {}), {})->layers[0])->empty());
 }
 
 TEST(PdfWriter, ClipsWithoutAnAreaHideEverything) {

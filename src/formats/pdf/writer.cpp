@@ -131,11 +131,24 @@ void PdfDrawing::use_state(float fill_alpha, float stroke_alpha, BlendMode blend
     content().use(PdfResource::state, 'G', state, "gs");
 }
 
+// Filled lines show nothing, but other programs would draw them as thin as they can.
+static Path without_lines(Path path) {
+    const auto is_line = [](std::span<const PathElement> part) {
+        return part.size() == 2u + is_closed(part) && part[1].verb == Verb::line;
+    };
+    const auto parts = split_subpaths(path);
+    if (std::ranges::none_of(parts, is_line)) return path;
+    Path areas;
+    for (const auto part : parts)
+        if (!is_line(part)) areas.insert(areas.end(), part.begin(), part.end());
+    return areas;
+}
+
 void PdfDrawing::object(const Shared<Node>&, std::span<const Ink> inks, const Transform& world) {
     for (const Ink& ink : inks) {
         const Path path = whole_path(ink);
         if (!ink.stroke) {
-            fill(path, ink.rule, *ink.paint, ink.opacity, ink.blend, world);
+            fill(without_lines(path), ink.rule, *ink.paint, ink.opacity, ink.blend, world);
         } else if (const auto* solid = std::get_if<Solid>(ink.paint)) {
             stroke(path, *ink.stroke, solid->color, world);
         } else {
