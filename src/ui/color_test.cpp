@@ -138,6 +138,13 @@ TEST(CustomColor, HandsOverWhatIsAppliedAndRemembersIt) {
     }
 
     t.click("fill");
+    t.drag(field.center(), {field.x0 - 50, field.y0 - 50});
+    t.press({590, 690});
+    t.release();
+    EXPECT_FALSE(t.shows("color-picker"));
+    EXPECT_EQ(hex_digits(rgb_bytes(color)), "FFFFFF") << "people go on with what they see";
+
+    t.click("fill");
     t.click("color-field");
     ASSERT_TRUE(followed);
     is_there = false;

@@ -56,9 +56,11 @@ El CustomColor::render(Window& window) const {
     if (picker->is_open())
         all.on_key(picker->bind(&ColorPicker::key))
             .on<EndColorChoice>(picker->bind(&ColorPicker::end))
-            .add(Popover{.content = [picker](Window&) { return row().add(picker); },
-                         .on_close = picker->bind(&ColorPicker::cancel),
-                         .anchor = anchor,
-                         .name = tr("Custom colour")});
+            .add(Popover{
+                .content = [picker](Window&) { return row().add(picker); },
+                .on_close = picker->bind(&ColorPicker::cancel),
+                .on_press_outside = picker->bind(&ColorPicker::end, EndColorChoice{.applies = true}),
+                .anchor = anchor,
+                .name = tr("Custom colour")});
     return all;
 }

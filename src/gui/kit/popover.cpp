@@ -43,11 +43,11 @@ El Popover::render(Window& window) const {
         if (on_close) on_close(window);
     };
     // A modal layer feels presses everywhere.
-    const auto press = [bounds, close, focus](Mouse& mouse, Window& window) {
+    const auto press = [bounds, close, focus, leave = on_press_outside](Mouse& mouse, Window& window) {
         if (contains(*bounds, mouse.at)) return;
         mouse.stop();
         mouse.prevent_default();
-        close(window);
+        leave ? leave(window) : close(window);
         if (mouse.button == MouseButton::right) press_again(mouse, focus, window);
     };
     El panel =

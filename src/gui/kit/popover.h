@@ -21,7 +21,8 @@ El floating_panel();
 struct Popover {
     Fn<El(Window&)> content;
     Fn<void(Window&)> on_close{};
-    Anchor anchor = Anchor::bottom_left;  // moves or flips to stay inside the window
+    Fn<void(Window&)> on_press_outside{};  // where that means something else than Escape
+    Anchor anchor = Anchor::bottom_left;   // moves or flips to stay inside the window
     double pad = 12;
     Text name{};                // for assistive technology
     std::optional<Point> at{};  // of the window, in place of the element
