@@ -1,5 +1,9 @@
 #include "editor/inspector/text_styles.h"
 
+#include <fmt/format.h>
+
+#include <map>
+
 #include "document/text/text_edit.h"
 #include "document/tree.h"
 #include "editor/controls/rows.h"
@@ -65,13 +69,23 @@ void update_style(Editor& editor, const Source& source) {
     });
 }
 
+// Those that came along from other drawings may have names that are there already.
+std::vector<TextStyle> listed_styles(const Editor& editor) {
+    std::vector<TextStyle> styles = builtin_text_styles(*editor.shown()->text_styles);
+    std::map<std::pair<bool, std::string>, int> names;
+    for (TextStyle& style : styles)
+        if (const int number = ++names[{style.is_paragraph, style.name}]; number > 1)
+            style.name += fmt::format(" ({})", number);
+    return styles;
+}
+
 void fill_style_menu(Editor& editor, const Source& source, Menu& menu) {
-    const DocumentState* state = editor.shown();
-    if (!state) return;
+    if (!editor.shown()) return;
+    const std::vector<TextStyle> styles = listed_styles(editor);
     menu.max_height = 420;
     for (const bool is_paragraph : {true, false}) {
         menu.heading(is_paragraph ? tr("Paragraph styles") : tr("Character styles"));
-        for (const TextStyle& style : builtin_text_styles(*state->text_styles))
+        for (const TextStyle& style : styles)
             if (style.is_paragraph == is_paragraph)
                 menu.item(style.name, on(editor, use_style, style.id)).checked(style.id == source.style);
     }
@@ -86,11 +100,12 @@ void fill_style_menu(Editor& editor, const Source& source, Menu& menu) {
 El text_style_row(Editor& editor, const Node& text, const ShownText& shown) {
     const std::string named = shown.characters.named.value_or(shown.lines.named.value_or(""));
     const Source source{text.id, shown.paragraph, selected_letters(editor), named};
-    const auto style = find_text_style(*editor.shown()->text_styles, named);
+    const std::vector<TextStyle> styles = listed_styles(editor);
+    const auto style = std::ranges::find(styles, named, &TextStyle::id);
     return wide_row(
         tr("Style"),
         MenuButton{.id = "text-style",
-                   .label = style ? Text(style->name) : Text(tr("No style")),
+                   .label = style != styles.end() ? Text(style->name) : Text(tr("No style")),
                    .trailing_icon = {"chevrons-up-down"},
                    .menu = on(editor, fill_style_menu, source)});
 }
