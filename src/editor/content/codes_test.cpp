@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "document/commands/appearance.h"
+#include "document/commands/transform.h"
 #include "document/paints.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -109,6 +110,18 @@ TEST(Codes, CanBeChangedInTheirPlace) {
     EXPECT_EQ(editor.node(code).transform.e, 70);
     for (const auto& part : *children(editor.node(code))) EXPECT_EQ(*appearance(*part), plain_fill(red));
     EXPECT_EQ(editor.step(), "Barcode");
+
+    // Made lower, for a series of labels.
+    edit(*editor, tr("Scale"),
+         [&](Edit& e) { transform_node(*find_node_mut(e.drawing(), code), {}, scaling(1, 0.5), Patterns::follow, 1); });
+    const Rect lower = *editor->selection_bounds();
+    open_code_sheet(*editor);
+    stage.type("example.org");
+    stage.key("enter");
+    stage.settle();
+    const Rect now = *editor->selection_bounds();
+    EXPECT_NEAR(now.width(), lower.width(), 1e-6);
+    EXPECT_NEAR(now.height(), lower.height(), 0.5);
 
     // Phones tell the parts of a contact by its lines.
     open_code_sheet(*editor);

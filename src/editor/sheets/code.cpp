@@ -50,6 +50,17 @@ void keep_size(const Rect& before, Node& code) {
               translation(now.center()) * scaling(by, by) * translation(Point() - now.center()));
 }
 
+// Bars stay as wide and as high as people have made them, also where there are more or fewer.
+void keep_stretch(const Rect& before, const Code& old, Node& code) {
+    const auto unchanged = encode(old);
+    if (!unchanged) return;
+    const Rect drawn = bounds(*unchanged);
+    const Transform stretch =
+        translation(before.center()) * scaling(before.width() / drawn.width(), before.height() / drawn.height()) *
+        translation(Point() - room_of(code)->center());
+    children(code)->edit_each([&](Node& part) { part.transform = stretch * part.transform; });
+}
+
 // The new bars and words look like those before them; words that come to bars look like these.
 void keep_looks(const Nodes& before, Nodes& after) {
     for (std::size_t i = 0; i != after.size() && !before.empty(); ++i)
@@ -64,9 +75,11 @@ Result<void> place_code(Edit& e, const Code& code, std::optional<Id> replaced, P
     if (room) middle = room->center();
     auto made = draw_code(e.drawing(), code, middle);
     if (!made) return fail(made.error());
-    const bool are_squares =
-        old && old->node->code && old->node->code->kind == CodeKind::qr && code.kind == CodeKind::qr;
-    if (room && are_squares) keep_size(*room, *made);
+    if (room && old->node->code) {
+        const bool were_squares = old->node->code->kind == CodeKind::qr, are_squares = code.kind == CodeKind::qr;
+        if (were_squares && are_squares) keep_size(*room, *made);
+        if (!were_squares && !are_squares) keep_stretch(*room, *old->node->code, *made);
+    }
     if (old) {
         Node& node = *find_node_mut(e.drawing(), *replaced);
         if (const Nodes* parts = children(node)) keep_looks(*parts, *children(*made));
