@@ -148,8 +148,11 @@ void ask_then_start(Editor& editor, const std::vector<fs::path>& targets, const 
     };
     find_existing(editor, targets, [=](Editor& editor, const std::vector<fs::path>& existing) {
         if (existing.empty()) return start(editor, job, folder, done);
+        constexpr std::size_t most = 20;  // that can be read, with the question above them
         std::string names;
-        for (const fs::path& file : existing) names += (names.empty() ? "" : ", ") + file.filename().string();
+        for (std::size_t i = 0; i != std::min(existing.size(), most); ++i)
+            names += (names.empty() ? "" : ", ") + existing[i].filename().string();
+        if (existing.size() > most) names += " …";
         editor.window->prompt(
             tr("Replace the files that are already there?"),
             fill(tr("These files have the same names: {names}"), {{"names", names}}), {tr("Replace"), tr("Cancel")},

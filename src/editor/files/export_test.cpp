@@ -122,6 +122,16 @@ TEST_F(ExportFiles, FilesAreReplacedOnlyWhenPeopleAgree) {
     EXPECT_EQ(outcome.error().message, "The user kept the files that were already there; nothing was exported.");
 }
 
+TEST_F(ExportFiles, TheQuestionFitsHoweverManyFilesItIsAbout) {
+    edit(*editor, "Artboards", [](Edit& e) { e.drawing().artboards.resize(99, e.drawing().artboards[0]); });
+    for (int i = 0; i != 2; ++i) {
+        prompt_export(*editor, {.scope = ExportScope::all_artboards, .kind = ExportKind::png});
+        choose(folder.path / "a.png");
+    }
+    const std::string question = stage.text("dialog#0");
+    EXPECT_TRUE(question.contains("a 1 ") && !question.contains("a 99 ")) << question;
+}
+
 TEST_F(ExportFiles, FilesInAFolderNeverShareAName) {
     editor->document()->path = folder.path / "Logo.v2.svg";
     prompt_folder_export(*editor, {.scope = ExportScope::all_artboards}, {ExportKind::png, ExportKind::svg}, "{file}");
