@@ -307,6 +307,16 @@ TEST(SmartGuides, LeaveObjectsOnTheGridAndThePixels) {
     }
 }
 
+TEST(SmartGuides, LetObjectsLeaveTheEdgeOfTheirGroup) {
+    Node first = square({100, 100, 200, 200}), last = square({333, 300, 433, 400});
+    first.id = 10;
+    last.id = 11;
+    TestEditor editor({Node{.kind = Group{{first, last}}}});
+    change_preferences([](Preferences& p) { p = {}; });
+    editor->select({11});
+    EXPECT_EQ(SmartGuides(*editor).rest(*editor, {3, 0}).offset.x, 3);
+}
+
 TEST(SmartGuides, LineUpAndTellTheGap) {
     TestEditor editor({square({100, 100, 200, 200}), square({103, 300, 203, 400})});
     change_preferences([](Preferences& p) { p = {}; });
