@@ -1,5 +1,7 @@
 #include "ui/custom_color.h"
 
+#include <fmt/format.h>
+
 #include "gui/kit/popover.h"
 #include "gui/kit/theme.h"
 #include "ui/color_picker.h"
@@ -28,7 +30,7 @@ El ColorTrigger::render(Window&) const {
             .center()
             .radius(11)
             .border(2, active ? theme().foreground : transparent)
-            .role(Role::button, label)
+            .role(Role::button, name.empty() ? label : Text(fmt::format("{}, {}", name.shown(), label.shown())))
             .add(none ? swatch.color(theme().danger).add(icon("slash", 12)) : swatch);
     if (!active) ring.tooltip(Tip{.title = label});
     return enabled ? ring.cursor(Cursor::hand) : ring.opacity(0.35);
@@ -37,7 +39,11 @@ El ColorTrigger::render(Window&) const {
 El CustomColor::render(Window& window) const {
     const Rgb shown = rgb_bytes(color);
     ColorTrigger trigger{
-        .id = id, .color = no_color ? std::nullopt : std::optional(shown), .none = none, .enabled = enabled};
+        .id = id,
+        .color = no_color ? std::nullopt : std::optional(shown),
+        .none = none,
+        .enabled = enabled,
+        .name = name};
     if (!enabled) return trigger.render(window);
 
     const auto picker = *window.state<Entity<ColorPicker>>(id, [] { return make<ColorPicker>(); });

@@ -1,6 +1,7 @@
 // A free choice of color for one value: a swatch that opens the color picker.
 #pragma once
 
+#include "base/texts.h"
 #include "gui/element/element.h"
 #include "ui/hsb.h"
 
@@ -11,6 +12,7 @@ struct ColorTrigger {
     bool none = false;           // the value has no color at all
     bool active = false;         // its picker is open
     bool enabled = true;
+    Text name{};  // what it colors, for assistive technology
 
     gui::El render(gui::Window& window) const;
 };
@@ -26,6 +28,7 @@ struct CustomColor {
     bool enabled = true;
     bool open = false;  // opens the picker
     gui::El code{};     // beside the swatch, and easier to hit
+    Text name{};        // what it colors, for assistive technology
 
     gui::El render(gui::Window& window) const;
 };
