@@ -73,7 +73,7 @@ void add_parts(Object& group, const Node& node, std::size_t& room) {
     constexpr std::size_t longest_text = 40;
     Array parts;
     std::size_t left_out = 0;
-    visit_all(node, [&](const Node& part) {
+    walk_nodes({node}, {}, [&](const Node& part, const Transform&) {
         const Appearance* look = appearance(part);
         const bool is_placed =
             std::holds_alternative<ImageObject>(part.kind) || std::holds_alternative<Instance>(part.kind);

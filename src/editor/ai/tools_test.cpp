@@ -229,8 +229,10 @@ TEST(AiTools, EffectsKeepToTheirLimits) {
 
     TextObject price{PointFrame{{10, 20}}, {}, false, plain_fill({0, 0, 0, 1})};
     replace_range(price, 0, 0, "9.50");
-    Assistant a({Node{.kind = Group{Nodes{square({0, 0, 10, 10}), Node{.kind = price}}}}});
-    EXPECT_THAT(a.data("list_objects"), ContainsRegex(R"("parts":\[\{"id":.*"text":"9.50"\}\])"))
+    Node group{.kind = Group{Nodes{square({0, 0, 10, 10}), Node{.kind = price}}}};
+    group.mask = OpacityMask{square({0, 0, 10, 10}), true, true};  // whose parts have no ids of the drawing
+    Assistant a({group});
+    EXPECT_THAT(a.data("list_objects"), ContainsRegex(R"("parts":\[\{[^}]*\},\{[^}]*"text":"9.50"\}\])"))
         << "they can be coloured by their ids";
     edit(*a, "", [](Edit& e) {
         Node& group = *find_node_mut(e.drawing(), 2);
