@@ -78,6 +78,8 @@ Object as_content(const ToolResult& result) {
     if (result && result->image)
         content.emplace_back(
             Object{{{"type", "image"}, {"data", result->image->data}, {"mimeType", result->image->mime}}});
+    // Many clients hand on nothing but the content.
+    if (result && result->data) content.emplace_back(Object{{{"type", "text"}, {"text", json::print(*result->data)}}});
     Object answer{{{"content", std::move(content)}}};
     if (result && result->data) answer.set("structuredContent", *result->data);
     answer.set("isError", !result);
