@@ -12,6 +12,7 @@
 #include "editor/shown_document.h"
 #include "gui/platform/headless.h"
 #include "gui/test/stage.h"
+#include "gui/window/window_parts.h"
 #include "package/package.h"
 #include "shell/home/recent.h"
 #include "shell/launch.h"
@@ -123,6 +124,9 @@ TEST_F(HomeTest, WordsFindWhatToDo) {
             EXPECT_THAT(stage.text("hit#0"), HasSubstr(c.first)) << c.query;
         else
             EXPECT_TRUE(stage.shows("search-none")) << c.query;
+        const auto parts = stage.window().parts().accessible();
+        const auto field = std::ranges::find(parts, true, &gui::AccessiblePart::focused);
+        EXPECT_EQ(field->description, c.first ? c.first : "Nothing found");
     }
     stage.key("escape");
     EXPECT_TRUE(stage.shows("start-tasks"));

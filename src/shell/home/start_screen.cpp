@@ -231,8 +231,9 @@ El StartScreen::search_field(Window& window) {
         .leading = icon("search").color(colors().text_muted)};
     if (!searches_lessons && search_->text().empty() && room_ >= 760)
         field.trailing = row().add(Kbd{shortcut_label("ctrl-k")});
-    El box =
-        row().w(searches_lessons ? 300 : 340).max_w(full).add(field.render(window).h(32).min_h(32).max_h(32).pad_x(10));
+    El drawn = field.render(window).h(32).min_h(32).max_h(32).pad_x(10);
+    if (is_searching()) drawn.role(Role::text_field, search_->placeholder, found_);
+    El box = row().w(searches_lessons ? 300 : 340).max_w(full).add(drawn);
     return searches_lessons ? box : tour_target(box, "start-search", scrolled_);
 }
 
@@ -374,9 +375,11 @@ El StartScreen::results(Editor& editor) {
     };
     El all = col().gap(2).margin({.top = 24});
     std::size_t number = 0;
+    found_ = tr("Nothing found");
     for (const auto& [name, cards] : groups) {
         const std::vector<Card> found = best_matches(search_->text(), cards);
         if (found.empty()) continue;
+        if (number == 0) found_ = found[0].title;
         all.add(text_in(type::small_bold, name)
                     .pad({.top = 14, .right = 8, .bottom = 6, .left = 8})
                     .color(colors().text_muted));
@@ -386,6 +389,6 @@ El StartScreen::results(Editor& editor) {
     return all.add(EmptyState{
         .id = "search-none",
         .icon = {"search"},
-        .title = tr("Nothing found"),
+        .title = found_,
         .body = tr("Try another word, or look through the templates.")});
 }

@@ -44,6 +44,7 @@ private:
     std::vector<std::filesystem::path> recent_;  // without those that are gone
 
     const gui::Entity<gui::TextInput> search_ = gui::make<gui::TextInput>(tr("Search tasks, templates and files"));
+    Text found_;  // the first that the search finds, for assistive technology
     const gui::Entity<SeenFiles> seen_ = gui::make<SeenFiles>();
     const gui::Entity<LearnPanel> lessons_;
     const Lesson* lesson_ = nullptr;  // that was shown last
