@@ -28,9 +28,9 @@ struct Editor : View {
         menu.separator();
         menu.separator();
         menu.item(tr("Paste"), Paste{});
-        menu.submenu("More", [hear = hears("plum")](Menu& more) {
-            more.item("Plum", hear);
-            more.submenu("Rare", [](Menu& rare) { rare.item("Quince", [](Window&) {}); });
+        menu.submenu("More", [plum = hears("plum"), quince = hears("quince")](Menu& more) {
+            more.item("Plum", plum);
+            more.submenu("Rare", [quince](Menu& rare) { rare.item("Quince", quince); });
         });
     }
 
@@ -77,6 +77,7 @@ TEST(Menu, WorksByKeyboard) {
         {"by its first letter", "b enter", "Banana "},
         {"the next one with the same letter", "a enter", "Apricot "},
         {"by more letters", "a p r enter", "Apricot "},
+        {"by those of each submenu", "m right r right enter", "quince "},
     };
     Stage t({300, 400});
     const auto editor = t.open<Editor>();

@@ -216,9 +216,11 @@ void OpenMenu::key(Key& key) {
         const bool opens = level.chosen >= 0 && level.menu.items[std::size_t(level.chosen)].submenu;
         if (key.key != "right" || opens) choose(levels_.size() - 1, level.chosen);
         if (opens) step(1, -1);
-    } else if (!key.typed.empty() && !key.ctrl && !key.alt) {
-        find(key.typed);
+    } else {
+        if (!key.typed.empty() && !key.ctrl && !key.alt) find(key.typed);
+        return;
     }
+    typed_.clear();  // the next letter begins a word, perhaps in another menu
 }
 
 void OpenMenu::follow(Mouse& mouse) {
