@@ -79,7 +79,8 @@ void SvgConversion::paint_text(SvgTextBlock& block, const Path& room, const SvgV
             const SvgStyle& own = *block.looks[i][run];
             if (has_same_look(own, style)) continue;
             float opacity = own.fraction(SvgProperty::fill_opacity);
-            auto color = paint(own[SvgProperty::fill], {own, room, viewport, opacity});
+            const std::string_view fill = own[SvgProperty::fill];
+            auto color = paint(fill.empty() ? "#000" : fill, {own, room, viewport, opacity});
             if (Solid* solid = color ? std::get_if<Solid>(&*color) : nullptr) solid->color.a = opacity;
             block.text.paragraphs[i].runs[run].style.fill = std::move(color);
         }
