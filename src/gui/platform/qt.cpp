@@ -88,8 +88,8 @@ struct DesktopClipboard final : Clipboard {
     std::optional<std::string> read(std::string_view mime) override {
         const QMimeData* content = QGuiApplication::clipboard()->mimeData();
         if (!content || !has_forms(*content)) return {};
-        if (mime.starts_with("text/plain"))
-            return content->hasText() ? std::optional(content->text().toStdString()) : std::nullopt;
+        if (mime.starts_with("text/plain"))  // a picture from a web page has an address, which Qt gives for its text
+            return content->hasFormat("text/plain") ? std::optional(content->text().toStdString()) : std::nullopt;
         if (content->hasFormat(qt(mime))) return content->data(qt(mime)).toStdString();
         return {};
     }

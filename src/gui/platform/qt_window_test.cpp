@@ -7,6 +7,7 @@
 #include <QMimeData>
 #include <QScreen>
 #include <QTimer>
+#include <QUrl>
 #include <QWindow>
 
 #include "gui/platform/desktop.h"
@@ -106,5 +107,15 @@ TEST(DesktopClipboard, AsksAProgramThatHangsOnlyOnce) {
         wait_for_a_frame();
         QGuiApplication::clipboard()->setText("a");
         return is_quick && clipboard().text() == "a";
+    });
+}
+
+TEST(DesktopClipboard, PicturesOfWebPagesAreNoText) {
+    expect_on_desktop([] {
+        auto* copied = new QMimeData;
+        copied->setData("image/png", "picture");
+        copied->setUrls({QUrl("http://example.com/cake.png")});
+        QGuiApplication::clipboard()->setMimeData(copied);
+        return clipboard().text().empty() && clipboard().read("image/png") == "picture";
     });
 }
