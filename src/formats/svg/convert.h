@@ -103,6 +103,7 @@ private:
         std::optional<Color> ground;  // of the words
         bool has_effects = false;     // instead of words
         std::optional<Color> fade;    // stands for one that drawings can't have
+        ParagraphAlign align = ParagraphAlign::center;
     };
     void read_html(const XmlElement& element, const SvgStyle& around, const SvgViewport& viewport, Html& read);
 

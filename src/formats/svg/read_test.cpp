@@ -346,6 +346,11 @@ TEST(SvgRead, LinesOfTextStayTogether) {
          "<foreignObject width='100%' height='100%'><p xmlns='h'><svg xmlns='http://www.w3.org/2000/svg'>"
          "<path d='M0 0H9'/></svg>a</p></foreignObject>",
          {"5,-3 a"}},
+        {"labels of diagrams have a box in the drawing, and a stand-in",
+         "<switch><foreignObject width='100%' height='100%'><div xmlns='h' style='display: flex; align-items: unsafe "
+         "flex-start; justify-content: unsafe flex-start; width: 60px; height: 1px; padding-top: 30px; margin-left: "
+         "20px;'><div style='text-align: left'><b>a</b></div></div></foreignObject><text>b…</text></switch>",
+         {"20,46 a"}},
         {"references show texts too", "<defs><text id='t'>a</text></defs><use href='#t' x='3'/>", {"3,0 a"}},
     };
     for (const auto& c : cases) EXPECT_EQ(texts(*import_svg(svg(c.content))), c.expected) << c.name;
