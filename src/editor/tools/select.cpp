@@ -239,11 +239,7 @@ struct Select final : GroupSelect {
         if (Drag drag = corner_radius_drag(editor, p)) return drag;
         return GroupSelect::press(editor, p);
     }
-    // Words can be edited without a pointer, too.
-    void press_enter(Editor& editor) override {
-        const std::vector<Id> ids = editable_selection(editor.shown()->drawing, editor.selection());
-        if (ids.size() == 1) open_if_text(editor, ids[0]);
-    }
+    void press_enter(Editor& editor) override { open_selected_text(editor); }
     gui::Cursor cursor(const Editor& editor, const Pointer& p) const override {
         return is_near_corner(editor, p) ? gui::Cursor::turn : GroupSelect::cursor(editor, p);
     }
@@ -308,6 +304,11 @@ Drag pick(Editor& editor, const Pointer& p) {
     auto move = std::make_unique<Move>(editor, p);
     if (is_one_of_several && p.clicks == 1 && preferences().advanced) move->key_object = id;
     return move;
+}
+
+void open_selected_text(Editor& editor) {
+    const std::vector<Id> ids = editable_selection(editor.shown()->drawing, editor.selection());
+    if (ids.size() == 1) open_if_text(editor, ids[0]);
 }
 
 void select_below(Editor& editor, const Pointer& p) {

@@ -10,6 +10,9 @@ Drag pick(Editor& editor, const Pointer& press);
 // For tools that change the selection: while there is none, they mean what lies under the pointer.
 void select_below(Editor& editor, const Pointer& press);
 
+// Words can be edited without a pointer, too.
+void open_selected_text(Editor& editor);
+
 // Moves the selected objects, or copies of them when Alt is held at the press.
 Drag move_drag(Editor& editor, const Pointer& press);
 // A box that selects the points in it.

@@ -291,6 +291,12 @@ TEST(TextTool, WordsCanBeEditedWithoutAPointer) {
     editor.stage.advance(1000);
     const Point shown = editor->view().to_screen(editor->text_edit->caret_line(0)[0]);
     EXPECT_TRUE(contains(Rect{0, 0, 1200, 800}, shown)) << "people see where they type";
+
+    set_tool(*editor, &select_tool);
+    set_tool(*editor, tool_named("text"));
+    EXPECT_FALSE(editor->text_edit);
+    run(*editor, "vector::FinishTool");
+    EXPECT_TRUE(editor->text_edit) << "also when the text tool was taken first";
 }
 
 TEST(TextTool, EditsTextsThatAreThere) {
