@@ -36,11 +36,13 @@ static TraceResult add_traced(Editor& editor, std::uint32_t document, const Trac
     std::vector<Id> added;
     const auto replace = [&](Edit& e) {
         if (without_clips(e.drawing(), editable_selection(e.drawing(), {&order.picture, 1})).empty()) return;
+        // Whoever has turned to other objects meanwhile means these with the next key.
+        const bool is_meant = e.selection.empty() || std::ranges::find(e.selection, order.picture) != e.selection.end();
         added = apply_trace_to_image(
             e.drawing(), order.picture, traced,
             {.as_strokes = order.options.outlines_only, .keep_image = order.keep_picture},
             std::string(tr("Traced").text()));
-        if (!added.empty()) e.selection = added;
+        if (!added.empty() && is_meant) e.selection = added;
     };
     if (!edit(editor, document, order.step, replace) || added.empty())
         return std::unexpected(TraceFailure::gone_or_locked);
