@@ -128,14 +128,26 @@ char32_t bracket_as_read(char32_t bracket, std::string_view seen) {
     return is_read ? bracket : other;
 }
 
+// Pages hold those as a letter of its own.
+static bool has_ligatures(std::string_view text, const std::vector<PdfLetter>& letters) {
+    std::size_t start = 0;
+    return std::ranges::any_of(letters, [&](const PdfLetter& letter) {
+        const std::string_view written = text.substr(start, letter.end - start);
+        start = letter.end;
+        return written.starts_with('f') && written.size() > 1;
+    });
+}
+
 void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters, bool brackets_are_read) {
-    const TextRun whole = std::move(line.runs[0]);
+    TextRun whole = std::move(line.runs[0]);
+    whole.style.ligatures = has_ligatures(whole.text, letters);
     line.runs.clear();
     const std::vector<Stretch> all = stretches(whole.text, letters);
     line.runs = with_signs({{whole.text.substr(0, all.back().end), whole.style}});
     const std::vector<CaretSpan> carets = line_carets(line);
     const double closest = 0.02 * whole.style.size;  // that anyone sees
     if (std::ranges::any_of(carets, &CaretSpan::right_to_left)) {
+        whole.style.ligatures = true;
         line.runs = {{whole.text.substr(0, all.back().end), whole.style}};
         TextRun& run = line.runs[0];
         run.text = in_reading_order(run.text, letters, brackets_are_read);

@@ -434,6 +434,15 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
             << c.font;
 }
 
+// Some fonts join "Nr." to one sign.
+TEST(PdfReader, OnlyLettersThatWereJoinedAreJoined) {
+    const std::string font = page_with_font("/BaseFont/Helvetica/Encoding<</Differences[1/fi]>>");
+    for (const auto& [written, joined] : {std::pair("Nr.", false), {"\\1ne", true}}) {
+        const Nodes text = drawn(fmt::format("BT /F 12 Tf ({}) Tj ET", written), font);
+        EXPECT_EQ(std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style.ligatures, joined) << written;
+    }
+}
+
 TEST(PdfReader, LettersOfFormulasKeepTheirShape) {
     const Nodes text = drawn(
         "BT /F 10 Tf (f\\025) Tj 0 50 Td (f) Tj ET", page_with_font("/BaseFont/CMMI10/FirstChar 102/Widths[490]"));
