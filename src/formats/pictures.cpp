@@ -1,6 +1,5 @@
 #include "formats/pictures.h"
 
-#include "document/tree.h"
 #include "render/region_image.h"
 
 namespace {
@@ -28,56 +27,6 @@ bool lies_on_white(const ExportJob& job) {
            std::ranges::none_of(job.document.artboards, [&](const Artboard& each) {
                return touch(upright(each.rect), job.region) && each.background.value_or(white) != white;
            });
-}
-
-static bool has_light(const Nodes& nodes) {
-    const auto counts = [](BlendMode blend) {  // others look on white as on nothing
-        return blend != BlendMode::normal && blend != BlendMode::darken && blend != BlendMode::multiply;
-    };
-    bool found = false;
-    for (const Shared<Node>& each : nodes)
-        visit_all(*each, [&](const Node& node) {
-            found |= counts(node.blend);
-            if (const Appearance* look = appearance(node))
-                for (const PaintItem& item : look->items)
-                    found |= std::visit([&](const auto& paint) { return counts(paint.blend); }, item);
-        });
-    return found;
-}
-
-bool needs_paper(const ExportJob& job) {
-    const Document& drawing = job.document;
-    const auto shows_light = [](const auto& definition) { return has_light(definition->children); };
-    const bool has_any =
-        has_light(drawing.layers) || std::ranges::any_of(drawing.symbols, shows_light) ||
-        std::ranges::any_of(drawing.patterns, shows_light);
-    if (!has_any || !lies_on_white(job)) return false;
-    constexpr double side = 256;
-    const Rect page = upright(job.region);
-    const double scale = side / std::max({page.width(), page.height(), 1e-6});
-    const auto apart = render_region_image(drawing, page, {.scale = scale});
-    const auto seen = render_region_image(drawing, page, {.scale = scale, .on_paper = true});
-    if (!apart || !seen) return false;
-    const auto differs = [&](std::uint32_t x, std::uint32_t y) {
-        constexpr int unseen = 8;
-        const std::size_t pixel = 4 * (std::size_t{y} * seen->width + x);
-        for (std::size_t byte = pixel; byte != pixel + 3; ++byte) {
-            const auto on_white = [&](const DecodedImage& image) {
-                return (255 - image.rgba[byte]) * image.rgba[pixel + 3] / 255;
-            };
-            if (std::abs(on_white(*apart) - on_white(*seen)) > unseen) return true;
-        }
-        return false;
-    };
-    const auto is_patch = [&](std::uint32_t x, std::uint32_t y) {  // no mere edge
-        for (std::uint32_t i = 0; i != 9; ++i)
-            if (!differs(x + i % 3, y + i / 3)) return false;
-        return true;
-    };
-    for (std::uint32_t y = 0; y + 2 < seen->height; ++y)
-        for (std::uint32_t x = 0; x + 2 < seen->width; ++x)
-            if (is_patch(x, y)) return true;
-    return false;
 }
 
 Result<std::string> write_png(const ExportJob& job) {
