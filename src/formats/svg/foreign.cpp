@@ -155,8 +155,10 @@ SvgConversion::MaybeNode SvgConversion::convert_foreign(
         nodes.push_back(std::move(node));
         if (read.ground) {
             // Some words have the whole drawing as their room, but not as their ground.
-            const Rect ground = is_everywhere ? Rect{lines.x0, lines.y0 + down, lines.x1, lines.y1 + down}
-                                              : Rect{corner.x, corner.y, corner.x + size.x, corner.y + size.y};
+            const Rect ground =
+                is_everywhere || has_box
+                    ? Rect{lines.x0, lines.y0 + down, lines.x1, lines.y1 + down}
+                    : Rect{corner.x, corner.y, corner.x + size.x, corner.y + size.y};
             nodes.insert(0, make_node(ShapeObject{RectShape{ground, {}}, plain_fill(*read.ground)}));
         }
     }

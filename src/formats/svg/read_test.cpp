@@ -82,6 +82,11 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             width="2" height="1"><rect width="2" height="1" fill="blue"/></svg>a</p></foreignObject>
             <foreignObject x="-6" width="100%" height="100%"><p xmlns="h" style="background: red; font-size: .1px">a</p></foreignObject>)svg",
          "bbrrr....."},
+        {"labels on arrows interrupt these",
+         R"svg(<path d="M0 .5H10" stroke="blue"/><foreignObject width="100%" height="100%"><p xmlns="h" style="display: flex;
+            justify-content: center; width: 1px; height: 1px; padding-top: 0px; margin-left: 4px"><b style="background: red;
+            color: red; font-size: 2px">mm</b></p></foreignObject>)svg",
+         "bb?rrr?bbb"},
         {"fades around a point have their first color",
          R"svg(<foreignObject x="2" width="3" height="1"><p xmlns="h" style="background:conic-gradient(from 9deg,rgba(0, 0, 0, 0)
             0deg,rgba(255, 0, 0, 1) 9deg,rgba(0, 0, 0, 1))"/></foreignObject>)svg",
