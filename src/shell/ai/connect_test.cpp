@@ -191,7 +191,8 @@ TEST(AiConnect, StaysInTheDrawingThatTheAssistantKnows) {
     Connected c;
     c.call("list_objects");
     c.heard("1 objects.");
-    c.heard(R"(\"id\":2)");     // in words, too, as many assistants read nothing else
+    c.heard(R"(\"id\":2)");  // in words, too, as many assistants read nothing else
+    EXPECT_FALSE(c.answers.text().contains(R"(:null,\")")) << "but short ones";
     c->document()->number = 2;  // the person has gone to another one, whose objects have the same ids
     c->document()->title = "Invitation";
     ai::Forwarder other_chat(c.folder.path, [] {});

@@ -1,6 +1,7 @@
 #include "shell/ai/mcp.h"
 
 #include <algorithm>
+#include <cmath>
 #include <condition_variable>
 #include <deque>
 #include <istream>
@@ -73,13 +74,28 @@ Value list_of_tools() {
     return all;
 }
 
+// Without what is empty, and to a hundredth of a point: many assistants read no long answers.
+Value in_short(Value value) {
+    if (double* number = std::get_if<double>(&value)) *number = std::round(*number * 100) / 100;
+    if (Array* all = std::get_if<Array>(&value))
+        for (Value& each : *all) each = in_short(std::move(each));
+    if (Object* object = std::get_if<Object>(&value)) {
+        for (auto& [name, member] : object->members) member = in_short(std::move(member));
+        std::erase_if(object->members, [](const auto& one) {
+            return one.second == Value() || one.second == Value(std::string());
+        });
+    }
+    return value;
+}
+
 Object as_content(const ToolResult& result) {
     Array content{Object{{{"type", "text"}, {"text", result ? result->text : result.error().message}}}};
     if (result && result->image)
         content.emplace_back(
             Object{{{"type", "image"}, {"data", result->image->data}, {"mimeType", result->image->mime}}});
     // Many clients hand on nothing but the content.
-    if (result && result->data) content.emplace_back(Object{{{"type", "text"}, {"text", json::print(*result->data)}}});
+    if (result && result->data)
+        content.emplace_back(Object{{{"type", "text"}, {"text", json::print(in_short(*result->data))}}});
     Object answer{{{"content", std::move(content)}}};
     if (result && result->data) answer.set("structuredContent", *result->data);
     answer.set("isError", !result);
