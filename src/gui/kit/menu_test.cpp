@@ -76,6 +76,7 @@ TEST(Menu, WorksByKeyboard) {
         {"escape closes", "escape enter escape", ""},
         {"by its first letter", "b enter", "Banana "},
         {"the next one with the same letter", "a enter", "Apricot "},
+        {"and the first again", "a a enter", "Apple "},
         {"by more letters", "a p r enter", "Apricot "},
         {"by those of each submenu", "m right r right enter", "quince "},
     };

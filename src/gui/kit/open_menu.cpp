@@ -177,20 +177,25 @@ void OpenMenu::step(int by, int from) {
     }
 }
 
-// Letters that follow each other quickly make a word. A single one leads on to the next item that starts with it.
+// Letters that follow each other quickly make a word. A single one leads on to the next item that starts with it, as
+// often as it is typed.
 void OpenMenu::find(std::string_view typed) {
     if (now() - typed_time_ > 1000) typed_.clear();
     typed_time_ = now();
-    typed_ += lower_case(typed);
+    const std::string letter = lower_case(typed);
+    typed_ += letter;
     Level& level = levels_.back();
+    const auto begins = [&](const Menu::Item& item) { return lower_case(item.label).starts_with(typed_); };
+    const bool is_repeated = typed_ == letter + letter;
+    if (is_repeated && std::ranges::none_of(level.menu.items, begins)) typed_ = letter;
     const int count = int(level.menu.items.size());
-    const int from = std::max(0, level.chosen + (typed_ == lower_case(typed) ? 1 : 0));
+    const int from = std::max(0, level.chosen + (typed_ == letter ? 1 : 0));
     for (const bool whole : {true, false})  // "Inter" comes before "Inter Black", whatever was chosen
         for (int i = 0; i < count; ++i) {
             const int at = (from + i) % count;
             const Menu::Item& item = level.menu.items[std::size_t(at)];
-            const std::string label = lower_case(item.label);
-            if (can_be_chosen(item) && (whole ? label == typed_ : label.starts_with(typed_))) return step(1, at - 1);
+            if (can_be_chosen(item) && (whole ? lower_case(item.label) == typed_ : begins(item)))
+                return step(1, at - 1);
         }
 }
 
