@@ -56,6 +56,9 @@ TEST_F(ArtboardsTest, AreAddedBesideTheOthers) {
     EXPECT_EQ(all()[2].background, all()[0].background);
     ASSERT_EQ(editor->selection().size(), 1u);
     EXPECT_EQ(node_world_bounds(editor.drawing(), editor->selection()[0], Extent::geometric)->x0, 1344 + 10);
+    stage.click("board-row#0");
+    EXPECT_TRUE(editor->selection().empty()) << "keys change nothing out of sight";
+    stage.click("board-row#2");
 
     stage.click("board-up");
     EXPECT_EQ(all()[1].name, "1 copy");
