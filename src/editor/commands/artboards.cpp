@@ -115,6 +115,16 @@ void show_artboard(Editor& editor, std::size_t index) {
     fit_artboard(editor);
 }
 
+void turn_to_seen_artboard(Editor& editor) {
+    if (!editor.document()) return;
+    const CanvasView& view = editor.view();
+    const Rect seen = spanned(view.to_document({}), view.to_document(view.size()));
+    if (!overlap(upright(editor.document()->active_artboard()), seen)) {
+        History& history = editor.document()->history;
+        history.active_artboard = artboard_at(history.state().drawing, history.active_artboard, seen.center());
+    }
+}
+
 void add_artboard(Editor& editor) {
     add_artboard(
         editor, beside(editor.document()->history.state().drawing.artboards, editor.document()->active_artboard()));

@@ -5,6 +5,7 @@
 #include "base/without_links.h"
 #include "document/bounds.h"
 #include "editor/actions.h"
+#include "editor/commands/artboards.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
 #include "editor/files/existing.h"
@@ -244,6 +245,7 @@ void prompt_folder_export(Editor& editor, const ExportOptions& options, const st
 }
 
 void export_as(Editor& editor, ExportKind kind) {
+    turn_to_seen_artboard(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
     const bool is_ai = kind == ExportKind::ai;

@@ -5,6 +5,7 @@
 #include "base/utf8.h"
 #include "document/tree.h"
 #include "editor/actions.h"
+#include "editor/commands/artboards.h"
 #include "editor/content/codes.h"
 #include "editor/controls/rows.h"
 #include "editor/controls/sheet.h"
@@ -168,6 +169,7 @@ private:
 
 void open_code_sheet(Editor& editor) {
     if (!editor.document()) return;
+    turn_to_seen_artboard(editor);
     std::optional<Id> changed;
     std::optional<Code> code;
     if (editor.selection().size() == 1)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/actions.h"
+#include "editor/commands/artboards.h"
 #include "editor/content/checklist.h"
 #include "editor/content/tasks.h"
 #include "editor/controls/rows.h"
@@ -226,6 +227,7 @@ bool ExportSheet::apply(Editor& editor) {
 
 void open_export_sheet(Editor& editor) {
     keep_begun(editor);
+    turn_to_seen_artboard(editor);
     if (const OpenDocument* tab = editor.document()) open_sheet(editor, make<ExportSheet>(*tab), sheet_width);
 }
 

@@ -53,6 +53,16 @@ TEST_F(ExportSheetTest, TellsHowManyPixelsComeOut) {
     EXPECT_FALSE(stage.shows("export-pixels"));
 }
 
+TEST_F(ExportSheetTest, MeansTheArtboardThatPeopleHaveScrolledTo) {
+    stage.key("escape");
+    edit(*editor, "", [](Edit& e) {
+        e.drawing().artboards = {{"1", {0, 0, 100, 100}, {}}, {"2", {5000, 0, 5100, 100}, {}}};
+    });
+    editor->view().fit({5000, 0, 5100, 100}, 48);
+    run(*editor, "vector::Export");
+    EXPECT_EQ(editor->document()->history.active_artboard, 1u);
+}
+
 TEST_F(ExportSheetTest, SeveralFormatsGoIntoAFolder) {
     stage.click("export-also-SVG");
     stage.settle();
