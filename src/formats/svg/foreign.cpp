@@ -14,17 +14,6 @@ bool begins_line(std::string_view name) {
     return std::ranges::binary_search(names, name);
 }
 
-// The first color that can be seen.
-std::optional<Color> color_of_fade(std::string_view style) {
-    std::size_t at = style.find("gradient(");
-    while ((at = style.find("rgb", at)) != style.npos) {
-        const std::size_t end = std::min(style.find(')', at), style.size() - 1);
-        if (const auto color = read_css_color(style.substr(at, end + 1 - at)); color && color->a > 0) return color;
-        at = end;
-    }
-    return {};
-}
-
 // Of a property with this value, as in "text-align: left".
 bool says(std::string_view style, std::string_view name, std::string_view value) {
     const std::size_t at = style.find(name);

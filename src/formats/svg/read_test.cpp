@@ -435,7 +435,9 @@ TEST(SvgRead, PagesAreAsLargeAsTheFileSays) {
         {"", "<rect x='-10' width='310' height='20'/>", {-10, 0, 300, 100}},
     };
     for (const auto& c : cases) EXPECT_EQ(import_svg(svg(c.content, c.size))->artboards[0].rect, c.expected) << c.size;
-    EXPECT_EQ(import_svg(svg("", R"svg(style="background: red")svg"))->artboards[0].background, (Color{1, 0, 0, 1}));
+    for (const std::string ground : {"red", "linear-gradient(135deg, #f00, #00f)"})
+        EXPECT_EQ(
+            import_svg(svg("", "style='background: " + ground + "'"))->artboards[0].background, (Color{1, 0, 0, 1}));
 }
 
 TEST(SvgRead, PackedFilesMayBePadded) {

@@ -240,6 +240,18 @@ std::optional<Color> read_css_color(std::string_view text) {
     return rgb_color(named->rgb);
 }
 
+std::optional<Color> color_of_fade(std::string_view style) {
+    constexpr std::string_view begin = "gradient(";
+    const std::size_t at = style.find(begin);
+    if (at == style.npos) return {};
+    style.remove_prefix(at + begin.size());
+    for (std::string_view stops = take_part(style, ')'); !stops.empty();) {
+        std::string_view stop = take_part(stops, ',');
+        if (const auto color = read_css_color(take_part(stop, ' ')); color && color->a > 0) return color;
+    }
+    return {};
+}
+
 Transform read_svg_transform(std::string_view text) {
     Transform all;
     for (ValueReader in{text}; !in.at_end();) {
