@@ -435,9 +435,12 @@ TEST(SvgRead, PagesAreAsLargeAsTheFileSays) {
         {"", "<rect x='-10' width='310' height='20'/>", {-10, 0, 300, 100}},
     };
     for (const auto& c : cases) EXPECT_EQ(import_svg(svg(c.content, c.size))->artboards[0].rect, c.expected) << c.size;
-    for (const std::string ground : {"red", "linear-gradient(135deg, #f00, #00f)"})
-        EXPECT_EQ(
-            import_svg(svg("", "style='background: " + ground + "'"))->artboards[0].background, (Color{1, 0, 0, 1}));
+    for (const std::string ground : {"red", "linear-gradient(135deg, #f00, #00f)", "white"}) {
+        const auto drawing = import_svg(svg("", "style='background: " + ground + "'"));
+        const Nodes& drawn = *children(*drawing->layers[0]);
+        ASSERT_EQ(drawn.size(), ground == "white" ? 0u : 1u);
+        for (const Shared<Node>& page : drawn) EXPECT_EQ(*appearance(*page), plain_fill({1, 0, 0, 1}));
+    }
 }
 
 TEST(SvgRead, PackedFilesMayBePadded) {
