@@ -99,6 +99,19 @@ TEST(Export, LightOnBarePaperShowsNothingInClearPictures) {
     }
 }
 
+TEST(Export, SvgFilesBringAWhitePageForLightThatReachesBeyondTheArt) {
+    const TemporaryFolder folder;
+    const auto file = folder.path / "a.svg";
+    for (const double width : {5., 20.}) {
+        Node light = box(3, {0, 0, width, 9});
+        light.blend = BlendMode::screen;
+        Document document = drawing({layer(1, {box(2, {0, 0, 10, 9}), light})});
+        document.artboards = {{"", {0, 0, 20, 9}, {}}};
+        ASSERT_TRUE(export_document(document, nullptr, {.kind = ExportKind::svg}, file));
+        EXPECT_EQ(read_file(file)->contains(R"(height="9" fill="#fff")"), width == 20);
+    }
+}
+
 TEST(Export, LargeDrawingsStayEditableOnlyInTheirOwnFiles) {
     Document large = drawing({layer(1, {box(2, {0, 0, 9, 9})})});
     large.artboards = {{"", {0, 0, 9, 9}, {}}};

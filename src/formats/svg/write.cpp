@@ -15,6 +15,7 @@
 #include "document/assets.h"
 #include "document/text/text_layout.h"
 #include "formats/editing_data.h"
+#include "formats/pictures.h"
 #include "formats/svg/markup.h"
 #include "formats/svg/read.h"
 #include "geometry/path_bounds.h"
@@ -83,6 +84,7 @@ public:
             R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"{}{} viewBox="{}">)",
             number("width", page.width()), number("height", page.height()), box_numbers(page));
         if (!document_.assets->empty()) count_pictures();
+        if (options_.on_paper) write_line(fmt::format(R"(<rect{} fill="#fff"/>)", rect_attributes(page)));
         ::draw(document_, document_.layers, {}, 0, *this, repeats_);
         write_symbols();
 
@@ -672,5 +674,7 @@ Result<std::string> write_svg(const Document& document, const SvgOptions& option
 }
 
 Result<std::string> write_svg_file(const ExportJob& job) {
-    return write_svg(job.document, {.editable = job.options.editable != Editable::no ? &job.editable : nullptr});
+    return write_svg(
+        job.document,
+        {.editable = job.options.editable != Editable::no ? &job.editable : nullptr, .on_paper = needs_paper(job)});
 }
