@@ -286,11 +286,15 @@ TEST(TextTool, WordsCanBeEditedWithoutAPointer) {
     EXPECT_EQ(plain_text(editor.text(2)), "one two");
 
     set_tool(*editor, &select_tool);
+    edit(*editor, "", [](Edit& e) {
+        e.drawing().artboards = {{"1", {900, 0, 999, 99}, {}}, {"2", {0, 0, 612, 792}, {}}};
+    });
     editor->view().pan_by({5000, 0});
     run(*editor, "vector::FinishTool");
     editor.stage.advance(1000);
     const Point shown = editor->view().to_screen(editor->text_edit->caret_line(0)[0]);
     EXPECT_TRUE(contains(Rect{0, 0, 1200, 800}, shown)) << "people see where they type";
+    EXPECT_EQ(editor->document()->history.active_artboard, 1u) << "and turn to the artboard there";
 
     set_tool(*editor, &select_tool);
     set_tool(*editor, tool_named("text"));
