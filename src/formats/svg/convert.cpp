@@ -92,8 +92,8 @@ std::optional<SvgDrawing> SvgConversion::convert() {
         given_height.value_or(has_box && given_width ? *given_width * box_height / box_width : box_height);
     if (!(width > 0) || !(height > 0)) return {};
     const std::string_view ground = style[SvgProperty::background_color];
-    const std::optional<Color> plain = read_css_color(ground);
-    SvgDrawing drawing{{0, 0, width, height}, {}, plain ? plain : color_of_fade(ground)};
+    SvgDrawing drawing{{0, 0, width, height}, {}, read_css_color(ground)};
+    if (!drawing.background) drawing.background = color_of_fade(ground);
 
     const Transform place =
         has_box ? *fit_view_box(root["viewBox"], root["preserveAspectRatio"], width, height) : Transform();
