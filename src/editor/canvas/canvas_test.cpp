@@ -307,14 +307,15 @@ TEST(SmartGuides, LeaveObjectsOnTheGridAndThePixels) {
     }
 }
 
-TEST(SmartGuides, LetObjectsLeaveTheEdgeOfTheirGroup) {
+TEST(SmartGuides, LineObjectsOfAGroupUpWithEachOther) {
     Node first = square({100, 100, 200, 200}), last = square({333, 300, 433, 400});
     first.id = 10;
     last.id = 11;
     TestEditor editor({Node{.kind = Group{{first, last}}}});
     change_preferences([](Preferences& p) { p = {}; });
     editor->select({11});
-    EXPECT_EQ(SmartGuides(*editor).rest(*editor, {3, 0}).offset.x, 3);
+    EXPECT_EQ(SmartGuides(*editor).rest(*editor, {3, 0}).offset.x, 3) << "no edge of the group holds it";
+    EXPECT_EQ(SmartGuides(*editor).rest(*editor, {-230, 0}).offset.x, -233);
 }
 
 TEST(SmartGuides, LineUpAndTellTheGap) {
