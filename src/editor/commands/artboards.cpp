@@ -100,18 +100,17 @@ std::string artboard_name(std::size_t number) { return fill(tr("Artboard {n}"), 
 
 void choose_artboard(Editor& editor, std::size_t index) {
     History& history = editor.document()->history;
-    const std::vector<Artboard>& all = history.state().drawing.artboards;
-    if (index < all.size()) {
-        history.active_artboard = index;
-        // The next key would change what is selected on another one, where nobody looks.
-        const auto selected = editor.selection_bounds();
-        const auto holds = [&](const Artboard& each) { return touch(upright(each.rect), *selected); };
-        if (selected && !holds(all[index]) && std::ranges::any_of(all, holds)) editor.select({});
-    }
+    if (index < history.state().drawing.artboards.size()) history.active_artboard = index;
     editor.notify();
 }
 void show_artboard(Editor& editor, std::size_t index) {
     choose_artboard(editor, index);
+    // The next key would change what is selected on another one, where nobody looks.
+    const auto selected = editor.selection_bounds();
+    const auto holds = [&](const Artboard& each) { return touch(upright(each.rect), *selected); };
+    if (selected && !touch(editor.document()->active_artboard(), *selected) &&
+        std::ranges::any_of(editor.document()->history.state().drawing.artboards, holds))
+        editor.select({});
     fit_artboard(editor);
 }
 

@@ -58,6 +58,10 @@ TEST_F(ArtboardsTest, AreAddedBesideTheOthers) {
     EXPECT_EQ(node_world_bounds(editor.drawing(), editor->selection()[0], Extent::geometric)->x0, 1344 + 10);
     stage.click("board-row#0");
     EXPECT_TRUE(editor->selection().empty()) << "keys change nothing out of sight";
+    editor->select({2});
+    stage.click("board-add");
+    EXPECT_EQ(editor->selection(), std::vector<Id>{2}) << "a new one can be fitted to them";
+    run(*editor, "vector::Undo");
     stage.click("board-row#2");
 
     stage.click("board-up");
