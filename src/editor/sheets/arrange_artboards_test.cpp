@@ -11,7 +11,7 @@ TEST(ArrangeArtboards, RowsTakeTheirObjectsAlong) {
         return Node{.kind = ShapeObject{RectShape{{x, y, x + 10, y + 10}, {}}, {}}};
     };
     // On the second artboard, across the second and the third, and on none.
-    TestEditor editor({square(310, 10), square(395, 0), square(900, 900)});
+    TestEditor editor({square(310, 10), square(394, 0), square(900, 900)});
     edit(*editor, tr("Place"), [](Edit& e) {
         e.drawing().artboards = {{.rect = {0, 0, 100, 50}}, {.rect = {400, 80, 300, 0}}, {.rect = {400, 0, 460, 60}}};
     });
@@ -25,7 +25,7 @@ TEST(ArrangeArtboards, RowsTakeTheirObjectsAlong) {
         return Point{box.x0, box.y0};
     };
     EXPECT_EQ(corner(2), (Point{130, 10}));
-    EXPECT_EQ(corner(3), (Point{215, 0}));  // moved once
+    EXPECT_EQ(corner(3), (Point{214, 0}));  // moved once
     EXPECT_EQ(corner(4), (Point{900, 900}));
 
     const std::size_t steps = editor->document()->history.steps.size();
@@ -36,13 +36,19 @@ TEST(ArrangeArtboards, RowsTakeTheirObjectsAlong) {
 TEST(ArrangeArtboards, CutOutsStayOnTheirScreen) {
     TestEditor editor;
     edit(*editor, tr("Place"), [](Edit& e) {
-        e.drawing().artboards = {{.rect = {520, 10, 530, 20}}, {.rect = {500, 0, 600, 50}}, {.rect = {0, 0, 100, 50}}};
+        e.drawing().artboards = {
+            {.rect = {520, 10, 530, 20}},
+            {.rect = {500, 0, 600, 50}},
+            {.rect = {0, 0, 100, 50}},
+            {.rect = {500, 0, 600, 20}},
+            {.rect = {0, 90, 100, 110}}};
     });
     line_up_artboards(*editor, 2, 20);
     const std::vector<Artboard>& artboards = editor.drawing().artboards;
     EXPECT_EQ(artboards[0].rect, (Rect{20, 10, 30, 20}));
     EXPECT_EQ(artboards[1].rect, (Rect{0, 0, 100, 50}));
     EXPECT_EQ(artboards[2].rect, (Rect{120, 0, 220, 50}));
+    EXPECT_EQ(artboards[3].rect, (Rect{0, 0, 100, 20})) << "as large as the last one, but at the top of its screen";
 }
 
 TEST(ArrangeArtboards, ScreensKeepTheirObjectsWhereALongOneReachesOverThem) {
