@@ -1,6 +1,7 @@
 #include "editor/commands/artboards.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
@@ -116,12 +117,13 @@ void show_artboard(Editor& editor, std::size_t index) {
 
 void turn_to_seen_artboard(Editor& editor) {
     if (!editor.document()) return;
-    const CanvasView& view = editor.view();
-    const Rect seen = spanned(view.to_document({}), view.to_document(view.size()));
-    if (!overlap(upright(editor.document()->active_artboard()), seen)) {
-        History& history = editor.document()->history;
-        history.active_artboard = artboard_at(history.state().drawing, history.active_artboard, seen.center());
-    }
+    CanvasView view = editor.view();
+    view.animate(std::numeric_limits<double>::max());  // to where it moves already
+    const Rect seen{0, 0, view.size().x, view.size().y};
+    if (overlap(transformed(view.to_screen(), editor.document()->active_artboard()), seen)) return;
+    History& history = editor.document()->history;
+    history.active_artboard =
+        artboard_at(history.state().drawing, history.active_artboard, view.to_document(seen.center()));
 }
 
 void add_artboard(Editor& editor) {

@@ -5,6 +5,7 @@
 #include "base/read_file.h"
 #include "base/temporary_folder.h"
 #include "editor/actions.h"
+#include "editor/commands/artboards.h"
 #include "editor/content/tasks.h"
 #include "editor/editor_testing.h"
 #include "pictures/decode.h"
@@ -61,6 +62,11 @@ TEST_F(ExportSheetTest, MeansTheArtboardThatPeopleHaveScrolledTo) {
     editor->view().fit({5000, 0, 5100, 100}, 48);
     run(*editor, "vector::Export");
     EXPECT_EQ(editor->document()->history.active_artboard, 1u);
+
+    stage.key("escape");
+    show_artboard(*editor, 0);
+    run(*editor, "vector::Export");
+    EXPECT_EQ(editor->document()->history.active_artboard, 0u) << "it is on its way into the view";
 }
 
 TEST_F(ExportSheetTest, SeveralFormatsGoIntoAFolder) {
