@@ -10,6 +10,7 @@
 #include "document/selection.h"
 #include "editor/actions.h"
 #include "editor/canvas/text_edit.h"
+#include "editor/commands/artboards.h"
 #include "editor/editor.h"
 #include "raster/color_code.h"
 #include "ui/toast.h"
@@ -58,6 +59,7 @@ void select_all(Editor& editor) {
 }
 
 void select_all_on_artboard(Editor& editor) {
+    turn_to_seen_artboard(editor);
     if (editor.document()) editor.select(selectable(editor, editor.document()->active_artboard()));
 }
 

@@ -61,3 +61,14 @@ TEST(Select, ChoosesByPlaceAndByLooks) {
         EXPECT_EQ(editor->selection(), c.expected);
     }
 }
+
+TEST(Select, AllOnTheArtboardThatPeopleHaveScrolledTo) {
+    TestEditor editor({square(0, {}), square(5000, {})});
+    editor.open_canvas();
+    edit(*editor, "Artboards", [](Edit& e) {
+        e.drawing().artboards = {{"1", {0, 0, 99, 99}}, {"2", {5000, 0, 5099, 99}}};
+    });
+    editor->view().fit({5000, 0, 5099, 99}, 48);
+    select_all_on_artboard(*editor);
+    EXPECT_EQ(editor->selection(), Ids{3});
+}
