@@ -121,9 +121,7 @@ void turn_to_seen_artboard(Editor& editor) {
     view.animate(std::numeric_limits<double>::max());  // to where it moves already
     const Rect seen{0, 0, view.size().x, view.size().y};
     if (overlap(transformed(view.to_screen(), editor.document()->active_artboard()), seen)) return;
-    History& history = editor.document()->history;
-    history.active_artboard =
-        artboard_at(history.state().drawing, history.active_artboard, view.to_document(seen.center()));
+    turn_to_artboard_at(editor, view.to_document(seen.center()));
 }
 
 void add_artboard(Editor& editor) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "editor/edit.h"
 #include "editor/editor_testing.h"
 
 namespace {

@@ -1,9 +1,11 @@
 #include "editor/panels/layers.h"
 
 #include "base/overloaded.h"
+#include "document/bounds.h"
 #include "document/commands/arrange.h"
 #include "editor/actions.h"
 #include "editor/commands/layers.h"
+#include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
 #include "editor/panels/layer_rows.h"
@@ -81,6 +83,9 @@ void press_row(Editor& editor, Id id, Id layer, const Click& click) {
     else if (std::erase(ids, id) == 0)
         ids.push_back(id);
     editor.select(std::move(ids));
+    // As a click on the object does.
+    const Document& drawing = editor.document()->history.state().drawing;
+    if (const auto box = node_world_bounds(drawing, id, Extent::geometric)) turn_to_artboard_at(editor, box->center());
 }
 
 El color_dot(Editor& editor, const Node& node, const Color& color) {

@@ -85,6 +85,12 @@ TEST_F(LayersTest, ClicksSelectObjectsAndChooseLayers) {
     EXPECT_EQ(layer(), 4u);
 }
 
+TEST_F(LayersTest, ChosenObjectsBringTheirArtboard) {
+    edit(*editor, "", [](Edit& e) { e.drawing().artboards = {{"1", {0, 0, 15, 15}, {}}, {"2", {19, 0, 35, 15}, {}}}; });
+    stage.click("layer-row#3");
+    EXPECT_EQ(editor->document()->history.active_artboard, 1u);
+}
+
 TEST_F(LayersTest, ButtonsOfARowLeaveTheSelectionAlone) {
     stage.click("eye#2");
     EXPECT_FALSE(editor.node(2).visible);

@@ -199,8 +199,7 @@ bool open_if_text(Editor& editor, Id id, std::optional<Point> at = {}) {
     open_text(editor, id, at);
     const auto words = editor.selection_bounds();
     if (at || !editor.text_edit || !words) return true;
-    History& history = editor.document()->history;  // as a click there turns to its artboard
-    history.active_artboard = artboard_at(history.state().drawing, history.active_artboard, words->center());
+    turn_to_artboard_at(editor, words->center());
     // Where a text is too long to show whole, people see its end, with the letters as large as before.
     const Point room = editor.view().size() / editor.view().target().zoom;
     const auto [top, bottom] = editor.text_edit->caret_line(editor.text_edit->caret);
