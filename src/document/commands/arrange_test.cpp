@@ -243,6 +243,16 @@ TEST(Symbols, KeepTheirPlacesAndSizesWithNewContent) {
          {195, 90, 205, 130},
          {295, 90, 305, 130},
          1},
+        {"one that was grouped with what was added",
+         [](Document& document) {
+             Nodes& objects = *children(document.layers.edit(0).edit());
+             objects.edit(1) = group(5, {*objects[1], box(50, {195, 110, 205, 130})});
+             return std::vector<Id>{5};
+         },
+         {95, 90, 105, 130},
+         {195, 90, 205, 130},
+         {295, 90, 305, 130},
+         1},
         {"one with a look of its own",
          [](Document& document) {
              find_node_mut(document, 3)->opacity = 0.25f;
