@@ -156,6 +156,7 @@ std::optional<std::size_t> step_with(const DocumentState& saved, const History& 
 }
 
 enum class Replace : bool { unless_changed, always };
+// Enter, which the hand presses by itself, must not lose the changes of others.
 void ask_to_replace(Editor& editor, std::uint32_t number, const fs::path& path, const Continue& then);
 
 void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path, Replace replace,
@@ -210,13 +211,13 @@ void save_document_to(Editor& editor, std::uint32_t number, const fs::path& path
 
 void ask_to_replace(Editor& editor, std::uint32_t number, const fs::path& path, const Continue& then) {
     const auto answered = [number, path, then](Editor& editor, std::size_t answer) {
-        if (answer == 0) save_document_to(editor, number, path, Replace::always, then);
-        if (answer == 1) save_document(editor, number, true, then);
+        if (answer == 0) save_document(editor, number, true, then);
+        if (answer == 1) save_document_to(editor, number, path, Replace::always, then);
     };
     editor.window->prompt(
         fill(tr("Replace “{name}”?"), {{"name", path.filename().string()}}),
         tr("The file has changed since you opened it. Saving would undo those changes."),
-        {tr("Replace"), tr("Save As…"), tr("Cancel")}, on(editor, answered));
+        {tr("Save As…"), tr("Replace"), tr("Cancel")}, on(editor, answered));
 }
 
 // f(editor, declined) once the changes are saved, or nobody wants them.
