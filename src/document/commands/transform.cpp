@@ -223,6 +223,20 @@ std::vector<Placed> measure(const Document& document, std::span<const Id> ids) {
     return objects;
 }
 
+// From the top of the capitals in the first line to where the last one stands.
+std::optional<Rect> room_of_capitals(const TextObject& text) {
+    std::optional<Rect> room;
+    for (const auto& paragraph : text_outline_paths(text)->paragraphs)
+        for (const LayoutLine& line : paragraph->lines) {
+            const Rect at{0, line.baseline, 0, line.baseline};
+            room = room ? united(*room, at) : at;
+        }
+    if (!room || text.paragraphs[0].runs.empty()) return {};
+    const TextObject capital{PointFrame{}, {{{}, {{"H", text.paragraphs[0].runs[0].style}}}}};
+    if (const auto& drawn = text_outline_paths(capital)->bounds) room->y0 += drawn->y0;
+    return room;
+}
+
 // Words that line up with each other stand on one line, whatever letters they have. Beside shapes and pages they do so
 // only in the middle, as letters touch the edges that people see, and a single sign, such as a plus, is in the middle
 // where it shows.
@@ -239,7 +253,7 @@ void measure_lines(const Document& document, std::vector<Placed>& objects, Align
         const bool has_lines =
             text && (std::holds_alternative<PointFrame>(text->frame) || std::holds_alternative<AreaFrame>(text->frame));
         if (!has_lines || found.world.b != 0 || found.world.c != 0) continue;
-        const auto room = room_of_lines(*text);
+        const auto room = room_of_capitals(*text);
         if (!room) continue;
         texts.push_back({&object, transformed(found.world, *room)});
         if (!is_sign(*text)) words.push_back(texts.back());

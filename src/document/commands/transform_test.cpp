@@ -295,8 +295,8 @@ TEST(Arranging, SpreadsObjectsEvenly) {
 }
 
 TEST(Arranging, WordsLineUpOnOneLine) {
-    const auto words = [](Id id, const char* text, double y) {
-        return object(id, TextObject{PointFrame{{0, y}}, {{{}, {{text, {.family = "Inter"}}}}}});
+    const auto words = [](Id id, const char* text, double y, double size = 12) {
+        return object(id, TextObject{PointFrame{{0, y}}, {{{}, {{text, {.family = "Inter", .size = size}}}}}});
     };
     const auto boxed = [](Id id, const char* text, double y) {
         return object(id, TextObject{AreaFrame{{0, y, 200, y + 40}}, {{{}, {{text, {.family = "Inter"}}}}}});
@@ -314,6 +314,9 @@ TEST(Arranging, WordsLineUpOnOneLine) {
         align_to_target(document, std::vector<Id>{2, 3}, edge, {}, follow);
         EXPECT_NEAR(baseline(document, 2), baseline(document, 3), 1e-9);
     }
+    Document sign = drawing({layer(1, {words(2, "Room", 0, 50), words(3, "12", 90, 200)})});
+    align_to_target(sign, std::vector<Id>{2, 3}, AlignEdge::bottom, {}, follow);
+    EXPECT_NEAR(baseline(sign, 2), baseline(sign, 3), 1e-9) << "of any size";
     Document list = drawing({layer(1, {words(2, "Home", 0), words(3, "gap", 33), words(4, "One", 80)})});
     distribute_gaps(list, std::vector<Id>{2, 3, 4}, Axis::y, {}, follow);
     EXPECT_NEAR(baseline(list, 3), 40, 1e-9) << "lines of a list";
