@@ -25,14 +25,12 @@ Rect on_whole_pixels(const Rect& box, LengthUnit units) {
 
 namespace {
 
-// Frames of one size become artboards of one size, wherever they lie between the pixels.
+// Frames of one size become artboards of one size, and those that touch become neighbours.
 Rect framed_on_pixels(const Rect& frame, LengthUnit units) {
-    const Point size{std::round(frame.width()), std::round(frame.height())};
-    constexpr double rounding = 1e-3;
-    const bool is_whole = std::abs(size.x - frame.width()) < rounding && std::abs(size.y - frame.height()) < rounding;
-    if (units != LengthUnit::pixels || !is_whole) return on_whole_pixels(frame, units);
-    const Point at{std::round(frame.x0), std::round(frame.y0)};
-    return {at.x, at.y, at.x + size.x, at.y + size.y};
+    if (units != LengthUnit::pixels) return frame;
+    const auto nearest = [](double edge) { return std::round(edge + 1e-3); };  // edges half way all go one way
+    const Point at{nearest(frame.x0), nearest(frame.y0)};
+    return {at.x, at.y, std::max(nearest(frame.x1), at.x + 1), std::max(nearest(frame.y1), at.y + 1)};
 }
 
 Point corner(const Rect& rect) { return {rect.x0, rect.y0}; }

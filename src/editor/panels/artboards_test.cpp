@@ -169,13 +169,15 @@ TEST_F(ArtboardsTest, ShapesBecomeArtboards) {
     EXPECT_EQ(all().back(), (Artboard{.name = "2", .rect = {10, 20, 110, 70}, .background = {}}));
     EXPECT_FALSE(find_node(editor.drawing(), 2));
 
-    edit(*editor, "Frame", [](Edit& e) {
-        add_to_layer(
-            e.drawing(), 0, {.id = 90, .kind = ShapeObject{RectShape{{200.25, 86.75, 254.25, 140.75}, {}}, {}}});
+    const Rect frames[] = {{200.25, 86.75, 254.25, 140.75}, {200.25, 140.75, 254.25, 190.6}};
+    edit(*editor, "Frames", [&](Edit& e) {
+        for (Id id = 90; const Rect& frame : frames)
+            add_to_layer(e.drawing(), 0, {.id = id++, .kind = ShapeObject{RectShape{frame, {}}, {}}});
     });
-    editor->select({90});
+    editor->select({90, 91});
     run(*editor, "vector::ToArtboards");
-    EXPECT_EQ(all().back().rect, (Rect{200, 87, 254, 141})) << "as large as its frame";
+    EXPECT_EQ(all()[all().size() - 2].rect, (Rect{200, 87, 254, 141})) << "as large as its frame";
+    EXPECT_EQ(all().back().rect, (Rect{200, 141, 254, 191})) << "without a seam";
 }
 
 TEST_F(ArtboardsTest, AreNoMoreThanAFileHolds) {
