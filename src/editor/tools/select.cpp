@@ -118,18 +118,25 @@ bool runs_through(const Segment& segment, const Rect& rect) {
     return runs_through(piece(segment, 0, 0.5), rect) || runs_through(piece(segment, 0.5, 1), rect);
 }
 
-bool meets_outline(const Document& drawing, Id id, const Rect& rect) {
+// Also what a frame crops away of an object counts as nothing.
+bool meets(const Document& drawing, Id id, const Rect& rect) {
+    const std::vector<Finder::Step> way = drawing.finder.way_to(drawing.layers, id);
+    // Of what is shown several times, each copy counts as a whole.
+    if (std::ranges::any_of(way, [](const Finder::Step& step) { return has_copies(*step.node); })) return true;
+    const auto crops_away = [&](const Finder::Step& step) {
+        const ClipGroup* group = std::get_if<ClipGroup>(&step.node->kind);
+        const auto window = group ? node_world_bounds(drawing, group->clip->id, Extent::geometric) : std::nullopt;
+        return window && !touch(*window, rect);
+    };
+    if (std::ranges::any_of(way, crops_away)) return false;
     const auto found = find_node(drawing, id);
     const auto outline = found ? node_local_path(*found->node) : std::nullopt;
     if (!outline || std::holds_alternative<ImageObject>(found->node->kind)) return true;  // it counts as a whole
-    bool meets = false;
+    bool runs = false;
     for_each_segment(transformed(found->world, outline->path), [&](const Segment& segment) {
-        meets = meets || runs_through(segment, rect);
+        runs = runs || runs_through(segment, rect);
     });
-    // Of what is shown several times, each copy counts as a whole.
-    return meets || std::ranges::any_of(drawing.finder.way_to(drawing.layers, id), [](const Finder::Step& step) {
-               return has_copies(*step.node);
-           });
+    return runs;
 }
 
 struct ObjectMarquee final : Marquee {
@@ -140,7 +147,7 @@ struct ObjectMarquee final : Marquee {
         std::unordered_set<Id> known(ids.begin(), ids.end());
         for (const Hit& hit : editor.objects().query_rect(rect)) {
             const Id id = picked(editor, hit);
-            if (known.contains(id) || !meets_outline(editor.shown()->drawing, hit.node, rect)) continue;
+            if (known.contains(id) || !meets(editor.shown()->drawing, hit.node, rect)) continue;
             ids.push_back(id);
             known.insert(id);
         }
