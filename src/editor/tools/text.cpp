@@ -61,7 +61,7 @@ struct Ground {
     bool across, down;
 
     Ground(const Rect& box, const Rect& page) {
-        const Rect room = grown(box, std::max(page.width(), page.height()) / 100);
+        const Rect room = grown(box, std::max(page.width(), page.height()) / 10);  // there may be a margin around it
         across = room.x0 <= page.x0 && room.x1 >= page.x1;
         down = room.y0 <= page.y0 && room.y1 >= page.y1;
     }

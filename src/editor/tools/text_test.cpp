@@ -248,14 +248,16 @@ TEST(TextTool, AShapeComesBackWhenNoWordsAreLeftInIt) {
 }
 
 TEST(TextTool, TheGroundOfAPageStaysUnderItsTitle) {
-    for (const Rect& ground : {Rect{0, 0, 612, 792}, Rect{1, 50, 611, 200}}) {  // all of it, and a band
+    // All of it, also with a margin, and a band.
+    for (const Rect& ground : {Rect{0, 0, 612, 792}, Rect{42, 42, 570, 750}, Rect{1, 50, 611, 200}}) {
         Canvas editor({square(ground)});
         editor.click({100, 100});
         EXPECT_TRUE(find_node(editor.drawing(), 2));
         ASSERT_TRUE(std::holds_alternative<PointFrame>(editor.text(3).frame));
         EXPECT_EQ(std::get<PointFrame>(editor.text(3).frame).origin, (Point{100, 100}));
     }
-    Canvas editor({{.kind = PathObject{path_of("M0,200 C200,100 400,300 612,200 V400 H0 Z"), {}, plain_fill(black)}}});
+    Canvas editor(
+        {{.kind = PathObject{path_of("M0,200 C200,100 400,300 612,200 L612,400 L0,400 Z"), {}, plain_fill(black)}}});
     editor.click({300, 398});
     EXPECT_TRUE(std::holds_alternative<PointFrame>(editor.text(3).frame)) << "at its lower edge";
     editor.click({301.5, 200});
