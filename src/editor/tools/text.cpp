@@ -4,6 +4,7 @@
 #include "document/commands/path_commands.h"
 #include "document/hits.h"
 #include "document/paints.h"
+#include "editor/canvas/geometry.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/picked.h"
 #include "editor/canvas/text_edit.h"
@@ -57,15 +58,16 @@ void add_text(Editor& editor, Place place, Point pressed, const std::optional<Hi
 }
 
 // Whether it goes from edge to edge of the page, or nearly.
-struct Ground {
-    bool across, down;
+bool crosses(const Rect& box, const Rect& page) {
+    const Rect room = grown(box, std::max(page.width(), page.height()) / 100);
+    return (room.x0 <= page.x0 && room.x1 >= page.x1) || (room.y0 <= page.y0 && room.y1 >= page.y1);
+}
 
-    Ground(const Rect& box, const Rect& page) {
-        const Rect room = grown(box, std::max(page.width(), page.height()) / 10);  // there may be a margin around it
-        across = room.x0 <= page.x0 && room.x1 >= page.x1;
-        down = room.y0 <= page.y0 && room.y1 >= page.y1;
-    }
-};
+// Whether it reaches into the corners of the page, where there may be a margin. Circles and hearts don't.
+bool covers(const Path& path, const Rect& page) {
+    const Rect middle = grown(page, -std::min(page.width(), page.height()) / 10);
+    return std::ranges::all_of(corners_of(middle), [&](Point at) { return contains(path, FillRule::non_zero, at); });
+}
 
 // The line of a closed outline from there and all around.
 Path starting_at(AnchorPath line, const NearestSegment& place) {
@@ -92,10 +94,10 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     const std::optional<Id> gives_way = shows ? std::nullopt : std::optional(id);
     if (!outline.back().closed) return Place{OnPathFrame{std::move(path)}, gives_way};
     // Nobody wants to write in the ground of a poster or in a band of it, but on them.
-    const Ground ground(bounds(path), editor.document()->active_artboard());
-    if (ground.across && ground.down) return {};
+    const Rect page = editor.document()->active_artboard();
+    const bool is_band = crosses(bounds(path), page);
+    if ((is_filled || is_band) && covers(path, page)) return {};
 
-    const bool is_band = ground.across || ground.down;
     const auto nearest = shows ? nearest_segment_point(path, p.at) : std::nullopt;
     if (nearest && (!is_filled || nearest->distance <= p.hit_tolerance())) {
         const AnchorPath& line = outline[nearest->subpath];

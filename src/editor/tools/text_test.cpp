@@ -264,6 +264,15 @@ TEST(TextTool, TheGroundOfAPageStaysUnderItsTitle) {
     EXPECT_TRUE(std::holds_alternative<OnPathFrame>(editor.text(4).frame)) << "along its wave";
 }
 
+TEST(TextTool, WordsRunAroundABadgeThatFillsItsPage) {
+    Canvas editor(
+        {{.kind = ShapeObject{EllipseShape{{30, 100, 582, 652}}, plain_stroke(black)}}, square({60, 700, 552, 760})});
+    editor.click({306, 100});
+    EXPECT_TRUE(std::holds_alternative<OnPathFrame>(editor.text(4).frame)) << "around a large circle";
+    editor.click({306, 730});
+    EXPECT_TRUE(std::holds_alternative<ShapeFrame>(editor.text(5).frame)) << "in a wide button";
+}
+
 TEST(TextTool, ADragOnAShapeDrawsABoxOverIt) {
     Canvas editor({square({300, 300, 400, 400})});
     editor.stage.drag({310, 310}, {380, 380});
