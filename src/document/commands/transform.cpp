@@ -232,7 +232,10 @@ std::optional<Rect> room_of_capitals(const TextObject& text) {
             room = room ? united(*room, at) : at;
         }
     if (!room || text.paragraphs[0].runs.empty()) return {};
-    const TextObject capital{PointFrame{}, {{{}, {{"H", text.paragraphs[0].runs[0].style}}}}};
+    // The sign before a price may be small.
+    const auto size = [](const TextRun& run) { return run.style.size; };
+    const TextRun& largest = *std::ranges::max_element(text.paragraphs[0].runs, {}, size);
+    const TextObject capital{PointFrame{}, {{{}, {{"H", largest.style}}}}};
     if (const auto& drawn = text_outline_paths(capital)->bounds) room->y0 += drawn->y0;
     return room;
 }

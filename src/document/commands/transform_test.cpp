@@ -317,6 +317,11 @@ TEST(Arranging, WordsLineUpOnOneLine) {
     Document sign = drawing({layer(1, {words(2, "Room", 0, 50), words(3, "12", 90, 200)})});
     align_to_target(sign, std::vector<Id>{2, 3}, AlignEdge::bottom, {}, follow);
     EXPECT_NEAR(baseline(sign, 2), baseline(sign, 3), 1e-9) << "of any size";
+    Document price = drawing({layer(1, {words(2, "49", 100, 80), box(3, {0, 0, 9, 90})})});
+    std::vector<TextRun>& runs = std::get<TextObject>(find_node_mut(price, 2)->kind).paragraphs[0].runs;
+    runs.insert(runs.begin(), {"$", {.family = "Inter", .size = 24}});
+    align_to_target(price, std::vector<Id>{2, 3}, AlignEdge::vertical_center, {.key_object = 3}, follow);
+    EXPECT_NEAR(node_world_bounds(price, 2, Extent::visual)->center().y, 45, 1) << "in the middle of its sign";
     Document list = drawing({layer(1, {words(2, "Home", 0), words(3, "gap", 33), words(4, "One", 80)})});
     distribute_gaps(list, std::vector<Id>{2, 3, 4}, Axis::y, {}, follow);
     EXPECT_NEAR(baseline(list, 3), 40, 1e-9) << "lines of a list";
