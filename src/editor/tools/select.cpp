@@ -118,25 +118,31 @@ bool runs_through(const Segment& segment, const Rect& rect) {
     return runs_through(piece(segment, 0, 0.5), rect) || runs_through(piece(segment, 0.5, 1), rect);
 }
 
-// Also what a frame crops away of an object counts as nothing.
-bool meets(const Document& drawing, Id id, const Rect& rect) {
-    const std::vector<Finder::Step> way = drawing.finder.way_to(drawing.layers, id);
-    // Of what is shown several times, each copy counts as a whole.
-    if (std::ranges::any_of(way, [](const Finder::Step& step) { return has_copies(*step.node); })) return true;
-    const auto crops_away = [&](const Finder::Step& step) {
-        const ClipGroup* group = std::get_if<ClipGroup>(&step.node->kind);
-        const auto window = group ? node_world_bounds(drawing, group->clip->id, Extent::geometric) : std::nullopt;
-        return window && !touch(*window, rect);
-    };
-    if (std::ranges::any_of(way, crops_away)) return false;
+// Pictures count as a whole, and so does what has no outline.
+bool outline_meets(const Document& drawing, Id id, const Rect& rect) {
     const auto found = find_node(drawing, id);
     const auto outline = found ? node_local_path(*found->node) : std::nullopt;
-    if (!outline || std::holds_alternative<ImageObject>(found->node->kind)) return true;  // it counts as a whole
+    if (!outline || std::holds_alternative<ImageObject>(found->node->kind)) return true;
     bool runs = false;
     for_each_segment(transformed(found->world, outline->path), [&](const Segment& segment) {
         runs = runs || runs_through(segment, rect);
     });
     return runs;
+}
+
+bool meets(const Document& drawing, Id id, const Rect& rect) {
+    const std::vector<Finder::Step> way = drawing.finder.way_to(drawing.layers, id);
+    // Of what is shown several times, each copy counts as a whole.
+    if (std::ranges::any_of(way, [](const Finder::Step& step) { return has_copies(*step.node); })) return true;
+    bool found = outline_meets(drawing, id, rect);
+    for (const Finder::Step& step : way) {
+        const ClipGroup* group = std::get_if<ClipGroup>(&step.node->kind);
+        if (!group) continue;
+        const auto window = node_world_bounds(drawing, group->clip->id, Extent::geometric);
+        if (window && !touch(*window, rect)) return false;               // it is cropped away there
+        found = found || outline_meets(drawing, group->clip->id, rect);  // where it is cropped, it ends for the eye
+    }
+    return found;
 }
 
 struct ObjectMarquee final : Marquee {

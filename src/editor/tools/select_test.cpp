@@ -80,15 +80,18 @@ TEST(Select, AFrameTakesWhatRunsThroughIt) {
 }
 
 TEST(Select, AFrameTakesWhatIsNotCroppedAway) {
-    ClipGroup crop{Node{.id = 50, .kind = PathObject{rect_path({200, 200, 250, 250})}}, {}};
-    crop.children.push_back(Node{.id = 51, .kind = ImageObject{.rect = {0, 0, 900, 900}}});
-    TestEditor cropped({Node{.kind = crop}});
-    cropped.open_canvas();
-    for (const double end : {150, 210}) {
-        cropped.stage.press({110, 110});
-        cropped.stage.move({end, end});
-        cropped.stage.release();
-        EXPECT_EQ(cropped->selection(), end == 150 ? Ids{} : Ids{2});
+    for (const NodeKind& cropped :
+         {NodeKind(ImageObject{.rect = {0, 0, 900, 900}}), NodeKind(PathObject{rect_path({0, 0, 900, 900}), {}, {}})}) {
+        ClipGroup crop{Node{.id = 50, .kind = PathObject{rect_path({200, 200, 250, 250})}}, {}};
+        crop.children.push_back(Node{.id = 51, .kind = cropped});
+        TestEditor c({Node{.kind = crop}});
+        c.open_canvas();
+        for (const double end : {150, 210, 300}) {
+            c.stage.press({110, 110});
+            c.stage.move({end, end});
+            c.stage.release();
+            EXPECT_EQ(c->selection(), end == 150 ? Ids{} : Ids{2});
+        }
     }
 }
 
