@@ -771,11 +771,14 @@ TEST(PdfReader, NotesLookAsTheyDid) {
         {});
     EXPECT_EQ(first_row(*document, {0, 0, 8, 1}), ".bb...b.");
 
-    for (const std::string note : {"/Highlight", "/Text", "/Widget/V(Linz)", "/Link", "/Widget"}) {
+    for (const std::string note :
+         {"/Highlight", "/Text", "/Widget/V(Linz)", "/Link", "/Widget", "/Widget/V()",
+          "/Widget/FT/Sig/V<</Type/Sig>>"}) {
         std::vector<Text> notices;
         const std::string page = "3 0 obj<</Type/Page/Contents 4 0 R/Annots[<</Subtype" + note + ">>]>>endobj";
         ASSERT_TRUE(read_pdf(file_with("", page), {.notices = &notices}));
-        EXPECT_EQ(notices.size(), note == "/Link" || note == "/Widget" ? 0u : 1u) << note << " has no look";
+        const bool is_missing = note == "/Highlight" || note == "/Text" || note == "/Widget/V(Linz)";
+        EXPECT_EQ(notices.size(), is_missing ? 1u : 0u) << note << " has no look";
     }
 }
 
