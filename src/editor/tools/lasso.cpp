@@ -18,13 +18,19 @@ void find_in_loop(const Editor& editor, std::span<const Point> points, std::vect
     loop.push_back(close_path());
     const auto holds = [&](Point point) { return contains(loop, FillRule::non_zero, point); };
     const Document& drawing = editor.shown()->drawing;
+    const auto holds_middle = [&](Id id) {
+        const auto box = node_world_bounds(drawing, id, Extent::geometric);
+        return box && holds(box->center());
+    };
+    const auto holds_crop = [&](const Finder::Step& step) {
+        const ClipGroup* group = std::get_if<ClipGroup>(&step.node->kind);
+        return group && holds_middle(group->clip->id);
+    };
     std::unordered_set<Id> known(ids.begin(), ids.end());
     for (const Hit& hit : editor.objects().query_rect(bounds(loop))) {
-        bool reached = add_points_in(drawing, hit.node, holds, inside);
-        if (!reached) {
-            const auto box = node_world_bounds(drawing, hit.node, Extent::geometric);
-            reached = box && holds(box->center());
-        }
+        const bool reached =
+            add_points_in(drawing, hit.node, holds, inside) || holds_middle(hit.node) ||
+            std::ranges::any_of(drawing.finder.way_to(drawing.layers, hit.node), holds_crop);
         const Id id = picked(editor, hit);
         if (reached && known.insert(id).second) ids.push_back(id);
     }

@@ -367,6 +367,15 @@ TEST(Lasso, TakesWhatItReaches) {
     c.stage.release();
     EXPECT_EQ(c->selection(), Ids{2});
     EXPECT_EQ(c->document()->selected_points.size(), 2u);
+    edit(*c, "Crop", [](Edit& e) {
+        ClipGroup crop{Node{.id = 50, .kind = PathObject{rect_path({500, 400, 550, 450})}}, {}};
+        crop.children.push_back(Node{.id = 51, .kind = ImageObject{.rect = {490, 390, 900, 900}}});
+        add_to_layer(e.drawing(), 0, {.id = 52, .kind = std::move(crop)});
+    });
+    c.stage.press({495, 395});
+    for (const Point at : {Point{555, 395}, {555, 455}, {495, 455}}) c.stage.move(at);
+    c.stage.release();
+    EXPECT_EQ(c->selection(), Ids{52}) << "the part of a picture that shows";
 }
 
 TEST(ViewTools, MoveAndZoomTheView) {
