@@ -89,6 +89,7 @@ El layer(Window& window) {
         const bool beside = dialog.place == Window::DialogPlace::beside;
         all.add(
             col()
+                .id({"layer", dialog.focus.key})  // readers would take one that follows another for the same
                 .late(int(100 + i))
                 .cover()
                 .modal()
