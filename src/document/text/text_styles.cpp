@@ -298,7 +298,9 @@ void apply_paragraph_style(std::span<Paragraph> paragraphs, const TextStyle& sty
             if (own != character_styles.end()) {
                 follow(run.style, *own);
             } else {
+                const BaselinePosition position = run.style.position;  // 10⁵ isn't 105
                 run.style = style.chars;
+                run.style.position = position;
                 run.style.named.reset();
             }
         }
