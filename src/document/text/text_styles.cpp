@@ -30,8 +30,15 @@ TextStyle named(const char* id, Tr name, const char* face, double size, double s
     };
 }
 
-void follow(CharStyle& chars, const TextStyle& style) {
+// Raised and lowered digits stay so: 10⁵ isn't 105.
+void take_look(CharStyle& chars, const TextStyle& style) {
+    const BaselinePosition before = chars.position;
     chars = style.chars;
+    if (style.is_paragraph || chars.position == BaselinePosition::normal) chars.position = before;
+}
+
+void follow(CharStyle& chars, const TextStyle& style) {
+    take_look(chars, style);
     chars.named = style.id;
 }
 
@@ -298,9 +305,7 @@ void apply_paragraph_style(std::span<Paragraph> paragraphs, const TextStyle& sty
             if (own != character_styles.end()) {
                 follow(run.style, *own);
             } else {
-                const BaselinePosition position = run.style.position;  // 10⁵ isn't 105
-                run.style = style.chars;
-                run.style.position = position;
+                take_look(run.style, style);
                 run.style.named.reset();
             }
         }

@@ -53,6 +53,9 @@ TEST(TextStyles, restyle_texts) {
     state.text_styles.edit()[0].chars.size = 30;
     EXPECT_EQ(find_text_style(*state.text_styles, "heading")->chars.size, 30);
     EXPECT_EQ(builtin_text_styles(*state.text_styles).size(), 5u);
+
+    apply_text_style(state, {{id}}, {}, "emphasis");
+    EXPECT_EQ(text_in(state, id).paragraphs[0].runs[0].style.position, BaselinePosition::superscript);
 }
 
 TEST(TextStyles, look_alike_in_texts_that_were_scaled) {
