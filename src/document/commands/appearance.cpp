@@ -169,8 +169,10 @@ void insert_effect(Node& node, const Transform& world, const Effect& effect) {
 // The room on the page of all shapes that show as one, for each of these.
 static std::map<Id, Rect> rooms_of_combined(const Document& document, std::span<const Id> ids) {
     std::map<Id, Rect> rooms;
-    for (const Id id : top_level_selection(document, ids)) {
-        const Found found = *find_node(document, id);
+    const Finder::Ways ways = document.finder.ways_to(document.layers, ids);
+    for (std::size_t i = 0; i != ways.size(); ++i) {
+        if (ways[i].empty() || !children(*ways[i].back().node)) continue;  // most are no groups
+        const Found found = *find_node(document, ids[i]);
         walk_nodes({*found.node}, found.parent, [&](const Node& node, const Transform& world) {
             const auto own = combined_by(node) ? own_bounds(document, node) : std::nullopt;
             if (own) visit_all(node, [&](const Node& part) { rooms.emplace(part.id, transformed(world, *own)); });
