@@ -32,7 +32,7 @@ struct Holder {
     Nodes::Place place = {};  // in its list, when last looked at
     Transform world;
     std::optional<Id> owner = {};                 // of all that it holds; none in layers, whose objects are their own
-    std::shared_ptr<const FilledPath> clip = {};  // the innermost, on the page
+    std::shared_ptr<const FilledPath> clip = {};  // its own, on the page
     int depth = 0;
     std::optional<Node> copies = {};  // stand in for the node
     bool is_repeated = false;         // or lies in something that is
@@ -87,8 +87,8 @@ bool is_near(std::span<const PathElement> outline, const Transform& world, Point
 }
 
 bool is_hit(const Target& target, Point point, double radius) {
-    const FilledPath* clip = target.parent->clip.get();
-    if (clip && !contains(clip->path, clip->rule, point)) return false;
+    for (const Holder* holder = target.parent; holder; holder = holder->parent)
+        if (holder->clip && !contains(holder->clip->path, holder->clip->rule, point)) return false;
     const Transform world = target.parent->world * target.node->transform;
     const TextObject* text = std::get_if<TextObject>(&target.node->kind);
     if (text && std::holds_alternative<OnPathFrame>(text->frame))
@@ -253,7 +253,7 @@ struct SpatialIndex::Content {
         const Holder& parent = *holder.parent;
         holder.world = parent.world * holder.node->transform;
         if (!parent.node) return;
-        holder.clip = parent.clip;
+        holder.clip.reset();
         const Node* clip = holder.copies ? nullptr : clip_of(*holder.node);
         if (const auto outline = clip ? clip_outline(*clip) : std::nullopt)
             holder.clip =

@@ -50,10 +50,10 @@ TEST(Hits, FindsWhatThePersonPointsAt) {
         {"a picture", {object(2, ImageObject{.rect = {0, 0, 10, 10}})}, {5, 5}, 2},
         {"what a locked object covers", {box(3, {0, 0, 10, 10}), locked}, {5, 5}, 3},
         {"nothing outside the clip", {clip_group(5, clip, {box(2, {0, 0, 10, 10})})}, {7, 5}, 0},
-        {"only the innermost clip counts",
+        {"nothing outside of any clip",
          {clip_group(5, clip, {clip_group(6, wide_clip, {box(2, {0, 0, 10, 10})})})},
          {7, 5},
-         2},
+         0},
     };
     for (const auto& c : cases) EXPECT_EQ(hit_at(drawing({layer(1, c.objects)}), c.point), c.hit) << c.name;
 }
