@@ -86,7 +86,7 @@ bool is_near(std::span<const PathElement> outline, const Transform& world, Point
     return near;
 }
 
-bool is_hit(const Target& target, Point point, double radius) {
+bool is_hit(const Document& document, const Target& target, Point point, double radius) {
     for (const Holder* holder = target.parent; holder; holder = holder->parent)
         if (holder->clip && !contains(holder->clip->path, holder->clip->rule, point)) return false;
     const Transform world = target.parent->world * target.node->transform;
@@ -99,7 +99,11 @@ bool is_hit(const Target& target, Point point, double radius) {
     const auto made = path ? std::nullopt : node_local_path(*target.node);
     if (!path && !made) {  // a text or an instance
         const Rect box = grown(*target.box, radius);
-        return point.x >= box.x0 && point.x < box.x1 && point.y >= box.y0 && point.y < box.y1;
+        if (point.x < box.x0 || point.x >= box.x1 || point.y < box.y0 || point.y >= box.y1) return false;
+        // Beside slanted ones lies something else, though the box around them may be as large as the page.
+        const auto own = own_bounds(document, *target.node);
+        const Path slanted = own ? transformed(world, rect_path(*own)) : Path();
+        return !own || contains(slanted, FillRule::non_zero, point) || is_near(slanted, {}, point, radius);
     }
     const std::span<const PathElement> outline = path ? *path : made->path;
     FillRule rule = FillRule::non_zero;
@@ -414,7 +418,7 @@ std::optional<Hit> SpatialIndex::query_point(Point point, double radius) const {
     const auto found = content_->find(grown({point.x, point.y, point.x, point.y}, radius));
     const auto& candidates = found.lowest_first;
     for (auto candidate = candidates.rbegin(); candidate != candidates.rend(); ++candidate)
-        if (is_hit(*candidate->target, point, radius)) return content_->hit(*candidate);
+        if (is_hit(content_->document, *candidate->target, point, radius)) return content_->hit(*candidate);
     return {};
 }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <numbers>
 #include <numeric>
 
 #include "document/commands/transform.h"
@@ -34,6 +35,8 @@ TEST(Hits, FindsWhatThePersonPointsAt) {
     locked.locked = true;
     const Node text = object(2, TextObject{AreaFrame{{0, 0, 10, 10}}, {}});
     const Node wide_clip = box(4, {0, 0, 100, 100});
+    Node slanted = text;
+    slanted.transform = rotation(std::numbers::pi / 4);  // from 0,0 to 0,14, and 7 to each side
     const struct {
         const char* name;
         Nodes objects;
@@ -47,6 +50,8 @@ TEST(Hits, FindsWhatThePersonPointsAt) {
         {"an unpainted outline", {outlined(2, {0, 0, 10, 10}, 0)}, {5, 0.9}, 2},
         {"text anywhere in its bounds", {text}, {-1, 5}, 2},
         {"text does not include the far edge", {text}, {11, 5}, 0},
+        {"slanted text", {slanted}, {0, 13}, 2},
+        {"nothing beside slanted text", {slanted}, {6, 12}, 0},
         {"a picture", {object(2, ImageObject{.rect = {0, 0, 10, 10}})}, {5, 5}, 2},
         {"what a locked object covers", {box(3, {0, 0, 10, 10}), locked}, {5, 5}, 3},
         {"nothing outside the clip", {clip_group(5, clip, {box(2, {0, 0, 10, 10})})}, {7, 5}, 0},
