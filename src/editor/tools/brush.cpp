@@ -117,8 +117,8 @@ std::optional<WidthProfile> pressed_widths(const Scribble& drawn) {
     return profile;
 }
 
-Stroke brush_stroke(const Editor& editor, const Scribble& drawn) {
-    Stroke stroke = std::get<Stroke>(new_line_look(editor).items[0]);
+Stroke brush_stroke(const Editor& editor, const Scribble& drawn, const Path& outline) {
+    Stroke stroke = std::get<Stroke>(new_line_look(editor, outline).items[0]);
     stroke.width = tool_options(editor).brush_size;
     stroke.profile = pressed_widths(drawn);
     if (!stroke.profile && !brush_effect(editor)) stroke.profile = thin_at_both_ends();
@@ -127,7 +127,7 @@ Stroke brush_stroke(const Editor& editor, const Scribble& drawn) {
 
 Node painted_line(const Editor& editor, const Scribble& drawn) {
     Path outline = smooth_outline(drawn);
-    Stroke stroke = brush_stroke(editor, drawn);
+    Stroke stroke = brush_stroke(editor, drawn, outline);
     if (stroke.profile && is_closed(outline)) {  // no step where it closes
         auto &start = stroke.profile->points.front(), &end = stroke.profile->points.back();
         start[1] = end[1] = (start[1] + end[1]) / 2;
