@@ -33,13 +33,14 @@ bool is_in_regions(const Document& drawing, Id id) {
 std::optional<Id> region_under(const Editor& editor, const Pointer& p) {
     const Document& drawing = editor.shown()->drawing;
     const auto on_top = editor.objects().query_point(p.at, p.hit_tolerance());
-    if (on_top && !is_in_regions(drawing, on_top->node)) return {};
+    const bool may_cover = on_top && !is_in_regions(drawing, on_top->node);  // or is their ground
     const auto is_filled = [&](Id id) {
         const Appearance* look = appearance(*find_node(drawing, id)->node);
         return look && first_visible_fill(*look);
     };
     std::optional<Id> region;
     for (const Hit& hit : editor.objects().query_rect(spanned(p.at, p.at))) {
+        if (may_cover && hit.node == on_top->node) region.reset();
         const auto area = is_region(drawing, hit.node) ? node_world_path(drawing, hit.node) : std::nullopt;
         if (area && contains(area->path, area->rule, p.at) && (!region || is_filled(hit.node))) region = hit.node;
     }

@@ -413,9 +413,13 @@ TEST(Bucket, FillsPaintRegions) {
 
 TEST(Bucket, ColorsLineDrawings) {
     const auto drawn = [](const char* line) { return Node{.kind = PathObject{path_of(line), {}, {{Stroke{}}}}}; };
-    // A house with a window, whose roof ends just above the wall.
+    // A house with a window, whose roof ends just above the wall, on a colored ground.
     Hand hand({drawn("M0,210 L0,100 L100,100 L100,210"), drawn("M-5,200 L105,200"), drawn("M5,99.5 L50,50 L95,99.5"),
-               drawn("M40,140 L60,140 L60,160 L40,160 Z"), box(0, {300, 0, 400, 100}), box(0, {350, 0, 450, 100})});
+               drawn("M40,140 L60,140 L60,160 L40,160 Z"), box(0, {300, 0, 400, 100}), box(0, {350, 0, 450, 100}),
+               box(0, {-100, 0, 200, 300})});
+    const Id ground = 8;
+    hand->select({ground});
+    run(*hand, "vector::SendToBack");
     const std::vector<Node> lines{hand.node(2), hand.node(3), hand.node(4), hand.node(5)};
     hand->select({2, 3, 4, 5});
     run(*hand, "vector::MakeLivePaint");
@@ -451,4 +455,8 @@ TEST(Bucket, ColorsLineDrawings) {
     hand->select({6, 7});
     run(*hand, "vector::MakeLivePaint");
     EXPECT_TRUE(is_for_one_region()) << "made while the bucket was at hand";
+    hand->select({ground});
+    run(*hand, "vector::BringToFront");
+    hand.draw("bucket", {{20, 150}});
+    EXPECT_NE(hand.step(), "Paint bucket") << "covered by the ground";
 }
