@@ -123,7 +123,7 @@ private:
     void fit_last_text();
     void clip_by_last_text(Run& run);
     bool goes_left(const PdfTextLine& now);
-    bool is_painted_since(PdfTextLine& text, Point at) const;
+    bool is_painted_since(PdfTextLine& text, const Rect& words) const;
     bool continue_text(const PdfWords& words, const PdfTextLine& now);
     const PdfFont* font(const Run& run);  // that the state names
 

@@ -454,7 +454,7 @@ bool PdfPageReader::goes_left(const PdfTextLine& now) {
 }
 
 // The ground of marked words is drawn between them and those before. They must not come to lie below it.
-bool PdfPageReader::is_painted_since(PdfTextLine& text, Point at) const {
+bool PdfPageReader::is_painted_since(PdfTextLine& text, const Rect& words) const {
     const auto paints = [](const Node& part) {
         const Appearance* look = std::holds_alternative<TextObject>(part.kind) ? nullptr : appearance(part);
         return std::holds_alternative<ImageObject>(part.kind) || (look && first_visible_fill(*look));
@@ -469,7 +469,7 @@ bool PdfPageReader::is_painted_since(PdfTextLine& text, Point at) const {
         if (box) boxes.push_back(*box);
     }
     return std::ranges::any_of(
-        std::span(boxes).last(std::min(boxes.size(), most)), [&](const Rect& box) { return contains(box, at); });
+        std::span(boxes).last(std::min(boxes.size(), most)), [&](const Rect& box) { return overlap(box, words); });
 }
 
 bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now) {
@@ -490,7 +490,10 @@ bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now)
         now.is_followed_by(last_text_->place * Point()) &&
         text_levels(words.text, TextDirection::left_to_right).at(0) % 2;
     if (!follows && !leads) return false;
-    if (is_painted_since(*last_text_, now.place * Point{0.1 * now.em(), -0.25 * now.em()})) return false;
+    // Words can be wider than their ground. What only ends where they begin or runs below them is none.
+    const Rect middle{
+        0.1 * now.em(), -0.3 * now.em(), std::max(now.end - 0.1 * now.em(), 0.15 * now.em()), -0.2 * now.em()};
+    if (is_painted_since(*last_text_, transformed(now.place, middle))) return false;
     if (!last) return true;
     std::string& written = *last;
     if (follows) {

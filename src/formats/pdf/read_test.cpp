@@ -111,6 +111,7 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
         {"BT /F 12 Tf 3 Tr 10 700 Td (unseen) Tj ET", ""},
         {"BT /F 12 Tf 10 700 Td (a) Tj ET 17 698 9 1 re f BT 17 700 Td (underlined) Tj ET", "[aunderlined]"},
         {"BT /F 12 Tf 10 700 Td (a) Tj ET 17 696 9 12 re f BT 17 700 Td (marked) Tj ET", "[a][marked]"},
+        {"BT /F 12 Tf 10 700 Td (a) Tj ET 20 696 9 12 re f BT 17 700 Td (too wide) Tj ET", "[a][too wide]"},
     };
     for (const auto& c : cases) EXPECT_EQ(texts(drawn(c.content)), c.expected) << c.content;
     const Nodes text = drawn("BT /F 12 Tf 10 700 Td [-5000 (a)] TJ ET");
