@@ -119,7 +119,9 @@ Shape shape_of(const Node& object) {
     take_look(look, object);
     if (const auto* path = std::get_if<PathObject>(&object.kind)) look.rule = path->fill_rule;
     const Path outlines = collect_outlines(object);
-    const std::vector<Polyline> lines = flatten(outlines, 0.25);
+    const Rect box = bounds(outlines);
+    const double coarse = std::max(box.width(), box.height()) / 1000;  // small holes stay round
+    const std::vector<Polyline> lines = flatten(outlines, std::clamp(coarse, 1e-3, 0.25));
     const auto area_of = [](const Polyline& line) { return area(line.points); };
     const auto size_of = [&](const Polyline& line) { return std::abs(area_of(line)); };
     const double largest = lines.empty() ? 0 : area_of(std::ranges::max(lines, {}, size_of));
