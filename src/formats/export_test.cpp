@@ -170,6 +170,9 @@ TEST(Export, CutsADrawingDownToWhatARegionShows) {
     const Document cut = document_for_export_region(document, {{}, {500, 10, 520, 20}}, &chosen);
     EXPECT_THAT(ids_in(cut), ElementsAre(1, 3, 4, 5)) << "a group stays whole";
     EXPECT_EQ(cut.artboards.size(), 1u);
+    Document traced = document;
+    std::get<Layer>(traced.layers.edit(0).edit().kind).is_template = true;
+    EXPECT_THAT(ids_in(document_for_export_region(traced, {1, {100, 0, 200, 100}}, nullptr)), ElementsAre(1));
 }
 
 TEST(Export, ColorsBlendAsTheyDoOnTheCanvas) {

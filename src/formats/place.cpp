@@ -80,6 +80,13 @@ Node place(DocumentState& state, const DocumentState& placed, const std::filesys
     return node;
 }
 
+// They were there to be drawn after, and don't show in the file.
+void clear_templates(Document& drawing) {
+    drawing.layers.edit_each([](Node& layer) {
+        if (Layer* own = std::get_if<Layer>(&layer.kind); own && own->is_template) own->children = {};
+    });
+}
+
 // Alone, small parts have lines as thin as they are. Beside others, nobody would find those.
 void show_thin_lines(Document& drawing) {
     constexpr double thinnest = 0.25;
@@ -112,6 +119,7 @@ Result<PlaceableContent> load_placeable_file(const std::filesystem::path& path, 
     if (format->flags & has_size) return load_picture(*format, *file);
     auto document = import_file(path, {.first_page_only = true, .notices = notices});
     if (!document) return fail(document.error());
+    clear_templates(*document);
     if (format->kind == ExportKind::dxf) show_thin_lines(*document);
     return tab_with_settings(std::move(*document), {}).history.state();
 }
