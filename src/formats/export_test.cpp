@@ -149,6 +149,20 @@ TEST(Export, SoftEdgesAreAsSharpOnTheLastPage) {
     EXPECT_TRUE(read_file(pictures->front()) == read_file(pictures->back()));
 }
 
+TEST(Export, PagesFillTheirPictures) {
+    const Rect page{0, 0, 10.3, 20.6};  // as those in millimetres
+    Document document = drawing({layer(1, {box(2, page)})});
+    appearance(*find_node_mut(document, 2))->items = {Fill{}};
+    document.artboards = {{"", page, {}}};
+    const TemporaryFolder folder;
+    ASSERT_TRUE(
+        export_document(document, nullptr, {.transparent = true, .kind = ExportKind::png}, folder.path / "a.png"));
+    const auto image = decode_image(*read_file(folder.path / "a.png"), 0);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->height, 21u);
+    EXPECT_EQ(image->rgba.back(), 255);
+}
+
 TEST(Export, MachinesCutThickShapesAroundTheirSides) {
     Node plate = box(2, {10, 10, 50, 50});
     plate.effects = {ExtrudeEffect{}};

@@ -10,7 +10,7 @@ constexpr int jpeg_quality = 90;
 RegionImageOptions look(const ExportJob& job, bool transparent) {
     std::optional<Color> background;
     if (!transparent) background = Color{1, 1, 1, 1};
-    return {job.options.scale, background, lies_on_white(job)};
+    return {job.options.scale, background, lies_on_white(job), job.options.scope != ExportScope::selection};
 }
 
 using Encoder = Result<std::string> (*)(const DecodedImage&);

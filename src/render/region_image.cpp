@@ -29,11 +29,12 @@ Result<PictureRows> region_rows(const Document& document, const Rect& region, co
         .hide_templates = true,
         .on_paper = options.on_paper && !options.background,
     };
+    const double drawn = options.fills ? std::max({scale, across / rect.width(), down / rect.height()}) : scale;
     const auto draw = [=, &document](std::uint32_t first, std::uint32_t last, std::uint8_t* rgba) {
         std::memset(rgba, 0, std::size_t{4} * width * (last - first));
         const std::span pixels(reinterpret_cast<std::uint32_t*>(rgba), std::size_t{width} * (last - first));
         for (std::uint32_t x = 0; x < width; x += longest_render_side)
-            render(document, {scale, 0, 0, scale, -rect.x0 * scale - x, -rect.y0 * scale - first},
+            render(document, {drawn, 0, 0, drawn, -rect.x0 * drawn - x, -rect.y0 * drawn - first},
                    {pixels.data() + x, static_cast<int>(std::min<std::uint32_t>(longest_render_side, width - x)),
                     static_cast<int>(last - first), static_cast<int>(width)},
                    render_options);
