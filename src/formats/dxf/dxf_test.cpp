@@ -1,3 +1,4 @@
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <set>
@@ -209,6 +210,18 @@ TEST(Dxf, CurvesComeBackAsTheyWere) {
     const Path& cut = first<PathObject>(*loose).path;
     ASSERT_EQ(cut.size(), 3u);
     EXPECT_NEAR(distance(end_of(cut[0]), end_of(cut[2])), 10 * 72 / 25.4, 1e-6);
+}
+
+TEST(Dxf, OvalsWithWeightsStayRound) {
+    std::string oval = "0 SPLINE 70 1 71 2 40 0";
+    for (int knot = 0; knot != 5; ++knot) oval += fmt::format(" 40 {0} 40 {0}", knot);
+    oval += " 40 4";
+    constexpr Point around[] = {{2, 0}, {2, 1}, {0, 1}, {-2, 1}, {-2, 0}, {-2, -1}, {0, -1}, {2, -1}, {2, 0}};
+    for (int i = 0; i != 9; ++i)
+        oval += fmt::format(" 10 {} 20 {} 41 {}", 300 * around[i].x, 400 * around[i].y, i % 2 ? std::sqrt(0.5) : 1);
+    const auto read = read_dxf(dxf(oval), {});
+    ASSERT_TRUE(read);
+    EXPECT_LT(first<PathObject>(*read).path.size(), 20u) << "a few curves";
 }
 
 TEST(Dxf, LinesAreAsThinAsTheDrawingNeeds) {

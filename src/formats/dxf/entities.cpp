@@ -201,7 +201,7 @@ Result<Path> spline(const DxfRecord& record, DxfBudget& budget) {
         if (closed || gap < 1e-9 * std::max(box.width(), box.height())) path.push_back(close_path());
         return path;
     }
-    const std::size_t samples = std::min<std::size_t>(12 * count, 4000);
+    const std::size_t samples = std::min<std::size_t>(48 * count, 4000);
     if (!budget.take(samples)) return fail(too_many_points);
     std::vector<Vertex> points;
     std::size_t span = curve.degree;
