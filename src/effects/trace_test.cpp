@@ -46,7 +46,7 @@ constexpr const char *
        "M160,100 C160,133.137 133.137,160 100,160 C66.863,160 40,133.137 40,100 "
        "C40,66.863 66.863,40 100,40 C133.137,40 160,66.863 160,100 Z",
    *frame = "M20,20 L180,20 L180,180 L20,180 Z M50,50 L150,50 L150,150 L50,150 Z",
-   *speck = "M10,10 L13,10 L13,13 L10,13 Z";
+   *speck = "M10,10 L13,10 L13,13 L10,13 Z", *sliver = "M50,50 L52,50 L52,130 L50,130 Z";
 constexpr double disc_area = 3600 * M_PI;
 
 TEST(Trace, PicturesBecomeTheirShapes) {
@@ -93,6 +93,10 @@ TEST(Trace, PicturesBecomeTheirShapes) {
          {{all, 0x00ff00}, {left, 0x202020}},
          {.colors = 3, .mode = grey},
          {{0, 40000, 10}, {0x808080, 16000, 10}}},
+        {"duller edges of JPEG files",
+         {{all, 0xffffff}, {square, 0x1e8f4f}, {sliver, 0x2d8655}},
+         {},
+         {{0xffffff, 40000, 10}, {0x1e8f4f, 10000, 10}}},
         {"no numbers", {{all, 0xff0000}}, {NAN, NAN, NAN, NAN, NAN}, {{0xff0000, 22500, 10}}},
     };
     for (const auto& c : cases) {
