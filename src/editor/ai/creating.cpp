@@ -207,11 +207,12 @@ static ToolOutcome create_text(Editor& editor, const TextArgs& args) {
     if (AreaFrame* box = std::get_if<AreaFrame>(&text.frame); box && box->rect.width() >= style.size)
         while (text_outline_paths(text)->overflowed && box->rect.height() < 2 * longest_text * style.size)
             box->rect.y1 += box->rect.height();
-    // And no higher one than its lines, as people turn and resize all of it.
+    // And no higher one than its lines and the one that bold words may need, as people turn and resize all of it.
     if (AreaFrame* box = std::get_if<AreaFrame>(&text.frame); box && !text_outline_paths(text)->overflowed)
         if (const auto lines = room_of_lines(text)) {
             box->rect.y1 = lines->y1;
             while (text_outline_paths(text)->overflowed) box->rect.y1 += style.size / 8;
+            box->rect.y1 += 1.2 * style.size;
         }
     return adding(fill(tr("Add the text “{text}”"), {{"text", first_chars(args.text, shown)}}), tr("Text"),
                   Node{.kind = std::move(text)}, "text", note);
