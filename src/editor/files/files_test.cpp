@@ -448,6 +448,16 @@ TEST_F(Files, WhatIsBeingTypedCounts) {
     }
 }
 
+TEST_F(Files, PicturesGoIntoTheDrawingTheyWereChosenFor) {
+    std::ofstream(folder.path / "dot.png") << *encode_png({1, 1, {0, 0, 0, 255}});
+    add("A");
+    run(*editor, "vector::Place");
+    add("B");  // while people choose
+    stage.choose({folder.path / "dot.png"});
+    stage.settle();
+    EXPECT_THAT(titles(), ElementsAre("A*", "B"));
+}
+
 TEST_F(Files, WhatIsStillBeingWorkedOutCounts) {
     std::ofstream(folder.path / "dot.png") << *encode_png({1, 1, {0, 0, 0, 255}});
     for (void (*close)(Editor&) : {close_shown, quit}) {
