@@ -18,6 +18,7 @@
 #include "editor/actions.h"
 #include "editor/canvas/snap.h"
 #include "editor/canvas/text_edit.h"
+#include "editor/commands/artboards.h"
 #include "editor/commands/view.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
@@ -66,7 +67,8 @@ std::optional<Rect> bounds_of(const Clip& clip) {
 
 struct MeasuredClip : Clip {
     std::optional<Rect> bounds = bounds_of(*this);
-    std::optional<Point> page = {};  // the corner of the artboard that it was copied from
+    std::uint32_t document = 0;      // that it was copied from
+    std::optional<Point> page = {};  // the corner of its artboard there
 };
 
 Point corner(const Rect& artboard) { return {artboard.x0, artboard.y0}; }
@@ -94,13 +96,17 @@ class Copied {
 public:
     // Quick hands copy before the button is up.
     explicit Copied(const Editor& editor)
-        : state_(*editor.shown()), ids_(editor.selection()), artboard_(editor.document()->history.active_artboard) {
+        : state_(*editor.shown()),
+          ids_(editor.selection()),
+          document_(editor.document()->number),
+          artboard_(editor.document()->history.active_artboard) {
         state_.drawing.finder = Finder();  // else the main thread would wait for its turn
     }
 
     const MeasuredClip& clip() const {
         std::call_once(taken_out_, [&] {
             clip_ = {clip_of(state_, ids_)};
+            clip_.document = document_;
             const Point middle = clip_.bounds.value_or(Rect()).center();
             clip_.page = corner(active_artboard(state_.drawing, artboard_at(state_.drawing, artboard_, middle)));
             state_ = DocumentState();
@@ -112,6 +118,7 @@ private:
     mutable std::once_flag taken_out_;
     mutable DocumentState state_;
     const std::vector<Id> ids_;
+    const std::uint32_t document_;
     const std::size_t artboard_;
     mutable MeasuredClip clip_;
 };
@@ -252,10 +259,9 @@ std::shared_ptr<const MeasuredClip> clip_from(const std::string& text) {
         .text_styles = std::move(clip->text_styles)});
 }
 
-// Over the originals; in a drawing that hasn't their artboard, to the same place on the one in view.
+// Over the originals; in another drawing, to the same place on the artboard in view.
 Point in_place(const Editor& editor, const MeasuredClip& clip) {
-    const auto is_there = [&](const Artboard& each) { return corner(upright(each.rect)) == clip.page; };
-    if (!clip.page || std::ranges::any_of(editor.shown()->drawing.artboards, is_there)) return {};
+    if (!clip.page || clip.document == editor.document()->number) return {};
     return corner(editor.document()->active_artboard()) - *clip.page;
 }
 
@@ -351,6 +357,7 @@ void copy_as_svg(Editor& editor) {
 }
 
 static void paste_clip(Editor& editor, const MeasuredClip& clip, PasteMode mode) {
+    turn_to_seen_artboard(editor);
     const PasteTarget target = target_of(editor, clip, mode);
     if (target.placement == PastePlacement::in_layer && !has_editable_layer(editor)) return;
     edit(editor, tr("Paste"), [&](Edit& e) { e.selection = paste_nodes(e.state, clip, target); });
