@@ -81,18 +81,25 @@ Appearance new_line_look(const Editor& editor, std::span<const PathElement> draw
     return {{std::move(stroke)}};
 }
 
-constexpr Tr no_layer = tr("The layer is locked or hidden. Unlock it in Layers to draw on it.");
+static Tr why_not_on(const Document& drawing, Id layer) {
+    const auto place = find_layer(drawing, layer);
+    const Layer* found = place ? std::get_if<Layer>(&drawing.layers[*place]->kind) : nullptr;
+    if (found && found->is_template) return tr("This layer is a template. Make a new layer in Layers to draw on it.");
+    return tr("The layer is locked or hidden. Unlock it in Layers to draw on it.");
+}
 
 bool has_editable_layer(const Editor& editor) {
     const OpenDocument* document = editor.document();
     if (document && editable_layer(document->history.state().drawing, document->history.active_layer)) return true;
-    show_toast({.message = no_layer, .sticky = true});
+    if (document)
+        show_toast(
+            {.message = why_not_on(document->history.state().drawing, document->history.active_layer), .sticky = true});
     return false;
 }
 
 Result<Id> add_object(Edit& e, Node object) {
     const std::optional<Id> added = add_to_editable_layer(e.drawing(), e.active_layer, std::move(object));
-    if (!added) return fail(no_layer);
+    if (!added) return fail(why_not_on(e.drawing(), e.active_layer));
     return *added;
 }
 

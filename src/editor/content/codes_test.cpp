@@ -7,6 +7,7 @@
 #include "document/paints.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/new_object.h"
 #include "editor/sheets/code.h"
 #include "geometry/combine.h"
 #include "geometry/path_bounds.h"
@@ -145,6 +146,14 @@ TEST(Codes, CanBeChangedInTheirPlace) {
     stage.key("enter");
     EXPECT_EQ(editor.step(), "Lock");
     EXPECT_TRUE(stage.text("toast").starts_with("The layer is locked or hidden.")) << stage.text("toast");
+    edit(*editor, "Template", [](Edit& e) {
+        e.drawing().layers.edit_each([](Node& layer) {
+            layer.locked = false;
+            std::get<Layer>(layer.kind).is_template = true;
+        });
+    });
+    EXPECT_FALSE(has_editable_layer(*editor));
+    EXPECT_TRUE(stage.text("toast").starts_with("This layer is a template.")) << stage.text("toast");
 }
 
 }  // namespace
