@@ -35,15 +35,28 @@ Rect framed_on_pixels(const Rect& frame, LengthUnit units) {
 
 Point corner(const Rect& rect) { return {rect.x0, rect.y0}; }
 
-// Free room of this size, to the right of all artboards.
-Rect beside(const std::vector<Artboard>& artboards, const Rect& size) {
+// Free room for a page like this one, to the right of all artboards. What hangs over their edges, or over its own left
+// one with the art that comes along, reaches into no other page, nor into its bleed.
+Rect beside(const DocumentState& state, const Rect& page, const Rect& art) {
+    const Document& drawing = state.drawing;
+    const std::vector<Artboard>& artboards = drawing.artboards;
+    const double overhang = std::max(page.x0 - art.x0, state.settings->bleed);
     Point at;
     if (!artboards.empty()) {
         at = {upright(artboards[0].rect).x1, upright(artboards[0].rect).y0};
         for (const Artboard& artboard : artboards) at.x = std::max(at.x, upright(artboard.rect).x1);
-        at.x += between_artboards;
+        at.x += std::max(between_artboards, std::ceil(overhang));
     }
-    return {at.x, at.y, at.x + size.width(), at.y + size.height()};
+    const auto lies_on_one = [&](const Rect& box) {
+        return std::ranges::any_of(artboards, [&](const Artboard& each) { return overlap(upright(each.rect), box); });
+    };
+    for (const Shared<Node>& layer : drawing.layers)
+        if (const Nodes* objects = children(*layer))
+            for (const Shared<Node>& object : *objects)
+                if (const auto box = node_bounds(drawing, *object, layer->transform, Extent::geometric);
+                    box && box->x1 + overhang > at.x && lies_on_one(*box))
+                    at.x = std::ceil(box->x1 + overhang);
+    return {at.x, at.y, at.x + page.width(), at.y + page.height()};
 }
 
 void choose_last_artboard(Editor& editor) {
@@ -123,8 +136,8 @@ void turn_to_seen_artboard(Editor& editor) {
 }
 
 void add_artboard(Editor& editor) {
-    add_artboard(
-        editor, beside(editor.document()->history.state().drawing.artboards, editor.document()->active_artboard()));
+    const Rect page = editor.document()->active_artboard();
+    add_artboard(editor, beside(editor.document()->history.state(), page, page));
 }
 void add_artboard(Editor& editor, const Rect& rect) {
     const bool added = edit(editor, tr("Artboard"), [&](Edit& e) {
@@ -143,23 +156,26 @@ void duplicate_artboard(Editor& editor) {
         if (e.active_artboard >= all.size()) return {};
         Artboard copy = all[e.active_artboard];
         const Rect from = upright(copy.rect);
-        copy.rect = beside(all, from);
         copy.name = free_name(all, 1, [name = fill(tr("{name} copy"), {{"name", copy.name}})](std::size_t number) {
             return number == 1 ? name : name + " " + std::to_string(number);
         });
         // Backgrounds are often locked, so that clicks reach what lies on them.
         std::vector<Id> objects;
+        Rect art = from;
         for (const Shared<Node>& layer : e.drawing().layers) {
             if (!children(*layer)) continue;
             for (const Shared<Node>& node : *children(*layer)) {
                 const auto box = node_bounds(e.drawing(), *node, layer->transform, Extent::geometric);
                 if (!box || !overlap(*box, from)) continue;
-                if (is_editable_layer(*layer))
-                    objects.push_back(node->id);
-                else
+                if (!is_editable_layer(*layer)) {
                     ++left;
+                    continue;
+                }
+                objects.push_back(node->id);
+                art = united(art, *box);
             }
         }
+        copy.rect = beside(e.state, from, art);
         const std::vector<Id> copies =
             duplicate_selection(e.drawing(), objects, corner(copy.rect) - corner(from), pattern_preference());
         e.selection = editable_selection(e.drawing(), copies);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "document/bounds.h"
+#include "document/paints.h"
 #include "document/selection.h"
 #include "document/tree.h"
 #include "editor/edit.h"
@@ -117,6 +118,16 @@ TEST_F(ArtboardsTest, AreCopiedWithALockedBackground) {
     stage.click("board-duplicate");
     EXPECT_EQ(children(*editor.drawing().layers[0])->size(), 2u);
     EXPECT_TRUE(stage.shows("toast"));
+}
+
+TEST_F(ArtboardsTest, KeepClearOfWhatHangsOverTheEdgesOfOthers) {
+    edit(*editor, "Ground", [](Edit& e) {
+        find_node_mut(e.drawing(), 2)->kind = PathObject{rect_path({-100, 0, 712, 90}), {}, plain_fill(Color())};
+    });
+    stage.click("board-duplicate");
+    EXPECT_EQ(all()[1].rect.x0, 712 + 100);
+    stage.click("board-add");
+    EXPECT_EQ(all()[2].rect.x0, 812 + 712);
 }
 
 TEST_F(ArtboardsTest, AreNamedAndResized) {
