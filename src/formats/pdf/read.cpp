@@ -1,5 +1,7 @@
 #include "formats/pdf/read.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 
 #include "base/hash.h"
@@ -154,6 +156,10 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
     say(reader.misses_text(), tr("Some text of this file could not be read and is missing."));
     say(reader.misses_pictures(), tr("Some pictures of this file could not be read and are missing."));
     say(reader.misses_notes(), notes_missing);
+    if (options.notices && !reader.spot_lines().empty())
+        options.notices->push_back(fill(
+            tr("Lines in spot colours became plain ones: {names}. Machines that cut or fold by them won’t find them."),
+            {{"names", mended_utf8(fmt::format("{}", fmt::join(reader.spot_lines(), ", ")))}}));
     say(!file.has_end, tr("This file was cut off, so parts of the drawing may be missing. Try to get it again."));
     say(file.is_cut_short, tr("This file has more pages or objects than can be opened here. The rest is missing."));
     if (bleed == 0) return document;

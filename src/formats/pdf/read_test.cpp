@@ -783,6 +783,18 @@ TEST(PdfReader, NotesLookAsTheyDid) {
     }
 }
 
+TEST(PdfReader, SaysWhenMachinesWontFindTheirLines) {
+    for (const std::string ink : {"CutContour", "Black"}) {
+        std::vector<Text> notices;
+        const std::string space =
+            "[/Separation/" + ink + "/DeviceCMYK<</FunctionType 2/Domain[0 1]/C0[0 0 0 0]/C1[0 1 0 0]/N 1>>]";
+        const std::string page =
+            "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</ColorSpace<</C " + space + ">>>>>>endobj";
+        ASSERT_TRUE(read_pdf(file_with("/C CS 1 SCN 0 0 9 9 re S", page), {.notices = &notices}));
+        EXPECT_EQ(notices.size(), ink == "Black" ? 0u : 1u);
+    }
+}
+
 TEST(PdfReader, PicturesShowWhatTheirSamplesMean) {
     const struct {
         const char *name, *about;
