@@ -2,8 +2,14 @@
 
 #include "editor/editor.h"
 #include "state/state_files.h"
+#include "text/fonts.h"
 
 ToolOptions& tool_options(const Editor& editor) { return editor.own<ToolOptions>(); }
+
+std::string font_of_new_texts(const Editor& editor) {
+    const std::string& chosen = tool_options(editor).font_family;
+    return has_font_family(chosen) ? chosen : ToolOptions().font_family;
+}
 
 void use_tool_memory(Editor& editor, const ToolMemory& memory) {
     const auto use = [](auto& setting, const auto& remembered) {

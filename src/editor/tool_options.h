@@ -24,6 +24,7 @@ struct ToolOptions {
     std::string font_family = "Inter";
 };
 ToolOptions& tool_options(const Editor& editor);
+std::string font_of_new_texts(const Editor& editor);  // the one chosen last, unless it is gone since
 
 void use_tool_memory(Editor& editor, const ToolMemory& memory);
 void remember_tools(const Editor& editor);  // after a change

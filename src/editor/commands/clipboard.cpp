@@ -282,7 +282,7 @@ TextObject text_object(const Editor& editor, std::string_view text) {
     const Point middle = editor.view().to_document(editor.view().size() / 2);
     TextObject object{.frame = PointFrame{middle}};
     CharStyle style;
-    style.family = tool_options(editor).font_family;
+    style.family = font_of_new_texts(editor);
     style.size = tool_options(editor).font_size;
     for (std::size_t start = 0; start <= text.size();) {
         const std::size_t end = std::min(text.find('\n', start), text.size());

@@ -10,6 +10,7 @@
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/files/documents.h"
+#include "editor/tool_options.h"
 #include "gui/test/described.h"
 #include "pictures/encode.h"
 #include "ui/toast.h"
@@ -76,10 +77,12 @@ TEST(Clipboard, NumbersThatOverflowAreHeldInRange) {
 
 TEST(Clipboard, TextsOfOthersBecomeText) {
     TestEditor editor;
+    tool_options(*editor).font_family = "Lost Sans";  // chosen when it was there
     gui::clipboard().set_text("two\r\nlines\a");
     paste(*editor, PasteMode::paste);
     const auto& text = std::get<TextObject>(editor.node(editor->selection().at(0)).kind);
     EXPECT_EQ(text.paragraphs.size(), 2u);
+    EXPECT_EQ(text.paragraphs[0].runs[0].style.family, "Inter");
     EXPECT_EQ(text.paragraphs[1].runs[0].text, "lines");
     editor->fill = Color{1, 1, 1, 1};
     editor->view().pan_by({-50, -50});

@@ -28,7 +28,7 @@ struct Place {
 };
 
 TextRun new_words(const Editor& editor, std::string words) {
-    return {std::move(words), {.family = tool_options(editor).font_family, .size = tool_options(editor).font_size}};
+    return {std::move(words), {.family = font_of_new_texts(editor), .size = tool_options(editor).font_size}};
 }
 
 // Where the middle of the first letter comes to stand.
@@ -212,7 +212,7 @@ struct TextTool final : CanvasTool {
     }
     void options(Editor& editor, ContextBar& bar) const override {
         const auto style = shown_text_style(editor);
-        const std::string& family = style ? style->family : tool_options(editor).font_family;
+        const std::string family = style ? style->family : font_of_new_texts(editor);
         bar.add(gui::col().w(150).shrink(0).add(font_menu("ctx-font", family, on(editor, set_font_family))));
         bar.add(gui::NumField{
             .id = "ctx-font-size",
