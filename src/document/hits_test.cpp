@@ -37,6 +37,10 @@ TEST(Hits, FindsWhatThePersonPointsAt) {
     const Node wide_clip = box(4, {0, 0, 100, 100});
     Node slanted = text;
     slanted.transform = rotation(std::numbers::pi / 4);  // from 0,0 to 0,14, and 7 to each side
+    Stroke pointed;
+    pointed.width = 4;
+    pointed.end_arrow = Arrowhead();
+    const Node arrow = object(2, ShapeObject{LineShape{{0, 5}, {100, 5}}, {{pointed}}});
     const struct {
         const char* name;
         Nodes objects;
@@ -46,6 +50,9 @@ TEST(Hits, FindsWhatThePersonPointsAt) {
         {"the topmost object", {box(2, {0, 0, 10, 10}), box(3, {5, 5, 15, 15})}, {7, 7}, 3},
         {"the only one there", {box(2, {0, 0, 10, 10}), box(3, {5, 5, 15, 15})}, {2, 2}, 2},
         {"a stroke within its reach", {outlined(2, {0, 0, 10, 10}, 4)}, {5, 3}, 2},
+        {"an arrow", {arrow}, {50, 4}, 2},
+        {"its head", {arrow}, {98, 11}, 2},
+        {"what lies beside it", {arrow}, {50, 11}, 0},
         {"nothing within an outline", {outlined(2, {0, 0, 10, 10}, 4)}, {5, 5}, 0},
         {"an unpainted outline", {outlined(2, {0, 0, 10, 10}, 0)}, {5, 0.9}, 2},
         {"text anywhere in its bounds", {text}, {-1, 5}, 2},
