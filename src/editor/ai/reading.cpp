@@ -67,13 +67,14 @@ Value color_of(const Paint* paint) { return paint ? Value(color_to_hex(paint->sa
 
 constexpr std::size_t most_listed = 2000;
 
-// What can be named and coloured in a group, such as the shapes of a traced picture. `room` is for the parts of all
-// groups.
-void add_parts(Object& group, const Node& node, std::size_t& room) {
+// What can be named and coloured in a group, such as the shapes of a traced picture, and where it stands: files of
+// other programs are often one group. `room` is for the parts of all groups.
+void add_parts(Object& group, const Document& drawing, const Node& node, std::size_t& room) {
     constexpr std::size_t longest_text = 40;
     Array parts;
     std::size_t left_out = 0;
-    walk_nodes({node}, {}, [&](const Node& part, const Transform&) {
+    const Transform around = find_node(drawing, node.id)->world * inverse(node.transform).value_or(Transform());
+    walk_nodes({node}, around, [&](const Node& part, const Transform& world) {
         const Appearance* look = appearance(part);
         const bool is_placed =
             std::holds_alternative<ImageObject>(part.kind) || std::holds_alternative<Instance>(part.kind);
@@ -86,8 +87,15 @@ void add_parts(Object& group, const Node& node, std::size_t& room) {
         Object one{{{"id", part.id}, {"kind", std::string(kind_word(part.kind))}}};
         const Fill* fill = look ? first_visible_fill(*look) : nullptr;
         const Stroke* stroke = look ? first_visible_stroke(*look) : nullptr;
+        if (const auto bounds = node_world_bounds(drawing, part.id, Extent::geometric)) {
+            const auto whole = [](double number) { return std::round(number); };  // digits make long lists longer
+            one.set("bounds", box({whole(bounds->x0), whole(bounds->y0), whole(bounds->x1), whole(bounds->y1)}));
+        }
         if (look) one.set("fill", color_of(fill ? &fill->paint : nullptr));
-        if (stroke) one.set("stroke", color_of(&stroke->paint));
+        if (stroke) {
+            one.set("stroke", color_of(&stroke->paint));
+            one.set("stroke_width", number_or_null(stroke->width * page_scale(world)));
+        }
         if (const auto* text = std::get_if<TextObject>(&part.kind))
             one.set("text", first_chars(plain_text(*text), longest_text));
         parts.emplace_back(std::move(one));
@@ -117,7 +125,7 @@ Object describe(const Document& drawing, const Node& node, std::size_t layer, st
          {"text", text ? Value(first_chars(plain_text(*text), longest_text)) : Value()},
          {"visible", node.visible},
          {"locked", node.locked}}};
-    if (!look && children(node)) add_parts(all, node, room_for_parts);
+    if (!look && children(node)) add_parts(all, drawing, node, room_for_parts);
     return all;
 }
 

@@ -241,8 +241,8 @@ TEST(AiTools, EffectsKeepToTheirLimits) {
     Node group{.kind = Group{Nodes{square({0, 0, 10, 10}), Node{.kind = price}}}};
     group.mask = OpacityMask{square({0, 0, 10, 10}), true, true};  // whose parts have no ids of the drawing
     Assistant a({group});
-    EXPECT_THAT(a.data("list_objects"), ContainsRegex(R"("parts":\[\{[^}]*\},\{[^}]*"text":"9.50"\}\])"))
-        << "they can be coloured by their ids";
+    EXPECT_THAT(a.data("list_objects"), ContainsRegex(R"("parts":\[\{.*"width":10.0.*"text":"9.50"\}\])"))
+        << "they can be coloured by their ids, and aligned";
     edit(*a, "", [](Edit& e) {
         Node& group = *find_node_mut(e.drawing(), 2);
         group.effects = {CompoundEffect{}, BlurEffect{}};
