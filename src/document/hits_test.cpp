@@ -37,10 +37,14 @@ TEST(Hits, FindsWhatThePersonPointsAt) {
     const Node wide_clip = box(4, {0, 0, 100, 100});
     Node slanted = text;
     slanted.transform = rotation(std::numbers::pi / 4);  // from 0,0 to 0,14, and 7 to each side
-    Stroke pointed;
+    Stroke pointed, thick;
     pointed.width = 4;
+    thick.width = 20;
     pointed.end_arrow = Arrowhead();
     const Node arrow = object(2, ShapeObject{LineShape{{0, 5}, {100, 5}}, {{pointed}}});
+    Node closed = box(2, {20, 20, 60, 60}), sign = object(2, Instance{1});
+    appearance(closed)->items = {pointed};
+    sign.transform = slanted.transform;
     const struct {
         const char* name;
         Nodes objects;
@@ -53,12 +57,15 @@ TEST(Hits, FindsWhatThePersonPointsAt) {
         {"an arrow", {arrow}, {50, 4}, 2},
         {"its head", {arrow}, {98, 11}, 2},
         {"what lies beside it", {arrow}, {50, 11}, 0},
+        {"and at its tail", {arrow}, {-2, 11}, 0},
+        {"a closed line has no arrowhead", {closed}, {12, 12}, 0},
         {"nothing within an outline", {outlined(2, {0, 0, 10, 10}, 4)}, {5, 5}, 0},
         {"an unpainted outline", {outlined(2, {0, 0, 10, 10}, 0)}, {5, 0.9}, 2},
         {"text anywhere in its bounds", {text}, {-1, 5}, 2},
         {"text does not include the far edge", {text}, {11, 5}, 0},
         {"slanted text", {slanted}, {0, 13}, 2},
         {"nothing beside slanted text", {slanted}, {6, 12}, 0},
+        {"a thick line in a slanted symbol", {sign}, {30, 41}, 2},  // 8 beside its middle
         {"a picture", {object(2, ImageObject{.rect = {0, 0, 10, 10}})}, {5, 5}, 2},
         {"what a locked object covers", {box(3, {0, 0, 10, 10}), locked}, {5, 5}, 3},
         {"nothing outside the clip", {clip_group(5, clip, {box(2, {0, 0, 10, 10})})}, {7, 5}, 0},
@@ -67,7 +74,11 @@ TEST(Hits, FindsWhatThePersonPointsAt) {
          {7, 5},
          0},
     };
-    for (const auto& c : cases) EXPECT_EQ(hit_at(drawing({layer(1, c.objects)}), c.point), c.hit) << c.name;
+    for (const auto& c : cases) {
+        Document document = drawing({layer(1, c.objects)});
+        document.symbols.push_back(Symbol{1, "", {object(1, ShapeObject{LineShape{{0, 0}, {100, 0}}, {{thick}}})}});
+        EXPECT_EQ(hit_at(document, c.point), c.hit) << c.name;
+    }
 }
 
 TEST(Hits, CopiesAreTakenHoldOfWhereTheyShow) {
