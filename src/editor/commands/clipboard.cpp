@@ -91,6 +91,20 @@ Result<std::string> picture_of(const Document& page, double scale, std::stop_tok
     return encode_png(straight_rgba(*pixels), 72 * scale);
 }
 
+// The first one that any of it lies on, so that what comes from several pages starts on the one where it is pasted.
+std::size_t artboard_of(const Clip& clip, const Document& drawing, std::size_t active) {
+    const std::vector<Artboard>& all = drawing.artboards;
+    auto first = all.end();
+    for (const Shared<Node>& node : clip.nodes) {
+        if (first == all.begin()) break;
+        if (const auto box = node_bounds(drawing, *node, {}, Extent::geometric))
+            first = std::find_if(all.begin(), first, [&](const Artboard& artboard) {
+                return contains(upright(artboard.rect), box->center());
+            });
+    }
+    return first == all.end() ? active : static_cast<std::size_t>(first - all.begin());
+}
+
 // What was copied. Another thread takes it out of its drawing and measures it, or whoever needs it sooner.
 class Copied {
 public:
@@ -107,8 +121,7 @@ public:
         std::call_once(taken_out_, [&] {
             clip_ = {clip_of(state_, ids_)};
             clip_.document = document_;
-            const Point middle = clip_.bounds.value_or(Rect()).center();
-            clip_.page = corner(active_artboard(state_.drawing, artboard_at(state_.drawing, artboard_, middle)));
+            clip_.page = corner(active_artboard(state_.drawing, artboard_of(clip_, state_.drawing, artboard_)));
             state_ = DocumentState();
         });
         return clip_;
@@ -364,8 +377,9 @@ static void paste_clip(Editor& editor, const MeasuredClip& clip, PasteMode mode)
     // The place may lie far from what this document shows.
     const CanvasView& view = editor.view();
     const auto frame = editor.selection_bounds();
-    if (frame && !touch(*frame, spanned(view.to_document({}), view.to_document(view.size()))))
-        bring_into_view(editor, *frame);
+    if (!frame || touch(*frame, spanned(view.to_document({}), view.to_document(view.size())))) return;
+    turn_to_artboard_at(editor, frame->center());
+    bring_into_view(editor, *frame);
 }
 
 void paste(Editor& editor, PasteMode mode) {
