@@ -241,6 +241,7 @@ void fit_artboard_to_art(Editor& editor) {
                     box && object->visible && overlap(*box, artboard))
                     own.push_back(object->id);
     }
+    if (layers.empty()) edit(editor, tr("Artboard"), [](Edit& e) { return fit(e.drawing(), e.active_artboard, {}); });
     fit_to_objects(editor, own.empty() ? std::move(layers) : std::move(own));  // that of others stays out
 }
 

@@ -162,6 +162,12 @@ TEST_F(ArtboardsTest, AreNamedAndResized) {
     stage.click("board-row#0");
     stage.click("board-fit-art");
     EXPECT_EQ(all()[0].rect, (Rect{10, 20, 110, 70})) << "without the art of others";
+
+    edit(*editor, tr("Template"), [](Edit& e) {
+        e.drawing().layers.edit_each([](Node& layer) { std::get<Layer>(layer.kind).is_template = true; });
+    });
+    stage.click("board-fit-art");
+    EXPECT_EQ(stage.text("toast"), "There is nothing to fit to.") << "but a template";
 }
 
 TEST_F(ArtboardsTest, StepsEndAtTheLast) {
