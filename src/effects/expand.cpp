@@ -53,8 +53,11 @@ std::size_t count_outline_effects(const Node& group) {
     return count;
 }
 
-bool is_bent(const Node& node) {
-    return std::ranges::any_of(node.effects, [](const Effect& effect) { return effect.on() && bends(effect); });
+// Which the symbol's art can't take, as all copies share it.
+bool bends_or_shades(const Node& node) {
+    return std::ranges::any_of(node.effects, [](const Effect& effect) {
+        return effect.on() && (bends(effect) || std::holds_alternative<ExtrudeEffect>(effect));
+    });
 }
 
 bool has_symbols(const Node& node) {
@@ -217,7 +220,7 @@ private:
         const std::size_t cut = context_.cut.size();
         std::optional<Node> expanded;
         const auto changed = [&]() -> Node& { return expanded ? *expanded : expanded.emplace(*node); };
-        if (node->visible && is_bent(*node) && has_symbols(*node)) show_symbols(changed());
+        if (node->visible && bends_or_shades(*node) && has_symbols(*node)) show_symbols(changed());
         if (node->mask)
             if (auto mask = expand((expanded ? *expanded : *node).mask->node)) changed().mask->node = std::move(*mask);
         const bool is_done = node->visible && bend(expanded ? *expanded : *node, expanded);

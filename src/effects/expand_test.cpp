@@ -228,6 +228,19 @@ TEST(Effects, SymbolsBendAsWhatTheyShow) {
         EXPECT_NEAR(box.y1, 205, 2);
     }
 
+    // Their sides are darker.
+    copy.effects = {ExtrudeEffect{.depth = 10, .angle = 45}};
+    Document solid = with(copy);
+    solid.symbols = {Symbol{2, "", {square(0, {1, 0, 0, 1})}}};
+    const Document drawn = expand_effects(solid, {});
+    bool has_sides = false;
+    walk_nodes(drawn.layers, {}, [&](const Node& node, const Transform&) {
+        const Appearance* look = appearance(node);
+        const Fill* fill = look ? first_visible_fill(*look) : nullptr;
+        has_sides |= fill && fill->paint.sample_color().r < 0.9f;
+    });
+    EXPECT_TRUE(has_sides);
+
     // One that shows itself comes to an end.
     copy.effects.clear();
     document.symbols = {Symbol{2, "", {square(0, {}), copy, copy}}};
