@@ -5,6 +5,7 @@
 #include "base/read_file.h"
 #include "base/temporary_folder.h"
 #include "document/drawing_testing.h"
+#include "document/paints.h"
 #include "document/tree.h"
 #include "formats/check.h"
 #include "formats/editing_data.h"
@@ -150,9 +151,10 @@ TEST(Export, SoftEdgesAreAsSharpOnTheLastPage) {
 }
 
 TEST(Export, PagesFillTheirPictures) {
-    const Rect page{0, 0, 10.3, 20.6};  // as those in millimetres
-    Document document = drawing({layer(1, {box(2, page)})});
+    const Rect page{0, 0, 200, 20.6};  // as those in millimetres
+    Document document = drawing({layer(1, {box(2, page), box(3, {199, 0, 200, 20.6})})});
     appearance(*find_node_mut(document, 2))->items = {Fill{}};
+    *appearance(*find_node_mut(document, 3)) = plain_fill({1, 0, 0, 1});
     document.artboards = {{"", page, {}}};
     const TemporaryFolder folder;
     ASSERT_TRUE(
@@ -160,7 +162,8 @@ TEST(Export, PagesFillTheirPictures) {
     const auto image = decode_image(*read_file(folder.path / "a.png"), 0);
     ASSERT_TRUE(image);
     EXPECT_EQ(image->height, 21u);
-    EXPECT_EQ(image->rgba.back(), 255);
+    EXPECT_THAT(std::span(image->rgba).last(8), testing::ElementsAre(0, 0, 0, 255, 255, 0, 0, 255))
+        << "up to their corner, and as sharp as others";
 }
 
 TEST(Export, MachinesCutThickShapesAroundTheirSides) {

@@ -29,15 +29,27 @@ Result<PictureRows> region_rows(const Document& document, const Rect& region, co
         .hide_templates = true,
         .on_paper = options.on_paper && !options.background,
     };
-    const double drawn = options.fills ? std::max({scale, across / rect.width(), down / rect.height()}) : scale;
+    // By how much the last column and row reach beyond the page. They are drawn that much earlier, and so are full.
+    const auto beyond = [&](double pixels, double length) {
+        const double part = pixels - length * scale;
+        return options.fills && part > 1e-3 ? part : 0;
+    };
+    const double right = beyond(across, rect.width()), below = beyond(down, rect.height());
     const auto draw = [=, &document](std::uint32_t first, std::uint32_t last, std::uint8_t* rgba) {
         std::memset(rgba, 0, std::size_t{4} * width * (last - first));
         const std::span pixels(reinterpret_cast<std::uint32_t*>(rgba), std::size_t{width} * (last - first));
-        for (std::uint32_t x = 0; x < width; x += longest_render_side)
-            render(document, {drawn, 0, 0, drawn, -rect.x0 * drawn - x, -rect.y0 * drawn - first},
-                   {pixels.data() + x, static_cast<int>(std::min<std::uint32_t>(longest_render_side, width - x)),
-                    static_cast<int>(last - first), static_cast<int>(width)},
-                   render_options);
+        const std::uint32_t last_column = width - (right > 0), last_row = height - (below > 0);
+        for (std::uint32_t y = first, next_y; y < last; y = next_y) {
+            next_y = y < last_row ? std::min(last, last_row) : last;
+            for (std::uint32_t x = 0, next_x; x < width; x = next_x) {
+                next_x = x < last_column ? std::min(x + longest_render_side, last_column) : width;
+                const double to_x = (x < last_column ? 0 : right) - x, to_y = (y < last_row ? 0 : below) - y;
+                render(document, {scale, 0, 0, scale, to_x - rect.x0 * scale, to_y - rect.y0 * scale},
+                       {pixels.data() + std::size_t{width} * (y - first) + x, static_cast<int>(next_x - x),
+                        static_cast<int>(next_y - y), static_cast<int>(width)},
+                       render_options);
+            }
+        }
         copy_straight_rgba(pixels, rgba);
     };
     return PictureRows{width, height, draw};

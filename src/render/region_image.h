@@ -10,8 +10,7 @@ struct RegionImageOptions {
     double scale = 1;  // pixels to the point
     std::optional<Color> background = {};
     bool on_paper = false;  // without a background, colors blend with white as in the window, which stays clear
-    // Pages in millimetres end within a pixel. They are drawn by a part of one larger, so that their ground ends with
-    // the picture.
+    // Pages in millimetres end within a pixel, which gets their ground all over.
     bool fills = false;
 };
 // Without template layers and the colors of artboards. Live effects must have become plain objects before.
