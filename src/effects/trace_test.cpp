@@ -97,6 +97,10 @@ TEST(Trace, PicturesBecomeTheirShapes) {
          {{all, 0xffffff}, {square, 0x1e8f4f}, {sliver, 0x2d8655}},
          {},
          {{0xffffff, 40000, 10}, {0x1e8f4f, 10000, 10}}},
+        {"faint lines, without their ends",
+         {{all, 0xffffff}, {sliver, 0xe3e3e3}},
+         {.smooth = 0},
+         {{0xffffff, 40000, 10}, {0xe3e3e3, 120, 10}}},
         {"no numbers", {{all, 0xff0000}}, {NAN, NAN, NAN, NAN, NAN}, {{0xff0000, 22500, 10}}},
     };
     for (const auto& c : cases) {
