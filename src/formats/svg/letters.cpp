@@ -116,6 +116,7 @@ SvgTextStyle svg_text_style(const SvgStyle& style, double lowered) {
     text.is_greek = letters.family == "Symbol";
     if (text.is_greek) letters.family = "Times New Roman";
     // Those of formulas draw other signs for the letters of texts, such as a triangle for a point.
+    if (letters.family == "cmmi10") letters.face = "Italic";
     for (const std::string_view formulas : {"cmmi10", "cmsy10", "cmex10"})
         if (letters.family == formulas) letters.family = "LM Roman 10";
     letters.size = style.em > 0 && style.em < largest_size ? style.em : SvgStyle().em;

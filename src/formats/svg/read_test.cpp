@@ -413,7 +413,7 @@ TEST(SvgRead, TextsFindTheirFont) {
          "a m\u00b5",
          {.family = "Times New Roman"},
          "α μ\u00b5"},
-        {"the fonts of formulas, too", "cmmi10", "4.7", {.family = "LM Roman 10"}, "4.7"},
+        {"the fonts of formulas, too", "cmmi10", "4.7", {.family = "LM Roman 10", .face = "Italic"}, "4.7"},
     };
     for (const auto& c : cases) {
         const std::string text = fmt::format(R"(<text font-family="{}">{}</text>)", c.family, c.words);
