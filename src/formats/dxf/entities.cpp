@@ -201,7 +201,9 @@ Result<Path> spline(const DxfRecord& record, DxfBudget& budget) {
         if (closed || gap < 1e-9 * std::max(box.width(), box.height())) path.push_back(close_path());
         return path;
     }
-    const std::size_t samples = std::min<std::size_t>(48 * count, 4000);
+    const std::size_t fine = std::min<std::size_t>(48 * count, 4000);
+    const bool is_fitted = fine <= budget.fitted;  // coarse lines have bends that curves would keep
+    const std::size_t samples = is_fitted ? fine : std::min<std::size_t>(12 * count, 4000);
     if (!budget.take(samples)) return fail(too_many_points);
     std::vector<Vertex> points;
     std::size_t span = curve.degree;
@@ -210,7 +212,7 @@ Result<Path> spline(const DxfRecord& record, DxfBudget& budget) {
         if (const auto point = curve.at(t, span)) points.push_back({*point});
     }
     const Path path = polyline_path(points, closed);
-    if (samples > budget.fitted) return path;
+    if (!is_fitted) return path;
     budget.fitted -= samples;
     const Rect box = bounds(path);
     return fit_smooth_path(path, std::max(std::max(box.width(), box.height()) * 1e-4, 1e-6));
