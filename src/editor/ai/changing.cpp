@@ -57,9 +57,8 @@ struct Unlocked {
     std::string note;  // on the others
 
     Unlocked(const Document& drawing, std::span<const Id> wanted) : ids(wanted.begin(), wanted.end()) {
-        const std::vector<Id> left = locked_or_hidden(drawing, wanted);
-        std::erase_if(ids, [&](Id id) { return std::ranges::find(left, id) != left.end(); });
-        note = note_on(left, "Locked or hidden objects stayed as they are");
+        std::erase_if(ids, [&](Id id) { return !locked_or_hidden(drawing, {&id, 1}).empty(); });  // also in groups
+        note = note_on(locked_or_hidden(drawing, wanted), "Locked or hidden objects stayed as they are");
     }
 };
 ToolResult refuse_locked() {

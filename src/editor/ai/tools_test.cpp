@@ -290,6 +290,11 @@ TEST(AiTools, AnswersNameWhatWasLeftOut) {
         Assistant a({square({0, 0, 10, 10}), square({5, 5, 20, 20}), locked, line, photo});
         EXPECT_THAT(a.ask(c.tool, std::string(R"({"ids":[2,3,4,5,6],)") + c.args + "}"), ContainsRegex(c.answer));
     }
+    Node part = square({0, 0, 10, 10});
+    part.id = 50;
+    Assistant a({Node{.locked = true, .kind = Group{Nodes{part}}}, square({0, 0, 10, 10})});
+    EXPECT_THAT(
+        a.ask("set_style", R"({"ids":[2,50,3],"opacity":50})"), ContainsRegex("^Changed 1 objects. Locked.*: 2.$"));
 }
 
 TEST(AiTools, VeryManyShapesAreSplitInParts) {
