@@ -784,14 +784,16 @@ TEST(PdfReader, NotesLookAsTheyDid) {
 }
 
 TEST(PdfReader, SaysWhenMachinesWontFindTheirLines) {
-    for (const std::string ink : {"CutContour", "Black"}) {
+    for (const std::string ink : {"CutContour", "Black", "PANTONE#20485#20C"}) {
         std::vector<Text> notices;
         const std::string space =
             "[/Separation/" + ink + "/DeviceCMYK<</FunctionType 2/Domain[0 1]/C0[0 0 0 0]/C1[0 1 0 0]/N 1>>]";
         const std::string page =
             "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</ColorSpace<</C " + space + ">>>>>>endobj";
+        ASSERT_TRUE(read_pdf(file_with("/C CS 1 SCN 0 0 9 9 re f", page), {.notices = &notices}));
+        EXPECT_EQ(notices.size(), 0u) << "an area";
         ASSERT_TRUE(read_pdf(file_with("/C CS 1 SCN 0 0 9 9 re S", page), {.notices = &notices}));
-        EXPECT_EQ(notices.size(), ink == "Black" ? 0u : 1u);
+        EXPECT_EQ(notices.size(), ink == "CutContour" ? 1u : 0u) << ink;
     }
 }
 
