@@ -107,6 +107,8 @@ TEST(Dxf, OutlinesAreWrittenInMillimetres) {
     };
     add_film({0, 0, 0.5f, 1});
     add_film({1, 0, 0, 1});
+    add_film({0, 0, 0, 1});
+    add_film({0.2f, 0.2f, 0.2f, 1});
     EXPECT_EQ(notices.size(), 0u);
     add_film({0.2f, 0.4f, 1, 1});
     EXPECT_EQ(notices.size(), 1u) << "two blues would be cut from one film";

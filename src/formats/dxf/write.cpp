@@ -148,7 +148,7 @@ private:
         const Color color = shown_color(appearance);
         const int number = nearest_aci(color);
         const Color& first = colors_.try_emplace({layer_, number}, color).first->second;
-        const auto differs = [](float a, float b) { return std::abs(a - b) > 0.1f; };
+        const auto differs = [](float a, float b) { return std::abs(a - b) > 0.2f; };  // more than black and dark grey
         joins_colors |= differs(first.r, color.r) || differs(first.g, color.g) || differs(first.b, color.b);
         return number;
     }
