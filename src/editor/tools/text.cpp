@@ -97,7 +97,14 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     const bool is_filled = first_visible_fill(look);
     const bool shows = is_filled || first_visible_stroke(look);
     const std::optional<Id> gives_way = shows ? std::nullopt : std::optional(id);
-    if (!outline.back().closed) return Place{OnPathFrame{std::move(path)}, gives_way};
+    if (!outline.back().closed) {
+        // The number of a part stands at the end of its line, not along it.
+        const auto nearest = nearest_segment_point(path, p.at);
+        const bool is_end =
+            nearest && (nearest->point == end_of(path.front()) || nearest->point == end_of(path.back()));
+        if (is_end && p.pixels(nearest->point, p.at) > 2) return {};
+        return Place{OnPathFrame{std::move(path)}, gives_way};
+    }
     // Nobody wants to write in the ground of a poster or in a band of it, but on them.
     const Rect page = editor.document()->active_artboard();
     const bool is_band = crosses(bounds(path), page);

@@ -196,6 +196,8 @@ TEST(TextTool, WordsRunAlongWhatIsOnlyALine) {
     editor.click({301, 359});  // the first letter would stand on the others
     editor.stage.type("M");
     EXPECT_EQ(editor.text(6).appearance, editor.text(5).appearance) << "words are no ground";
+    editor.click({255, 500});
+    EXPECT_TRUE(std::holds_alternative<PointFrame>(editor.text(7).frame)) << "at its end stands the number of a part";
 }
 
 TEST(TextTool, WordsCanBeSeenOnPaper) {
