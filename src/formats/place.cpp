@@ -142,8 +142,12 @@ void replace_picture(Document& document, Node& picture, const PlaceablePicture& 
     const Orientation after = picture_orientation(*by.bytes);
     const Point center = image.rect.center();
     if (before != after) {
-        const auto back = inverse(upright_around(center, before));
-        picture.transform = picture.transform * *back * upright_around(center, after);
+        const Transform turn = *inverse(upright_around(center, before)) * upright_around(center, after);
+        picture.transform = picture.transform * turn;
+        if (picture.mask) {  // it stays where it is
+            Node& mask = picture.mask->node.edit();
+            mask.transform = *inverse(turn) * mask.transform;
+        }
     }
     // As people see it.
     const auto upright_size = [](Orientation orientation, double width, double height) {

@@ -62,7 +62,10 @@ TEST(Place, AnotherPhotoStandsUprightAndAsWideInTheSamePlace) {
     Document& document = state.drawing;
     Node node = place_content_at(state, shot(1), "photo.jpg", {100, 50});
     node.transform = {0, 2, -2, 0, 7, 0};
+    node.mask = OpacityMask{box(9, {100, 50, 101, 50.5})};
+    const auto mask = [&] { return node_bounds(document, *node.mask->node, node.transform, Extent::geometric); };
     const Node before = node;
+    const auto masked = mask();
     const auto room = node_bounds(document, node, {}, Extent::visual);
     ASSERT_EQ(room->height(), 8) << "turned by a quarter, twice as large";
     for (const char orientation : {6, 3, 8, 1}) {
@@ -71,6 +74,7 @@ TEST(Place, AnotherPhotoStandsUprightAndAsWideInTheSamePlace) {
         EXPECT_EQ(now->center(), room->center()) << int(orientation);
         EXPECT_EQ(now->height(), 8) << int(orientation);
         EXPECT_EQ(now->width(), orientation > 4 ? 16 : 4) << int(orientation);
+        EXPECT_EQ(mask(), masked) << "stays where it is";
     }
     EXPECT_EQ(node, before);
 }
