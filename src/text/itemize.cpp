@@ -1,5 +1,6 @@
 // Cuts a paragraph into runs that one font can show.
 #include <unicode/uchar.h>
+#include <unicode/unorm2.h>
 #include <unicode/uscript.h>
 
 #include <algorithm>
@@ -53,10 +54,21 @@ std::string_view han_language(std::string_view text) {
     return "";
 }
 
+// Bars, dots and the like over letters, which mean something in formulas.
+bool is_mark_of_formulas(char32_t c) { return (c >= 0x300 && c <= 0x36f) || (c >= 0x20d0 && c <= 0x20ff); }
+
+bool shows_with_mark(const FontInstance& font, char32_t letter, char32_t mark) {
+    if (font.has_glyph(mark)) return true;
+    UErrorCode error = U_ZERO_ERROR;
+    const UNormalizer2* composed = unorm2_getNFCInstance(&error);
+    const UChar32 both = U_SUCCESS(error) ? unorm2_composePair(composed, UChar32(letter), UChar32(mark)) : -1;
+    return both >= 0 && font.has_glyph(char32_t(both));
+}
+
 // One character as people see it. Its first code point decides how it is set.
 struct Cluster {
     std::size_t start = 0, end = 0;
-    char32_t first = 0;
+    char32_t first = 0, mark = 0;  // mark: over the first one
     UScriptCode script = USCRIPT_COMMON;
     bool emoji = false;
 };
@@ -65,6 +77,8 @@ Cluster read_cluster(std::string_view text, std::size_t start, std::size_t end) 
     Cluster cluster{.start = start, .end = end};
     std::size_t at = start;
     cluster.first = next_character(text, at);
+    if (const char32_t second = at < end ? next_character(text, at) : 0; is_mark_of_formulas(second))
+        cluster.mark = second;
     cluster.script = script_of(cluster.first);
     cluster.emoji = is_emoji_cluster(cluster.first, text.substr(start, end - start));
     return cluster;
@@ -80,7 +94,11 @@ public:
     // The style's own font where it can show the cluster, else the best that can. Asked from cluster to cluster.
     Font select_cluster_font(const Cluster& cluster, const RunStyle& style, const Font& own) {
         if (has_script(cluster)) before_ = cluster;
-        if (shows(own, cluster)) return own;
+        if (shows(own, cluster)) {
+            if (!cluster.mark || shows_with_mark(*own, cluster.first, cluster.mark)) return own;
+            const Font font = context_.font_covering(style.font, style.language, cluster.mark, false);
+            return font && font->has_glyph(cluster.first) ? font : own;
+        }
         if (!cluster.emoji && !has_script(cluster)) {  // such marks should match the letters beside them
             Cluster next;
             if (cluster.end < text_.size()) next = read_cluster(text_, cluster.end, cluster.end);

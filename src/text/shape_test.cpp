@@ -54,6 +54,13 @@ ShapedParagraph shaped(std::string_view text, RunStyle style) {
     return itemize_paragraph(text_layout_context(), StyledText(text, std::move(style)));
 }
 
+TEST(Itemize, finds_a_font_that_has_the_bar_over_a_letter) {
+    const ShapedParagraph mean = shaped("x\u0304=e\u0301", {.font = {"Liberation Sans"}});
+    ASSERT_EQ(mean.runs.size(), 2u);
+    EXPECT_TRUE(mean.runs[0].font->has_glyph(0x304));
+    EXPECT_EQ(mean.runs[1].font->family, "Liberation Sans") << "where one sign shows both";
+}
+
 TEST(Shape, leaves_out_skin_tones_that_the_font_has_no_emoji_for) {
     const std::vector<ShapedGlyph> glyphs = shaped("👍🏽", {.font = {"Symbola"}}).runs.at(0).glyphs;
     ASSERT_EQ(glyphs.size(), 2u);
