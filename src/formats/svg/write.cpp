@@ -125,7 +125,11 @@ public:
             attributes_ = around + blend_style(node.blend);
             open_group();
         }
-        attributes_ = attributes_of(node, around.empty() ? node.blend : BlendMode::normal);
+        const Transform place = (places_.empty() ? Transform() : places_.back()) * node.transform;
+        const bool leaves_place = leaves_place_to_children(node);
+        places_.push_back(leaves_place ? place : Transform());
+        attributes_ =
+            attributes_of(node, leaves_place ? Transform() : place, around.empty() ? node.blend : BlendMode::normal);
         std::string clip;
         if (const auto* group = std::get_if<ClipGroup>(&node.kind)) clip = clip_attribute(*group->clip);
         // Browsers blend nothing in a clipped element with what lies below it, so each one that does is clipped alone.
@@ -138,6 +142,7 @@ public:
     void close(const Node& node, const Transform&) override {
         if (children(node)) close_group();
         clips_.pop_back();
+        places_.pop_back();
         if (!clips_.empty() && !clips_.back().empty()) close_group();
         scales_.pop_back();
     }
@@ -273,8 +278,10 @@ private:
         const SvgNumbers outer_numbers = numbers_;
         const std::vector<double> outer_scales = std::exchange(scales_, {scale * scales_.back()});
         std::vector<std::string> outer_clips = std::exchange(clips_, {});
+        std::vector<Transform> outer_places = std::exchange(places_, {});
         draw();
         clips_ = std::move(outer_clips);
+        places_ = std::move(outer_places);
         numbers_ = outer_numbers;
         scales_ = outer_scales;
         depth_ = outer_depth;
@@ -338,10 +345,25 @@ private:
                !blends_alone(document_, group) && std::ranges::any_of(*children(group), blends);
     }
 
-    std::string attributes_of(const Node& node, BlendMode blend) {
+    // Firefox blends nothing in an element that was moved with what lies below it. Its parts can be moved instead.
+    bool leaves_place_to_children(const Node& node) const {
+        const Group* group = std::get_if<Group>(&node.kind);
+        return group && node.transform != Transform() && node.opacity == 1 && node.blend == BlendMode::normal &&
+               !node.mask && !blends_alone(document_, node) && has_blending(document_, group->children);
+    }
+    std::string place_of(const Node& node, const Transform& place) const {
+        const Instance* instance = std::get_if<Instance>(&node.kind);
+        const Symbol* symbol = instance ? find_symbol(document_, instance->symbol) : nullptr;
+        const bool is_moved = place == translation({place.e, place.f}) && place != Transform();
+        if (symbol && is_moved && has_blending(document_, symbol->children))
+            return number("x", place.e) + number("y", place.f);
+        return transform("transform", place);
+    }
+
+    std::string attributes_of(const Node& node, const Transform& place, BlendMode blend) {
         std::string text;
         if (is_id(node.name) && ids_.insert(node.name).second) text += fmt::format(R"( id="{}")", node.name);
-        text += transform("transform", node.transform);
+        text += place_of(node, place);
         if (node.opacity < 1) text += number("opacity", node.opacity);
         text += blend_style(blend);
         if (node.blend == BlendMode::normal && blends_alone(document_, node)) text += R"( style="isolation:isolate")";
@@ -645,6 +667,7 @@ private:
     const SvgOptions& options_;
     SvgNumbers numbers_;
     std::vector<double> scales_{1};   // of the objects that are open
+    std::vector<Transform> places_;   // for each open element: where all that it holds stands, one by one
     std::vector<std::string> clips_;  // for each open element: what clips all that it holds, one by one
     std::string body_, defs_;
     std::size_t depth_ = 1;

@@ -129,6 +129,11 @@ TEST(SvgWrite, WhatBlendsIsClippedAlone) {
     const std::string text = written({box(2, {0, 0, 10, 10}), clip_group(3, box(5, {0, 0, 10, 10}), {shade})});
     EXPECT_THAT(text, HasSubstr(R"svg(<g><g clip-path="url(#clip1*)" style="mix-blend-mode:multiply"><path)svg"))
         << "browsers blend nothing that lies in something clipped";
+
+    Node tree = group(6, {shade});
+    tree.transform = translation({7, 0});
+    EXPECT_THAT(written({tree}), HasSubstr(R"svg(<g><path transform="matrix(1 0 0 1 7 0)" style="mix-blend)svg"))
+        << "nor, in some, in something moved";
 }
 
 TEST(SvgWrite, FilesShareNoIds) {
