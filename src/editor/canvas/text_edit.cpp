@@ -315,7 +315,20 @@ void TextEdit::overlay(CanvasOverlay& overlay) const {
         overlay.rect(*bounds);
 }
 
+// Of a barcode, whose bars would go on saying what stood below them.
+static std::optional<Id> code_with(const Document& drawing, Id text) {
+    for (const Finder::Step& step : drawing.finder.way_to(drawing.layers, text))
+        if (step.node->code) return step.node->id;
+    return {};
+}
+
 void edit_text(Editor& editor, Id text, std::optional<Point> at) {
+    if (const auto code = code_with(editor.shown()->drawing, text)) {
+        end_text_edit(editor);
+        set_tool(editor, &select_tool);
+        editor.select({*code});
+        return run(editor, "vector::InsertCode");
+    }
     if (!editor.text_edit || editor.text_edit->text != text) {
         if (editor.tool != &text_tool) set_tool(editor, &text_tool);
         end_text_edit(editor);

@@ -6,6 +6,7 @@
 #include "document/commands/transform.h"
 #include "document/paints.h"
 #include "editor/edit.h"
+#include "editor/canvas/text_edit.h"
 #include "editor/editor_testing.h"
 #include "editor/new_object.h"
 #include "editor/sheets/code.h"
@@ -111,6 +112,10 @@ TEST(Codes, CanBeChangedInTheirPlace) {
     EXPECT_EQ(editor.node(code).transform.e, 70);
     for (const auto& part : *children(editor.node(code))) EXPECT_EQ(*appearance(*part), plain_fill(red));
     EXPECT_EQ(editor.step(), "Barcode");
+    for (const auto& part : *children(editor.node(code)))
+        if (std::holds_alternative<TextObject>(part->kind)) edit_text(*editor, part->id);
+    EXPECT_TRUE(stage.shows("code-text")) << "else its bars would go on saying the old words";
+    stage.key("escape");
 
     // Made lower, for a series of labels.
     edit(*editor, tr("Scale"),
