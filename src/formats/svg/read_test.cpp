@@ -186,6 +186,10 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
         {"masks that go by opacity",
          R"svg(<mask id="m" style="mask-type:alpha"><rect width="3" height="1"/></mask><rect width="8" height="1" mask="url(#m)"/>)svg",
          "kkk......."},
+        {"and those made of pictures",
+         "<mask id='m' style='mask-type:alpha'><image width='2' height='1' href='" + png_url() +
+             "'/></mask><rect width='8' height='1' mask='url(#m)'/>",
+         "kk........"},
         {"masks that a filter whitens",
          R"svg(<filter id="f"><feColorMatrix values="0 0 0 0 1 0 0 0 0 1 0 0 0 0 1 0 0 0 1 0"/></filter>
             <mask id="m"><g filter="url(#f)"><rect width="3" height="1"/></g></mask><rect width="8" height="1" mask="url(#m)"/>)svg",
