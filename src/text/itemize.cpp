@@ -54,21 +54,31 @@ std::string_view han_language(std::string_view text) {
     return "";
 }
 
-// Bars, dots and the like over letters, which mean something in formulas.
-bool is_mark_of_formulas(char32_t c) { return (c >= 0x300 && c <= 0x36f) || (c >= 0x20d0 && c <= 0x20ff); }
+// Accents, bars, dots and the like over letters.
+bool is_mark(char32_t c) { return (c >= 0x300 && c <= 0x36f) || (c >= 0x20d0 && c <= 0x20ff); }
 
-bool shows_with_mark(const FontInstance& font, char32_t letter, char32_t mark) {
-    if (font.has_glyph(mark)) return true;
+// The first one over the letter that the font has neither alone nor in one sign with what it stands on; 0: none.
+char32_t missing_mark(const FontInstance& font, std::string_view cluster) {
     UErrorCode error = U_ZERO_ERROR;
     const UNormalizer2* composed = unorm2_getNFCInstance(&error);
-    const UChar32 both = U_SUCCESS(error) ? unorm2_composePair(composed, UChar32(letter), UChar32(mark)) : -1;
-    return both >= 0 && font.has_glyph(char32_t(both));
+    std::size_t at = 0;
+    char32_t letter = next_character(cluster, at);
+    while (at < cluster.size()) {
+        const char32_t mark = next_character(cluster, at);
+        if (!is_mark(mark)) return 0;
+        const UChar32 both = U_SUCCESS(error) ? unorm2_composePair(composed, UChar32(letter), UChar32(mark)) : -1;
+        if (both >= 0 && font.has_glyph(char32_t(both)))
+            letter = char32_t(both);
+        else if (!font.has_glyph(mark))
+            return mark;
+    }
+    return 0;
 }
 
 // One character as people see it. Its first code point decides how it is set.
 struct Cluster {
     std::size_t start = 0, end = 0;
-    char32_t first = 0, mark = 0;  // mark: over the first one
+    char32_t first = 0;
     UScriptCode script = USCRIPT_COMMON;
     bool emoji = false;
 };
@@ -77,8 +87,6 @@ Cluster read_cluster(std::string_view text, std::size_t start, std::size_t end) 
     Cluster cluster{.start = start, .end = end};
     std::size_t at = start;
     cluster.first = next_character(text, at);
-    if (const char32_t second = at < end ? next_character(text, at) : 0; is_mark_of_formulas(second))
-        cluster.mark = second;
     cluster.script = script_of(cluster.first);
     cluster.emoji = is_emoji_cluster(cluster.first, text.substr(start, end - start));
     return cluster;
@@ -95,8 +103,9 @@ public:
     Font select_cluster_font(const Cluster& cluster, const RunStyle& style, const Font& own) {
         if (has_script(cluster)) before_ = cluster;
         if (shows(own, cluster)) {
-            if (!cluster.mark || shows_with_mark(*own, cluster.first, cluster.mark)) return own;
-            const Font font = context_.font_covering(style.font, style.language, cluster.mark, false);
+            const char32_t mark = missing_mark(*own, text_.substr(cluster.start, cluster.end - cluster.start));
+            if (!mark) return own;
+            const Font font = context_.font_covering(style.font, style.language, mark, false);
             return font && font->has_glyph(cluster.first) ? font : own;
         }
         if (!cluster.emoji && !has_script(cluster)) {  // such marks should match the letters beside them

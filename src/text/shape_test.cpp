@@ -55,10 +55,11 @@ ShapedParagraph shaped(std::string_view text, RunStyle style) {
 }
 
 TEST(Itemize, finds_a_font_that_has_the_bar_over_a_letter) {
-    const ShapedParagraph mean = shaped("x\u0304=e\u0301", {.font = {"Liberation Sans"}});
-    ASSERT_EQ(mean.runs.size(), 2u);
+    const ShapedParagraph mean = shaped("x\u0304=e\u0301e\u0302\u0301", {.font = {"Liberation Sans"}});
+    ASSERT_EQ(mean.runs.size(), 3u);
     EXPECT_TRUE(mean.runs[0].font->has_glyph(0x304));
     EXPECT_EQ(mean.runs[1].font->family, "Liberation Sans") << "where one sign shows both";
+    EXPECT_TRUE(mean.runs[2].font->has_glyph(0x301)) << "of two accents";
 }
 
 TEST(Shape, leaves_out_skin_tones_that_the_font_has_no_emoji_for) {
