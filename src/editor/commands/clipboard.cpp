@@ -94,15 +94,14 @@ Result<std::string> picture_of(const Document& page, double scale, std::stop_tok
 // The first one that any of it lies on, so that what comes from several pages starts on the one where it is pasted.
 std::size_t artboard_of(const Clip& clip, const Document& drawing, std::size_t active) {
     const std::vector<Artboard>& all = drawing.artboards;
-    auto first = all.end();
+    std::size_t first = all.size();
     for (const Shared<Node>& node : clip.nodes) {
-        if (first == all.begin()) break;
-        if (const auto box = node_bounds(drawing, *node, {}, Extent::geometric))
-            first = std::find_if(all.begin(), first, [&](const Artboard& artboard) {
-                return contains(upright(artboard.rect), box->center());
-            });
+        if (first == 0) break;
+        const auto box = node_bounds(drawing, *node, {}, Extent::geometric);
+        const std::size_t below = box ? artboard_at(drawing, active, box->center()) : all.size();
+        if (below < first && contains(upright(all[below].rect), box->center())) first = below;
     }
-    return first == all.end() ? active : static_cast<std::size_t>(first - all.begin());
+    return first == all.size() ? active : first;
 }
 
 // What was copied. Another thread takes it out of its drawing and measures it, or whoever needs it sooner.

@@ -288,6 +288,14 @@ TEST(Clipboard, CopiesKeepTheirPlaceOnThePageOfAnotherDrawing) {
     switch_document(*editor, 1);
     paste(*editor, PasteMode::in_place);
     EXPECT_EQ(pasted(), Transform()) << "from several pages";
+    switch_document(*editor, 0);
+    edit(*editor, tr("Artboard"), [](Edit& e) { e.drawing().artboards[0].rect = {0, 0, 2000, 1000}; });
+    editor->document()->history.active_artboard = 1;
+    editor->select({2});
+    copy_selection(*editor, false);
+    switch_document(*editor, 1);
+    paste(*editor, PasteMode::in_place);
+    EXPECT_EQ(pasted(), translation({-700, 0})) << "from the active page, which lies on another";
 }
 
 TEST(Clipboard, QuickHandsPressKeysBeforeTheButtonIsUp) {
