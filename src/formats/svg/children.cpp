@@ -20,18 +20,21 @@ SvgConversion::SvgConversion(const SvgConversion& main, Document& document, SvgB
       depth_(main.depth_),
       following_(main.following_),
       patterns_(main.patterns_),
+      whitened_(main.whitened_),
       main_(&main) {}
 
 SvgConversion::Part SvgConversion::convert_part(
     const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport) {
     document_.next_id = 1;
     MaybeNode node = convert(element, style, viewport);
-    if (document_.patterns.empty() && !budget_.exceeded)
+    const auto& patterns = main_->document_.patterns;
+    if (document_.patterns.size() == patterns.size() && !budget_.exceeded)
         return {node ? std::optional(Shared<Node>(std::move(*node))) : std::nullopt, document_.next_id - 1, true};
     // New patterns need the drawing's own numbers, and large elements more than a share of the budget. They wait for
     // their turn in the drawing itself.
-    document_.patterns.clear();
+    document_.patterns = patterns;
     patterns_ = main_->patterns_;
+    whitened_ = main_->whitened_;
     return {};
 }
 
@@ -42,6 +45,7 @@ std::vector<SvgConversion::Part> SvgConversion::convert_parts(
     SvgBudget wasted = budget_.share();  // on elements that have to wait; then all others wait too
     in_parallel((elements.size() + elements_a_turn - 1) / elements_a_turn, [&](Turns& turns) {
         Document document;
+        document.patterns = document_.patterns;
         SvgBudget budget;
         SvgConversion helper(*this, document, budget);
         const auto convert_turn = [&](std::size_t first, std::size_t last) {

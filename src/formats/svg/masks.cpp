@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "formats/svg/convert.h"
-#include "formats/whiten.h"
 #include "geometry/path_bounds.h"
 
 namespace {
@@ -98,7 +97,7 @@ std::optional<OpacityMask> SvgConversion::convert_mask(
     }
     Node content = make_node(Group{std::move(nodes)});
     content.transform = *unit;
-    if (style[SvgProperty::mask_type] == "alpha") whiten(document_, content);
+    if (style[SvgProperty::mask_type] == "alpha") whiten(document_, content, whitened_);
     if (!fits(content, region)) content = clipped(std::move(content), region);
     if (const XmlElement* more = find(style[SvgProperty::mask], "mask")) {
         const Reference following(*this, *more);

@@ -478,6 +478,17 @@ TEST(SvgRead, LongListsKeepTheirOrderAndIds) {
     EXPECT_EQ(document->assets->size(), 1u);
 }
 
+TEST(SvgRead, LongListsKnowThePatternsBeforeThem) {
+    std::string content =
+        R"svg(<pattern id="p" patternUnits="userSpaceOnUse" width="9" height="9"><rect width="9" height="9"/></pattern>
+            <mask id="m" style="mask-type:alpha"><rect width="3" height="1" fill="url(#p)"/></mask>
+            <rect x="9" width="1" height="1" fill="url(#p)"/><g><rect width="8" height="1" mask="url(#m)"/>)svg";
+    for (int i = 0; i != 5000; ++i) content += "<path/>";
+    const auto document = import_svg(svg(content + "</g>"));
+    ASSERT_TRUE(document) << document.error().message;
+    EXPECT_EQ(first_row(*document, document->artboards[0].rect), "kkk......k");
+}
+
 TEST(SvgRead, StyleSheetsCountLongLists) {
     std::string content = "<style>path:nth-child(2n) { fill: red }</style>";
     for (int i = 0; i != 30'000; ++i) content += "<path/>";
