@@ -126,7 +126,12 @@ void apply(const TransformEffect& effect, EffectWork& work, ExpandContext& conte
 }
 
 void apply(const RepeatEffect& effect, EffectWork& work, ExpandContext& context) {
-    if (const auto box = own_bounds(context.source, work.object)) show_at(copy_places(effect, *box), work, context);
+    const auto box = own_bounds(context.source, work.object);
+    if (!box) return;
+    const std::vector<Transform> places = copy_places(effect, *box);
+    const bool is_cut = effect.mode == RepeatMode::grid && std::uint64_t{effect.count} * effect.rows > places.size();
+    if (is_cut) context.cut.push_back(work.object.id);
+    show_at(places, work, context);
 }
 
 // Whether an object consists of shapes in one color, so that it doesn't matter which of their sides lies on top.

@@ -575,6 +575,15 @@ TEST(Expansion, TellsWhereCopiesAreLeftOut) {
     }
 }
 
+TEST(Expansion, TellsWhenAGridHasFewerPlaces) {
+    Node hole = square(0, {});
+    hole.id = 2;
+    for (const std::uint32_t rows : {70u, 71u}) {
+        hole.effects = {RepeatEffect{.mode = RepeatMode::grid, .count = 71, .rows = rows, .distance = 5}};
+        EXPECT_EQ(Expansion().of(with(hole), {}).cut.size(), rows == 70 ? 0u : 1u) << rows;
+    }
+}
+
 // A file of a few lines would keep the computer busy for minutes.
 TEST(Expansion, HasFewerCopiesOfWhatTakesLongToDraw) {
     Stroke dashed;
