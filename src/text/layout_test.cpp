@@ -240,6 +240,12 @@ TEST(Layout, sets_tabs) {
     EXPECT_NEAR(justified.carets.back().x1, 60, 1e-3);
 }
 
+TEST(Layout, tabs_keep_numbers_apart) {
+    const auto before = static_cast<std::size_t>(36 / letter);  // as many as there is room for before the next stop
+    const LayoutLine line = lay_out({paragraph(std::string(before, '8') + "\t9")}, box(200)).lines.at(0);
+    EXPECT_GE(line.carets.at(before + 1).x0 - line.carets.at(before).x0, 9);
+}
+
 TEST(Layout, enlarges_initials) {
     LayoutParagraph p = paragraph("Abc def ghi jkl mno pqr");
     p.drop_cap = {.lines = 2};

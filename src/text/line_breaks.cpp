@@ -307,5 +307,6 @@ TabStop next_tab_stop(const LayoutParagraph& paragraph, double x) {
         if (stop.position > x + 0.01) return stop;
     double interval = std::max(paragraph.tab_interval, 1.0f);
     double from = paragraph.tab_stops.empty() ? x : std::max<double>(x, paragraph.tab_stops.back().position);
-    return {.position = static_cast<float>(interval * (std::floor(from / interval) + 1))};
+    const double gap = interval / 4;  // else two numbers of a pasted table would become one
+    return {.position = static_cast<float>(interval * (std::floor((from + gap) / interval) + 1))};
 }
