@@ -1,6 +1,7 @@
 // The text tool: text at a point, in a box, in a shape or along a path; and the words of texts that are there.
 #include "editor/commands/text.h"
 
+#include "document/bounds.h"
 #include "document/commands/path_commands.h"
 #include "document/hits.h"
 #include "document/paints.h"
@@ -112,6 +113,10 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
 
     const auto nearest = shows ? nearest_segment_point(path, p.at) : std::nullopt;
     if (nearest && (!is_filled || nearest->distance <= p.hit_tolerance())) {
+        // What stands beside a bar or a dot is its label.
+        const FillRule rule = node_world_path(drawing, id)->rule;
+        const bool is_beside = !first_visible_stroke(look) && !contains(path, rule, p.at);
+        if (is_beside && p.pixels(nearest->point, p.at) > 2) return {};
         const AnchorPath& line = outline[nearest->subpath];
         // A title at the lower edge of a band would stand on its head.
         if (is_band && is_filled && is_level_or_upright(segment_at(line, nearest->segment))) return {};

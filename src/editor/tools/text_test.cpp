@@ -200,6 +200,14 @@ TEST(TextTool, WordsRunAlongWhatIsOnlyALine) {
     EXPECT_TRUE(std::holds_alternative<PointFrame>(editor.text(7).frame)) << "at its end stands the number of a part";
 }
 
+TEST(TextTool, LabelsStandBesideTheirBars) {
+    Canvas editor({square({300, 300, 400, 400})});
+    editor.click({405, 350});
+    EXPECT_TRUE(std::holds_alternative<PointFrame>(editor.text(3).frame));
+    editor.click({401, 390});
+    EXPECT_TRUE(std::holds_alternative<OnPathFrame>(editor.text(4).frame));
+}
+
 TEST(TextTool, WordsCanBeSeenOnPaper) {
     Canvas editor({square({300, 300, 400, 400})});
     editor->fill = white;
