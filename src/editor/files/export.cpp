@@ -120,7 +120,7 @@ void show_outcome(Editor& editor, std::uint32_t document, const Exported& export
         folder ? fill(tr_count("Exported {n} file to {folder}.", "Exported {n} files to {folder}.", written->size()),
                       {{"folder", folder->string()}})
                : fill(tr("Exported “{name}”."), {{"name", name}});
-    for (const Text& notice : exported.notices) message.append(" ").append(notice);
+    message = with_notices(std::move(message), exported.notices);
     Toast notice{.message = message, .sticky = !exported.notices.empty()};
     if (!notice.sticky) notice.symbol = {"circle-check"};
     report_stale_links(editor, tab, notice);
@@ -199,6 +199,14 @@ std::vector<PlannedFile> plan_folder_export(
 }
 
 }  // namespace
+
+std::string with_notices(std::string done, const std::vector<Text>& notices) {
+    for (const Text& notice : notices) {
+        done.append(" ").append(notice);
+        if (done.back() >= '0' && done.back() <= '9') done += '.';  // some end in a number
+    }
+    return done;
+}
 
 void prompt_export(Editor& editor, ExportOptions options, ExportDone done) {
     keep_begun(editor);

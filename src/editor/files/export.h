@@ -15,5 +15,8 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done = {});
 void prompt_folder_export(Editor& editor, const ExportOptions& options, const std::vector<ExportKind>& kinds,
                           const std::string& name_template);
 
+// What was done, and what is missing in it, each in a sentence.
+std::string with_notices(std::string done, const std::vector<Text>& notices);
+
 // The commands of the menu, with the usual choices.
 void export_as(Editor& editor, ExportKind kind);

@@ -13,6 +13,7 @@
 #include "editor/files/export.h"
 #include "editor/files/links.h"
 #include "editor/tool.h"
+#include "formats/check.h"
 #include "formats/export.h"
 #include "gui/core/job.h"
 #include "platform/system.h"
@@ -123,18 +124,26 @@ void print(Editor& editor) {
     keep_begun(editor);
     const OpenDocument* tab = editor.document();
     if (!tab) return;
-    const auto finish = [title = name_of(*tab), number = tab->number](Editor& editor, const Result<void>& printed) {
-        if (printed)
-            report_stale_links(
-                editor, editor.document(number),
-                {.message = fill(tr("Sent “{name}” to the printer."), {{"name", title}}), .symbol = {"circle-check"}});
-        else
-            show_toast({.message = fill(tr("Printing did not start: {reason}"), {{"reason", printed.error().message}}),
-                        .action = Toast::Action{tr("Export PDF…"), on(editor, export_pdf)},
-                        .sticky = true});
+    struct Printed {
+        Result<void> result;
+        std::vector<Text> missing;
     };
-    const auto work = [drawing = tab->history.state().drawing, title = name_of(*tab)] {
-        return print_copy(drawing, title);
+    const auto finish = [title = name_of(*tab), number = tab->number](Editor& editor, const Printed& printed) {
+        if (!printed.result)
+            return show_toast(
+                {.message = fill(tr("Printing did not start: {reason}"), {{"reason", printed.result.error().message}}),
+                 .action = Toast::Action{tr("Export PDF…"), on(editor, export_pdf)},
+                 .sticky = true});
+        const std::string sent =
+            with_notices(fill(tr("Sent “{name}” to the printer."), {{"name", title}}), printed.missing);
+        Toast notice{.message = sent, .sticky = !printed.missing.empty()};
+        if (!notice.sticky) notice.symbol = {"circle-check"};
+        report_stale_links(editor, editor.document(number), notice);
+    };
+    const auto work = [drawing = tab->history.state().drawing, title = name_of(*tab)]() -> Printed {
+        const ExportWarnings found = count_export_warnings(drawing);
+        const ExportWarnings missing{.cut_texts = found.cut_texts, .on_templates = found.on_templates};
+        return {print_copy(drawing, title), warnings_for(missing, 0)};
     };
     gui::long_job(fill(tr("Printing “{name}”…"), {{"name", name_of(*tab)}}), work,
                   gui::write_in_background)  // printers hang as drives do

@@ -8,6 +8,7 @@
 #include "base/temporary_folder.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
+#include "editor/new_object.h"
 
 namespace fs = std::filesystem;
 using testing::HasSubstr;
@@ -33,6 +34,8 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
     edit(*editor, "", [](Edit& e) {
         const Artboard card{"", {0, 0, 241, 156}, {}};
         e.drawing().artboards = {card, card, {"", {300, 0, 1200, 1200}, {}}};
+        TextObject name{AreaFrame{{10, 10, 20, 12}}, {{.runs = {{"Charlotte"}}}}};
+        static_cast<void>(add_object(e, {.kind = std::move(name)}));
     });
 
     setenv("PATH", (folder.path / "nothing").c_str(), 1);
@@ -61,7 +64,9 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
     print(*editor);
     editor.stage.settle();
     setenv("PATH", paths.c_str(), 1);
-    EXPECT_THAT(editor.stage.text("toast"), HasSubstr("Sent “Plan: Q3 Été” to the printer."));
+    EXPECT_THAT(
+        editor.stage.text("toast"),
+        HasSubstr("Sent “Plan: Q3 Été” to the printer. Texts whose last words do not fit, and are missing: 1."));
     EXPECT_THAT(read_file(folder.path / "paper.pdf").value_or(""), HasSubstr("%PDF"));
     EXPECT_FALSE(fs::exists(old));
     for (const auto& copy : fs::directory_iterator(copies)) {
