@@ -4,6 +4,7 @@
 
 #include "base/utf8.h"
 #include "text/characters.h"
+#include "text/raised_signs.h"
 
 namespace {
 
@@ -70,6 +71,22 @@ std::string plain_text(const TextObject& text) {
         plain += text_of(paragraph);
     }
     return plain;
+}
+
+std::string copied_text(const TextObject& text, std::size_t start, std::size_t end) {
+    std::string copied;
+    std::size_t at = 0;
+    const auto add = [&](std::string_view words, BaselinePosition position) {
+        const std::size_t from = std::clamp(start, at, at + words.size()),
+                          to = std::clamp(end, from, at + words.size());
+        copied += in_raised_signs(words.substr(from - at, to - from), position);
+        at += words.size();
+    };
+    for (const Paragraph& paragraph : text.paragraphs) {
+        if (&paragraph != &text.paragraphs.front()) add("\n", BaselinePosition::normal);
+        for (const TextRun& run : paragraph.runs) add(run.text, run.style.position);
+    }
+    return copied;
 }
 
 TextPosition position_of_offset(const TextObject& text, std::size_t offset) {

@@ -10,6 +10,8 @@
 #include "text/layout.h"
 
 std::string plain_text(const TextObject& text);
+// A part of that for others, who don't know its styles: raised and lowered digits are signs of their own.
+std::string copied_text(const TextObject& text, std::size_t start = 0, std::size_t end = std::string::npos);
 // What people type or paste without what cannot be part of a text, and with one kind of line end.
 std::string typed_text(std::string_view words);
 TextPosition position_of_offset(const TextObject& text, std::size_t offset);

@@ -64,6 +64,18 @@ TEST(TextEdit, letters_behind_a_stretched_space_are_as_wide_as_others) {
     EXPECT_EQ(text.paragraphs[0].runs.back(), (TextRun{"b", sized(10)}));
 }
 
+TEST(TextEdit, copies_numbers_as_they_are_read) {
+    const auto run = [](const char* words, BaselinePosition position) {
+        return TextRun{words, {.position = position}};
+    };
+    using enum BaselinePosition;
+    const TextObject text{
+        .paragraphs = {{.runs = {run("10", normal), run("−5", superscript), run(" mol", normal)}},
+                       {.runs = {run("H", normal), run("2", subscript), run("O, x", normal), run("max", subscript)}}}};
+    EXPECT_EQ(copied_text(text), "10⁻⁵ mol\nH₂O, xmax");
+    EXPECT_EQ(copied_text(text, 1, 5), "0⁻");
+}
+
 TEST(TextEdit, changes_styles_of_characters) {
     auto enlarge = [](CharStyle& style) { style.size = 20; };
     TextObject text = sample();

@@ -219,7 +219,7 @@ bool TextEdit::command(const gui::Key& key, const std::string& words) {
     if (key.key == "a")
         turn_to(0, words.size());
     else if ((key.key == "c" || key.key == "x") && start != end) {
-        gui::clipboard().set_text(std::string_view(words).substr(start, end - start));
+        gui::clipboard().set_text(copied_text(*object(), start, end));
         if (key.key == "x") replace(start, end, "");
     } else if (key.key == "v") {
         const std::string copied = gui::clipboard().text();

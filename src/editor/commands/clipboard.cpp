@@ -171,7 +171,7 @@ bool is_only_text(const Node& node) {
 
 void add_words(std::string& words, const Node& node) {
     if (const TextObject* text = std::get_if<TextObject>(&node.kind))
-        words += (words.empty() ? "" : "\n") + plain_text(*text);
+        words += (words.empty() ? "" : "\n") + copied_text(*text);
     else
         for (const Shared<Node>& child : *children(node)) add_words(words, *child);
 }
