@@ -339,23 +339,27 @@ private:
         return data + '"';
     }
 
+    // Whether all that an element holds is drawn on the ground one by one, and not as a picture of its own.
+    bool is_see_through(const Node& node) const {
+        return node.opacity == 1 && node.blend == BlendMode::normal && !node.mask && !blends_alone(document_, node);
+    }
     bool blends_with_ground(const Node& group) const {
         const auto blends = [](const Shared<Node>& child) { return child->blend != BlendMode::normal; };
-        return group.opacity == 1 && group.blend == BlendMode::normal && !group.mask &&
-               !blends_alone(document_, group) && std::ranges::any_of(*children(group), blends);
+        return is_see_through(group) && std::ranges::any_of(*children(group), blends);
     }
 
     // Firefox blends nothing in an element that was moved with what lies below it. Its parts can be moved instead.
     bool leaves_place_to_children(const Node& node) const {
         const Group* group = std::get_if<Group>(&node.kind);
-        return group && node.transform != Transform() && node.opacity == 1 && node.blend == BlendMode::normal &&
-               !node.mask && !blends_alone(document_, node) && has_blending(document_, group->children);
+        return group && node.transform != Transform() && is_see_through(node) &&
+               has_blending(document_, group->children);
     }
     std::string place_of(const Node& node, const Transform& place) const {
         const Instance* instance = std::get_if<Instance>(&node.kind);
         const Symbol* symbol = instance ? find_symbol(document_, instance->symbol) : nullptr;
         const bool is_moved = place == translation({place.e, place.f}) && place != Transform();
-        if (symbol && is_moved && has_blending(document_, symbol->children))
+        // Where such a copy has a mask, some programs would show nothing.
+        if (symbol && is_moved && is_see_through(node) && has_blending(document_, symbol->children))
             return number("x", place.e) + number("y", place.f);
         return transform("transform", place);
     }
