@@ -326,8 +326,11 @@ void edit_text(Editor& editor, Id text, std::optional<Point> at) {
     if (const auto code = code_with(editor.shown()->drawing, text)) {
         end_text_edit(editor);
         set_tool(editor, &select_tool);
+        std::optional<Id>& entered = editor.document()->isolated_group;
+        if (entered == code) entered.reset();  // else the next drag would pull the bars off their words
         editor.select({*code});
-        return run(editor, "vector::InsertCode");
+        // After the press, which would take the keys from the field.
+        return gui::defer(on(editor, [](Editor& editor) { run(editor, "vector::InsertCode"); }));
     }
     if (!editor.text_edit || editor.text_edit->text != text) {
         if (editor.tool != &text_tool) set_tool(editor, &text_tool);

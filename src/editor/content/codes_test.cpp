@@ -6,7 +6,6 @@
 #include "document/commands/transform.h"
 #include "document/paints.h"
 #include "editor/edit.h"
-#include "editor/canvas/text_edit.h"
 #include "editor/editor_testing.h"
 #include "editor/new_object.h"
 #include "editor/sheets/code.h"
@@ -112,10 +111,17 @@ TEST(Codes, CanBeChangedInTheirPlace) {
     EXPECT_EQ(editor.node(code).transform.e, 70);
     for (const auto& part : *children(editor.node(code))) EXPECT_EQ(*appearance(*part), plain_fill(red));
     EXPECT_EQ(editor.step(), "Barcode");
-    for (const auto& part : *children(editor.node(code)))
-        if (std::holds_alternative<TextObject>(part->kind)) edit_text(*editor, part->id);
-    EXPECT_TRUE(stage.shows("code-text")) << "else its bars would go on saying the old words";
-    stage.key("escape");
+
+    // By the words below the bars, which would else go on saying the old ones.
+    const Rect box = *editor->selection_bounds();
+    run(*editor, "vector::ToolText");
+    stage.press(editor->canvas_at + editor->view().to_screen({box.center().x, box.y1 - 3}));
+    stage.release();
+    stage.settle();
+    stage.type("example.net");
+    stage.key("enter");
+    stage.settle();
+    EXPECT_EQ(editor.node(code).code, (Code{CodeKind::code128, "example.net"}));
 
     // Made lower, for a series of labels.
     edit(*editor, tr("Scale"),

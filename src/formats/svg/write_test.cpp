@@ -138,8 +138,9 @@ TEST(SvgWrite, WhatBlendsIsClippedAlone) {
     Node copy = object(7, Instance{8}), masked = copy;
     copy.transform = masked.transform = translation({7, 0});
     masked.mask = OpacityMask{box(9, {0, 0, 5, 5}), false, true};
-    const std::string copies =
-        written({copy, masked}, [&](Document& document) { document.symbols.push_back(Symbol{8, "", {shade}}); });
+    const std::string copies = written({copy, masked}, [&](Document& document) {
+        document.symbols.push_back(Symbol{8, "", {shade}});
+    });
     EXPECT_THAT(copies, HasSubstr(R"(<use xlink:href="#symbol1*" x="7" y="0"/>)"));
     EXPECT_THAT(copies, HasSubstr(R"svg(<use xlink:href="#symbol1*" transform="matrix(1 0 0 1 7 0)" mask=)svg"))
         << "some programs would show nothing of it";
