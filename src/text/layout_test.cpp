@@ -241,9 +241,11 @@ TEST(Layout, sets_tabs) {
 }
 
 TEST(Layout, tabs_keep_numbers_apart) {
-    const auto before = static_cast<std::size_t>(36 / letter);  // as many as there is room for before the next stop
-    const LayoutLine line = lay_out({paragraph(std::string(before, '8') + "\t9")}, box(200)).lines.at(0);
-    EXPECT_GE(line.carets.at(before + 1).x0 - line.carets.at(before).x0, 9);
+    LayoutParagraph table = paragraph("88888\t9");
+    const auto second_cell = [&] { return lay_out({table}, box(200)).lines.at(0).carets.at(6).x0; };
+    EXPECT_NEAR(second_cell(), 36, 1e-3) << "a space's width is enough";
+    table.tab_interval = 31;  // a point behind the first number
+    EXPECT_NEAR(second_cell(), 62, 1e-3);
 }
 
 TEST(Layout, enlarges_initials) {

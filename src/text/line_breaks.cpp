@@ -305,8 +305,10 @@ std::vector<LineBreak> break_lines(std::span<const LineItem> items, const Layout
 TabStop next_tab_stop(const LayoutParagraph& paragraph, double x) {
     for (const TabStop& stop : paragraph.tab_stops)
         if (stop.position > x + 0.01) return stop;
-    double interval = std::max(paragraph.tab_interval, 1.0f);
-    double from = paragraph.tab_stops.empty() ? x : std::max<double>(x, paragraph.tab_stops.back().position);
-    const double gap = interval / 4;  // else two numbers of a pasted table would become one
-    return {.position = static_cast<float>(interval * (std::floor((from + gap) / interval) + 1))};
+    const double interval = std::max(paragraph.tab_interval, 1.0f);
+    // About a space stays free, else two numbers of a pasted table would become one.
+    const double size = paragraph.runs.empty() ? 0 : paragraph.runs.front().style.size;
+    double from = x + std::min(size, interval) / 4;
+    if (!paragraph.tab_stops.empty()) from = std::max<double>(from, paragraph.tab_stops.back().position);
+    return {.position = static_cast<float>(interval * (std::floor(from / interval) + 1))};
 }
