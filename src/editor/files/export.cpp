@@ -92,10 +92,7 @@ struct Job {
         }
         const ExportOptions& first = files.front().options;
         if (first.warns && notices.empty()) {
-            const std::vector<ExportRegion> regions = export_regions(snapshot->drawing, nullptr, first);
-            ExportWarnings found = count_export_warnings(
-                regions.size() == 1 ? document_for_export_region(snapshot->drawing, regions[0], nullptr)
-                                    : snapshot->drawing);
+            ExportWarnings found = count_on_pages(snapshot->drawing, first);
             found.outside = found.thin = found.coarse = 0;  // these are there
             notices = warnings_for(found, format_of(first.kind).flags);
         }
@@ -199,6 +196,12 @@ std::vector<PlannedFile> plan_folder_export(
 }
 
 }  // namespace
+
+ExportWarnings count_on_pages(const Document& drawing, const ExportOptions& options) {
+    const std::vector<ExportRegion> regions = export_regions(drawing, nullptr, options);
+    return count_export_warnings(
+        regions.size() == 1 ? document_for_export_region(drawing, regions[0], nullptr) : drawing);
+}
 
 std::string with_notices(std::string done, const std::vector<Text>& notices) {
     for (const Text& notice : notices) {

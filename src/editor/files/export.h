@@ -1,6 +1,7 @@
 // Exporting the shown document: where to, what to replace, and what came of it.
 #pragma once
 
+#include "formats/check.h"
 #include "formats/export.h"
 #include "gui/core/fn.h"
 
@@ -15,6 +16,8 @@ void prompt_export(Editor& editor, ExportOptions options, ExportDone done = {});
 void prompt_folder_export(Editor& editor, const ExportOptions& options, const std::vector<ExportKind>& kinds,
                           const std::string& name_template);
 
+// Without what lies beside a single page.
+ExportWarnings count_on_pages(const Document& drawing, const ExportOptions& options);
 // What was done, and what is missing in it, each in a sentence.
 std::string with_notices(std::string done, const std::vector<Text>& notices);
 

@@ -63,7 +63,6 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
     make_printer(folder.path, "/bin/cp \"$4\" paper.pdf");
     print(*editor);
     editor.stage.settle();
-    setenv("PATH", paths.c_str(), 1);
     EXPECT_THAT(
         editor.stage.text("toast"),
         HasSubstr("Sent “Plan: Q3 Été” to the printer. Texts whose last words do not fit, and are missing: 1."));
@@ -74,4 +73,10 @@ TEST(Print, HandsOverACopyAndKeepsItForADay) {
         EXPECT_THAT(pages("Plan_ Q3 Été.pdf"), HasSubstr("/Count 2")) << "both sides of a card on one sheet";
         EXPECT_THAT(pages("Plan_ Q3 Été 2.pdf"), HasSubstr("/Count 1")) << "what is larger leaves them as they are";
     }
+
+    edit(*editor, "", [](Edit& e) { e.drawing().artboards = {{"", {300, 0, 1200, 1200}, {}}}; });
+    print(*editor);
+    editor.stage.settle();
+    setenv("PATH", paths.c_str(), 1);
+    EXPECT_EQ(editor.stage.text("toast"), "Sent “Plan: Q3 Été” to the printer.") << "the name lies beside the page";
 }
