@@ -21,9 +21,15 @@ std::string in_raised_signs(std::string_view words, BaselinePosition position) {
     if (position == BaselinePosition::normal) return std::string(words);
     std::string all;
     for (std::size_t at = 0; at != words.size();) {
-        const auto* sign = std::ranges::find(signs, next_character(words, at), &Sign::plain);
-        if (sign == std::end(signs)) return std::string(words);
-        all += position == BaselinePosition::superscript ? sign->raised : sign->lowered;
+        const std::size_t start = at;
+        const char32_t character = next_character(words, at);
+        const auto* sign = std::ranges::find(signs, character, &Sign::plain);
+        if (sign != std::end(signs))
+            all += position == BaselinePosition::superscript ? sign->raised : sign->lowered;
+        else if (is_white_space(character))
+            all += words.substr(start, at - start);
+        else
+            return std::string(words);
     }
     return all;
 }

@@ -1,6 +1,7 @@
 #include "document/text/text_edit.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/utf8.h"
 #include "text/characters.h"
@@ -74,19 +75,25 @@ std::string plain_text(const TextObject& text) {
 }
 
 std::string copied_text(const TextObject& text, std::size_t start, std::size_t end) {
-    std::string copied;
+    std::string copied, plain;
+    std::set<BaselinePosition> positions;
     std::size_t at = 0;
     const auto add = [&](std::string_view words, BaselinePosition position) {
         const std::size_t from = std::clamp(start, at, at + words.size()),
                           to = std::clamp(end, from, at + words.size());
-        copied += in_raised_signs(words.substr(from - at, to - from), position);
+        const std::string_view part = words.substr(from - at, to - from);
         at += words.size();
+        if (part.empty()) return;
+        positions.insert(position);
+        plain += part;
+        copied += in_raised_signs(part, position);
     };
     for (const Paragraph& paragraph : text.paragraphs) {
         if (&paragraph != &text.paragraphs.front()) add("\n", BaselinePosition::normal);
         for (const TextRun& run : paragraph.runs) add(run.text, run.style.position);
     }
-    return copied;
+    // An exponent alone mostly takes the place of another one, which raises it again.
+    return positions.size() == 1 ? plain : copied;
 }
 
 TextPosition position_of_offset(const TextObject& text, std::size_t offset) {

@@ -70,10 +70,11 @@ TEST(TextEdit, copies_numbers_as_they_are_read) {
     };
     using enum BaselinePosition;
     const TextObject text{
-        .paragraphs = {{.runs = {run("10", normal), run("−5", superscript), run(" mol", normal)}},
+        .paragraphs = {{.runs = {run("10", normal), run("−5 ", superscript), run("mol", normal)}},
                        {.runs = {run("H", normal), run("2", subscript), run("O, x", normal), run("max", subscript)}}}};
     EXPECT_EQ(copied_text(text), "10⁻⁵ mol\nH₂O, xmax");
     EXPECT_EQ(copied_text(text, 1, 5), "0⁻");
+    EXPECT_EQ(copied_text(text, 5, 6), "5") << "may take the place of another exponent";
 }
 
 TEST(TextEdit, changes_styles_of_characters) {
