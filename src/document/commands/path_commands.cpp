@@ -101,7 +101,7 @@ bool changes_along_line(const Node& node) {
 // Dashes begin anew where a closed line does, so that on a piece which runs on over that place only those on one side
 // of it can stay: the longer one.
 static double dash_shift(const Node& piece, double from, double to) {
-    const double whole = arc_length(node_local_path(piece)->path, 1e-3) / (to - from);
+    const double whole = to > from ? arc_length(node_local_path(piece)->path, 1e-3) / (to - from) : 0;
     return (to - 1 > 1 - from ? from - 1 : from) * whole;
 }
 

@@ -249,6 +249,7 @@ TEST(Scissors, OpenClosedLinesAndDivideOpenOnes) {
     EXPECT_EQ(hand.path(5).fill_rule, FillRule::even_odd) << "holes stay open";
     EXPECT_EQ(text_of(hand.path(6).path), "M100,0 L100,100");
     hand.draw("scissors", {{0, 200}});  // an end already
+    hand.draw("scissors", {{-4, 200}});
     EXPECT_EQ(hand->document()->history.steps.size(), 3u);
 }
 

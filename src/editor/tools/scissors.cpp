@@ -24,6 +24,8 @@ std::size_t point_to_cut(AnchorPath& path, const SegmentHit& hit, const Pointer&
     const std::size_t next = (hit.segment + 1) % path.anchors.size();
     for (const std::size_t near : {hit.segment, next})
         if (p.pixels(to_page * path.anchors[near].point, p.at) <= reach) return near;
+    if (hit.t <= 0) return hit.segment;  // beyond an end nothing is cut off
+    if (hit.t >= 1) return next;
     return *split_segment(path, hit.segment, hit.t);
 }
 
