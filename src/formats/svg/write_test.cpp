@@ -134,6 +134,11 @@ TEST(SvgWrite, WhatBlendsIsClippedAlone) {
     tree.transform = translation({7, 0});
     EXPECT_THAT(written({tree}), HasSubstr(R"svg(<g><path transform="matrix(1 0 0 1 7 0)" style="mix-blend)svg"))
         << "nor, in some, in something moved";
+    Node tall = object(7, Instance{1});
+    tall.transform = scaling(2, 2);
+    Document wood = drawing({layer(1, {tall})});
+    wood.symbols = {Symbol{1, "Tree", {shade}}};
+    EXPECT_THAT(*write_svg(wood, {}), HasSubstr(R"svg(<path transform="matrix(2 0 0 2 0 0)" style="mix-blend)svg"));
 
     Node copy = object(7, Instance{8}), masked = copy;
     copy.transform = masked.transform = translation({7, 0});
