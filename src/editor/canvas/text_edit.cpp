@@ -10,6 +10,7 @@
 #include "document/text/text_layout.h"
 #include "editor/actions.h"
 #include "editor/canvas/overlay.h"
+#include "editor/canvas/pasted_words.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
@@ -222,7 +223,7 @@ bool TextEdit::command(const gui::Key& key, const std::string& words) {
         gui::clipboard().set_text(copied_text(*object(), start, end));
         if (key.key == "x") replace(start, end, "");
     } else if (key.key == "v") {
-        const std::string copied = gui::clipboard().text();
+        const std::string copied = pasted_words();
         if (const std::string pasted = first_chars(typed_text(copied), longest_paste); !pasted.empty())
             replace(start, end, pasted);
         else if (copied.empty())

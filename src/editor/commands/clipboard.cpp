@@ -16,6 +16,7 @@
 #include "document/selection.h"
 #include "document/text/text_edit.h"
 #include "editor/actions.h"
+#include "editor/canvas/pasted_words.h"
 #include "editor/canvas/snap.h"
 #include "editor/canvas/text_edit.h"
 #include "editor/commands/artboards.h"
@@ -395,7 +396,7 @@ void paste(Editor& editor, PasteMode mode) {
         return clip ? paste_clip(editor, *clip, mode) : say_unreadable();
     }
     if (is_svg(text)) return paste_svg(editor, text);
-    paste_text(editor, text);
+    paste_text(editor, pasted_words());
 }
 
 void paste_all_boards(Editor& editor) {

@@ -111,6 +111,24 @@ TEST(Clipboard, TextsOfOthersBecomeText) {
     }
 }
 
+TEST(Clipboard, NumbersOfOthersKeepTheirExponents) {
+    TestEditor editor;
+    const struct {
+        const char *words, *html, *pasted;
+    } cases[] = {
+        {"2.5 × 105 Pa\nH2O", "<style>p {}</style><p>2.5 ×\n10<sup>5</sup>&nbsp;Pa</p><p>H<sub class='a'>2</sub>O</p>",
+         "2.5 × 10⁵ Pa\nH₂O"},
+        {"10−3 (xmax)", "<!-- a > b -->10<sup>−3</sup> (x<sub>max</sub>)", "10⁻³ (xmax)"},
+        {"105", "something else<sup>5</sup>", "105"},
+        {"105", "10&thinsp;<sup>5", "105"},
+    };
+    for (const auto& c : cases) {
+        gui::clipboard().write({{"text/plain;charset=utf-8", c.words}, {"text/html", c.html}});
+        paste(*editor, PasteMode::paste);
+        EXPECT_EQ(plain_text(std::get<TextObject>(editor.node(editor->selection().at(0)).kind)), c.pasted) << c.html;
+    }
+}
+
 TEST(Clipboard, WordsOfCopiedTextsCanBeTyped) {
     const auto text = [](std::string words) {
         return Node{.kind = TextObject{PointFrame{{100, 100}}, {{{}, {{std::move(words), {.family = "Inter"}}}}}}};
