@@ -141,6 +141,7 @@ public:
     }
     void close(const Node& node, const Transform&) override {
         const bool is_spelled_out = std::holds_alternative<Instance>(node.kind) && places_.back() != Transform();
+        if (is_spelled_out) --open_copies_;
         if (children(node) || is_spelled_out) close_group();
         clips_.pop_back();
         places_.pop_back();
@@ -201,6 +202,7 @@ public:
 
     bool instance(const Symbol& symbol, const Transform&) override {
         if (places_.back() != Transform()) {  // what it shows follows
+            ++open_copies_;
             open_group();
             return false;
         }
@@ -223,16 +225,17 @@ private:
     };
     static std::array<double, 4> corners(const Rect& rect) { return {rect.x0, rect.y0, rect.x1, rect.y1}; }
     void count_pictures() {
-        const auto count = [&](const Nodes& nodes) {
+        const auto count = [&](const Nodes& nodes, std::size_t times = 1) {
             for (const Shared<Node>& each : nodes)
                 visit_all(*each, [&](const Node& node) {
                     const ImageObject* image = std::get_if<ImageObject>(&node.kind);
                     const std::string* key = image ? shown_asset(node) : nullptr;
-                    if (key) ++pictures_[{*key, corners(image->rect)}].times;
+                    if (key) pictures_[{*key, corners(image->rect)}].times += times;
                 });
         };
         count(document_.layers);
-        for (const Shared<Symbol>& symbol : document_.symbols) count(symbol->children);
+        for (const Shared<Symbol>& symbol : document_.symbols)  // copies of those that blend may be spelled out
+            count(symbol->children, has_blending(document_, symbol->children) ? 2 : 1);
         for (const Shared<PatternDef>& pattern : document_.patterns) count(pattern->children);
     }
 
@@ -257,11 +260,14 @@ private:
     void end_line(std::string& text) const {
         if (!options_.compact) text += '\n';
     }
-    void write_line(std::string_view text) {
-        if (!options_.compact) body_.append(2 * depth_, ' ');
-        body_ += text;
-        end_line(body_);
+    void append_line(std::string& part, std::size_t indent, std::string_view text) {
+        const std::size_t start = part.size();
+        if (!options_.compact) part.append(indent, ' ');
+        part += text;
+        end_line(part);
+        if (open_copies_ > 0) spelled_out_ += part.size() - start;
     }
+    void write_line(std::string_view text) { append_line(body_, 2 * depth_, text); }
     void open_group() {
         write_line("<g" + attributes_ + ">");
         ++depth_;
@@ -270,11 +276,7 @@ private:
         --depth_;
         write_line("</g>");
     }
-    void define(std::string_view text) {
-        if (!options_.compact) defs_ += "    ";
-        defs_ += text;
-        end_line(defs_);
-    }
+    void define(std::string_view text) { append_line(defs_, 4, text); }
     // What masks, patterns and symbols hold comes between their own lines.
     template <class Draw>
     std::string drawn_apart(Draw draw, double scale = 1) {
@@ -354,10 +356,11 @@ private:
     }
 
     // Firefox blends nothing in an element that was moved with what lies below it. Its parts can be moved instead.
-    // Copies of symbols that are only moved can say so in another way.
+    // Copies of symbols that are only moved can say so in another way. Many others would make files too large.
     bool leaves_place_to_children(const Node& node, const Transform& place) const {
+        constexpr std::size_t most_spelled_out = 1 << 20;  // bytes
         const Instance* instance = std::get_if<Instance>(&node.kind);
-        if (instance ? is_only_moved(place) : place == Transform()) return false;
+        if (instance ? is_only_moved(place) || spelled_out_ > most_spelled_out : place == Transform()) return false;
         const Symbol* symbol = instance ? find_symbol(document_, instance->symbol) : nullptr;
         const Group* group = std::get_if<Group>(&node.kind);
         return (group || symbol) && is_see_through(node) &&
@@ -685,6 +688,7 @@ private:
     std::vector<std::string> clips_;  // for each open element: what clips all that it holds, one by one
     std::string body_, defs_;
     std::size_t depth_ = 1;
+    std::size_t open_copies_ = 0, spelled_out_ = 0;  // copies of symbols, and the bytes that all such took
     std::string attributes_;  // of the object being written
     std::vector<SymbolName> symbols_;
     std::map<std::pair<std::string, std::array<double, 4>>, Picture> pictures_;  // by asset and place

@@ -139,6 +139,11 @@ TEST(SvgWrite, WhatBlendsIsClippedAlone) {
     Document wood = drawing({layer(1, {tall})});
     wood.symbols = {Symbol{1, "Tree", {shade}}};
     EXPECT_THAT(*write_svg(wood, {}), HasSubstr(R"svg(<path transform="matrix(2 0 0 2 0 0)" style="mix-blend)svg"));
+    Nodes trees, shades;
+    while (trees.size() != 500) trees.push_back(tall), shades.push_back(shade);
+    wood.layers = {layer(1, trees)};
+    wood.symbols = {Symbol{1, "Tree", shades}};
+    EXPECT_LT(write_svg(wood, {})->size(), 2'000'000u) << "a large wood needn't spell out each tree";
 
     Node copy = object(7, Instance{8}), masked = copy;
     copy.transform = masked.transform = translation({7, 0});
