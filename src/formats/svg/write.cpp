@@ -131,7 +131,7 @@ public:
         attributes_ =
             attributes_of(node, leaves_place ? Transform() : place, around.empty() ? node.blend : BlendMode::normal);
         std::string clip;
-        if (const auto* group = std::get_if<ClipGroup>(&node.kind)) clip = clip_attribute(*group->clip);
+        if (const auto* group = std::get_if<ClipGroup>(&node.kind)) clip = clip_attribute(*group->clip, places_.back());
         // Browsers blend nothing in a clipped element with what lies below it, so each one that does is clipped alone.
         const bool clips_each = !clip.empty() && around.empty() && blends_with_ground(node);
         if (!clips_each) attributes_ += clip;
@@ -361,6 +361,7 @@ private:
         constexpr std::size_t most_spelled_out = 1 << 20;  // bytes
         const Instance* instance = std::get_if<Instance>(&node.kind);
         if (instance ? is_only_moved(place) || spelled_out_ > most_spelled_out : place == Transform()) return false;
+        if (std::holds_alternative<ClipGroup>(node.kind)) return blends_with_ground(node);
         const Symbol* symbol = instance ? find_symbol(document_, instance->symbol) : nullptr;
         const Group* group = std::get_if<Group>(&node.kind);
         return (group || symbol) && is_see_through(node) &&
@@ -411,7 +412,7 @@ private:
         return id;
     }
 
-    std::string clip_attribute(const Node& clip) {
+    std::string clip_attribute(const Node& clip, const Transform& place) {
         const auto outline = clip_outline(clip);
         if (!outline) return "";
         const std::string id = unique_id("clip");
@@ -420,7 +421,7 @@ private:
         define(fmt::format(
             R"(<clipPath id="{}"><path d="{}"{}{}/></clipPath>)", id, data,
             outline->rule == FillRule::even_odd ? R"( clip-rule="evenodd")" : "",
-            transform("transform", clip.transform)));
+            transform("transform", place * clip.transform)));
         return url_attribute("clip-path", id);
     }
 
@@ -689,7 +690,7 @@ private:
     std::string body_, defs_;
     std::size_t depth_ = 1;
     std::size_t open_copies_ = 0, spelled_out_ = 0;  // copies of symbols, and the bytes that all such took
-    std::string attributes_;  // of the object being written
+    std::string attributes_;                         // of the object being written
     std::vector<SymbolName> symbols_;
     std::map<std::pair<std::string, std::array<double, 4>>, Picture> pictures_;  // by asset and place
     using PatternKey = std::pair<Id, std::array<double, 7>>;  // with its transform and the scale that it is drawn at

@@ -134,6 +134,10 @@ TEST(SvgWrite, WhatBlendsIsClippedAlone) {
     tree.transform = translation({7, 0});
     EXPECT_THAT(written({tree}), HasSubstr(R"svg(<g><path transform="matrix(1 0 0 1 7 0)" style="mix-blend)svg"))
         << "nor, in some, in something moved";
+    Node window = clip_group(8, box(5, {0, 0, 10, 10}), {shade});
+    window.transform = tree.transform;
+    EXPECT_THAT(
+        written({window}), HasSubstr(R"svg(style="mix-blend-mode:multiply"><path transform="matrix(1 0 0 1 7)svg"));
     Node tall = object(7, Instance{1});
     tall.transform = scaling(2, 2);
     Document wood = drawing({layer(1, {tall})});
