@@ -285,6 +285,17 @@ TEST(Canvas, PaintsPictures) {
     for (const auto& c : cases) expect_color(c.px, {c.red * 32 / 255, c.green * 32 / 255, 0, 1}, c.name);
 }
 
+TEST(Canvas, FinePatternsStayEvenInSmallerPictures) {
+    std::vector<std::uint32_t> checks;
+    for (int i = 0; i < 100 * 100; ++i) checks.push_back((i + i / 100) % 2 ? 0xffffffff : 0xff000000);
+    Paint paint = Paint::picture(std::make_shared<Picture>(100, 100, checks));
+    for (const double scale : {0.53, 0.6}) {
+        paint.to_pixels = scaling(scale, scale);
+        const Image image = drawn([&](Canvas& canvas) { canvas.fill(Rect{0, 0, 50, 50}, paint); });
+        for (int i = 1; i < 50; ++i) EXPECT_NEAR(image.at(i, i) & 255, 128, 20) << scale << " at " << i;
+    }
+}
+
 // Expected are the formulas of the W3C's "Compositing and Blending".
 TEST(Canvas, BlendsInSixteenWays) {
     const struct {

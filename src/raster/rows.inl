@@ -446,11 +446,11 @@ void picture(std::uint32_t* to, int x, int y, int count, const PictureSource& so
     float width = static_cast<float>(source.width), height = static_cast<float>(source.height);
     bool repeat = source.extend == GradientExtend::repeat;
 
-    // The two neighbours on an axis, and how much of the second shows in 65536ths.
+    // The two neighbours on an axis, and how much of the second shows in 65536ths, in a part that is so wide.
     struct Place {
         Ints first, second, part;
     };
-    auto place = [&](Floats at, float length, int count) {
+    auto place = [&](Floats at, float length, int count, float wide) {
         at = extended(source.extend, at, length) - 0.5f;
         Ints last = Ints{} + (count - 1);
         if (repeat)
@@ -459,10 +459,10 @@ void picture(std::uint32_t* to, int x, int y, int count, const PictureSource& so
             at = between(all(0), at, all(length - 1));
         Ints first = whole(between(all(0), at, all(length - 1)));
         Ints second = first < last ? first + 1 : repeat ? Ints{} : last;
-        return Place{first, second, whole(between(all(0), at - floats(first), all(0.99999f)) * 65536)};
+        Floats part = (at - floats(first) - 0.5f) / wide + 0.5f;
+        return Place{first, second, whole(between(all(0), part, all(0.99999f)) * 65536)};
     };
-    write(to, count, [&](Floats i) {
-        Place h = place(u0 + i * du, width, source.width), v = place(v0 + i * dv, height, source.height);
+    auto color = [&](const Place& h, const Place& v) {
         Ints top = v.first * source.width, bottom = v.second * source.width;
         Bits a = bits(pick(source.px, top + h.first)), b = bits(pick(source.px, top + h.second));
         Bits c = bits(pick(source.px, bottom + h.first)), d = bits(pick(source.px, bottom + h.second));
@@ -471,6 +471,28 @@ void picture(std::uint32_t* to, int x, int y, int count, const PictureSource& so
                                  low_twice32(h16), low_twice32(v16)),
                          among16(high_bytes(zero, a), high_bytes(zero, b), high_bytes(zero, c), high_bytes(zero, d),
                                  high_twice32(h16), high_twice32(v16))));
+    };
+    // Where the picture shrinks, a pixel shows the mean of a box: else thin lines would break up, and fine patterns
+    // flicker. A quarter of the box is no wider than a pixel of the picture, and so lies on four of them at most.
+    auto half_side = [](double x, double y) {
+        double side = __builtin_sqrt(x * x + y * y);
+        return static_cast<float>(side > 1 ? (side < 2 ? side / 2 : 1) : 0.5);
+    };
+    float across = half_side(source.a, source.c), down = half_side(source.b, source.d);
+    if (across < 0.51f && down < 0.51f)
+        return write(to, count, [&](Floats i) {
+            return color(place(u0 + i * du, width, source.width, 1), place(v0 + i * dv, height, source.height, 1));
+        });
+    write(to, count, [&](Floats i) {
+        Floats u = u0 + i * du, v = v0 + i * dv;
+        Place left = place(u - across / 2, width, source.width, across);
+        Place right = place(u + across / 2, width, source.width, across);
+        Place upper = place(v - down / 2, height, source.height, down);
+        Place lower = place(v + down / 2, height, source.height, down);
+        Ints a = color(left, upper), b = color(right, upper), c = color(left, lower), d = color(right, lower);
+        // The means of their bytes, rounded down and then up.
+        Ints first = (a & b) + ((a ^ b) >> 1 & 0x7f7f7f7f), second = (c & d) + ((c ^ d) >> 1 & 0x7f7f7f7f);
+        return (first | second) - ((first ^ second) >> 1 & 0x7f7f7f7f);
     });
 }
 
