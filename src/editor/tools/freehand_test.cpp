@@ -250,6 +250,7 @@ TEST(Scissors, OpenClosedLinesAndDivideOpenOnes) {
     EXPECT_EQ(text_of(hand.path(6).path), "M100,0 L100,100");
     hand.draw("scissors", {{0, 200}});  // an end already
     hand.draw("scissors", {{-4, 200}});
+    hand.draw("scissors", {{0.5, 204}});
     EXPECT_EQ(hand->document()->history.steps.size(), 3u);
 }
 

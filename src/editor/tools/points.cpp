@@ -41,7 +41,10 @@ struct AddPoint final : PointTool {
         const auto hit = hit_segment(editor, p, candidates(editor, p));
         if (!hit) return nothing_at(editor, p);
         std::optional<std::size_t> added;
-        const auto add = [&](Outline& outline) { added = split_segment(outline[hit->subpath], hit->segment, hit->t); };
+        const auto add = [&](Outline& outline) {
+            const bool is_there = hit->t <= 0 || hit->t >= 1;  // beyond a corner or an end, that is nearest
+            if (!is_there) added = split_segment(outline[hit->subpath], hit->segment, hit->t);
+        };
         if (change_outline(editor, tr("Add point"), hit->node, add) && added)
             editor.document()->selected_points = {{hit->node, hit->subpath, *added}};
         return {};

@@ -43,6 +43,7 @@ TEST(Points, AreAdded) {
     EXPECT_EQ(editor->document()->selected_points, (std::set<PointRef>{{2, 0, 1}}));
     EXPECT_EQ(editor.step(), "Add point");
     editor.click({400, 400});
+    editor.click({98, 98});  // there is one already
     EXPECT_EQ(editor.steps(), 2u);
 }
 

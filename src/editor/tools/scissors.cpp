@@ -18,14 +18,12 @@ extern const ToolKind scissors_tool, knife_tool;
 
 namespace {
 
-// Where the line is cut. A click close to one of its points means that point.
+// Where the line is cut. Close to one of its points that point is meant, and beyond an end the end.
 std::size_t point_to_cut(AnchorPath& path, const SegmentHit& hit, const Pointer& p, const Transform& to_page) {
     constexpr double reach = 3;  // pixels
-    const std::size_t next = (hit.segment + 1) % path.anchors.size();
-    for (const std::size_t near : {hit.segment, next})
-        if (p.pixels(to_page * path.anchors[near].point, p.at) <= reach) return near;
-    if (hit.t <= 0) return hit.segment;  // beyond an end nothing is cut off
-    if (hit.t >= 1) return next;
+    const Point place = to_page * point_at(segment_at(path, hit.segment), hit.t);
+    for (const std::size_t near : {hit.segment, (hit.segment + 1) % path.anchors.size()})
+        if (p.pixels(to_page * path.anchors[near].point, place) <= reach) return near;
     return *split_segment(path, hit.segment, hit.t);
 }
 
