@@ -126,6 +126,7 @@ bool is_hit(const Document& document, const Target& target, Point point, double 
     if (!path && !made) {  // a text or an instance
         const Rect box = grown(*target.box, radius);
         if (point.x < box.x0 || point.x >= box.x1 || point.y < box.y0 || point.y >= box.y1) return false;
+        if (world.b == 0 && world.c == 0) return true;
         // Beside slanted ones lies something else, though the box around them may be as large as the page.
         const auto own = own_bounds(document, *target.node);
         const Path slanted = own ? transformed(world, rect_path(*own)) : Path();
