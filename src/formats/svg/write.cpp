@@ -689,8 +689,8 @@ private:
     std::vector<std::string> clips_;  // for each open element: what clips all that it holds, one by one
     std::string body_, defs_;
     std::size_t depth_ = 1;
-    std::size_t open_copies_ = 0, spelled_out_ = 0;  // copies of symbols, and the bytes that all such took
     std::string attributes_;                         // of the object being written
+    std::size_t open_copies_ = 0, spelled_out_ = 0;  // copies of symbols, and the bytes that all such took
     std::vector<SymbolName> symbols_;
     std::map<std::pair<std::string, std::array<double, 4>>, Picture> pictures_;  // by asset and place
     using PatternKey = std::pair<Id, std::array<double, 7>>;  // with its transform and the scale that it is drawn at
