@@ -106,6 +106,7 @@ INLINE bool any(Bits v) { return _mm_movemask_epi8(v) != 0; }
 constexpr int lanes = sizeof(Bits) / 4;
 using Ints = std::int32_t __attribute__((vector_size(sizeof(Bits))));
 using Shorts = std::uint16_t __attribute__((vector_size(sizeof(Bits))));
+using Pixels = std::uint32_t __attribute__((vector_size(sizeof(Bits))));  // each of four bytes, without a sign
 using Floats = float __attribute__((vector_size(sizeof(Bits))));
 
 INLINE Ints ints(Bits v) { return reinterpret_cast<Ints>(v); }
@@ -489,10 +490,11 @@ void picture(std::uint32_t* to, int x, int y, int count, const PictureSource& so
         Place right = place(u + across / 2, width, source.width, across);
         Place upper = place(v - down / 2, height, source.height, down);
         Place lower = place(v + down / 2, height, source.height, down);
-        Ints a = color(left, upper), b = color(right, upper), c = color(left, lower), d = color(right, lower);
+        Pixels a = Pixels(color(left, upper)), b = Pixels(color(right, upper));
+        Pixels c = Pixels(color(left, lower)), d = Pixels(color(right, lower));
         // The means of their bytes, rounded down and then up.
-        Ints first = (a & b) + ((a ^ b) >> 1 & 0x7f7f7f7f), second = (c & d) + ((c ^ d) >> 1 & 0x7f7f7f7f);
-        return (first | second) - ((first ^ second) >> 1 & 0x7f7f7f7f);
+        Pixels first = (a & b) + ((a ^ b) >> 1 & 0x7f7f7f7f), second = (c & d) + ((c ^ d) >> 1 & 0x7f7f7f7f);
+        return Ints((first | second) - ((first ^ second) >> 1 & 0x7f7f7f7f));
     });
 }
 
