@@ -166,8 +166,9 @@ struct Sorted {
 
 // For missing families. Named outright, since Fontconfig alone answers with whatever it likes best.
 const char* stand_in(std::string_view family) {
-    if (family == "monospace") return "Liberation Mono";
-    if (family == "serif") return "Liberation Serif";
+    const std::string kind = lower_case(family);
+    if (kind == "monospace") return "Liberation Mono";
+    if (kind == "serif") return "Liberation Serif";
     return "Liberation Sans";
 }
 

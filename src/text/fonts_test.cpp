@@ -23,6 +23,7 @@ TEST(Fonts, answer_requests) {
         {"a missing family", {"No Such Family"}, "Liberation Sans"},
         {"no family", {""}, "Liberation Sans"},
         {"a kind of family", {"monospace"}, "Liberation Mono"},
+        {"and one with a capital", {"Serif"}, "Liberation Serif"},
         {"a family with a twin of the same widths", {"Times New Roman"}, "Liberation Serif"},
         {"a family that is also there in a format of old", {"Nimbus Sans Narrow"}, "Nimbus Sans Narrow"},
         {"a weight out of range", {"Inter", 0}, "Inter"},
