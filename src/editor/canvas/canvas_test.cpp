@@ -318,6 +318,14 @@ TEST(SmartGuides, LineObjectsOfAGroupUpWithEachOther) {
     EXPECT_EQ(SmartGuides(*editor).rest(*editor, {-230, 0}).offset.x, -233);
 }
 
+TEST(SmartGuides, LineCopiesUpWithTheirOriginals) {
+    TestEditor editor({{.kind = ShapeObject{RectShape{{203, 103, 260, 130}, {}}, {}}}});
+    change_preferences([](Preferences& p) { p = {}; });
+    editor->select({2});
+    EXPECT_EQ(SmartGuides(*editor, true).rest(*editor, {3, 71}).offset.x, 0);
+    EXPECT_EQ(SmartGuides(*editor).rest(*editor, {3, 71}).offset.x, 3);
+}
+
 TEST(SmartGuides, LineUpAndTellTheGap) {
     TestEditor editor({square({100, 100, 200, 200}), square({103, 300, 203, 400})});
     change_preferences([](Preferences& p) { p = {}; });

@@ -58,7 +58,7 @@ struct Move final : CanvasDrag {
         : ids(editor.selection()),
           start(press.at),
           copies(press.alt),
-          guides(editor),
+          guides(editor, copies),
           moves_all(can_all_move(editor.shown()->drawing, ids)) {
         carries = moves_all && carry_selection(editor, copies);
     }
