@@ -75,7 +75,8 @@ std::vector<Piece> raised_pieces(std::string_view words, std::string_view html) 
 
 std::string pasted_words() {
     const std::string words = gui::clipboard().text();
-    const std::string html = gui::clipboard().read("text/html").value_or("");
+    std::string html = gui::clipboard().read("text/html").value_or("");
+    while (html.ends_with('\0')) html.pop_back();  // as word processors end it
     if (!html.contains("<su")) return words;
     std::string pasted;
     std::size_t at = 0;

@@ -114,11 +114,12 @@ TEST(Clipboard, TextsOfOthersBecomeText) {
 TEST(Clipboard, NumbersOfOthersKeepTheirExponents) {
     TestEditor editor;
     const struct {
-        const char *words, *html, *pasted;
+        std::string words, html, pasted;
     } cases[] = {
         {"2.5 × 105 Pa\nH2O", "<style>p {}</style><p>2.5 ×\n10<sup>5</sup>&nbsp;Pa</p><p>H<sub class='a'>2</sub>O</p>",
          "2.5 × 10⁵ Pa\nH₂O"},
         {"10−3 (xmax)", "<!-- a > b -->10<sup>−3</sup> (x<sub>max</sub>)", "10⁻³ (xmax)"},
+        {"105", std::string("10<sup>5</sup>\0", 15), "10⁵"},
         {"105", "something else<sup>5</sup>", "105"},
         {"105", "10&thinsp;<sup>5", "105"},
     };
