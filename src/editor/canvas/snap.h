@@ -44,6 +44,7 @@ public:
     Rest rest(const Editor& editor, Point offset, Free free = {true, true}) const;
 
 private:
+    bool copies_;
     std::optional<Rect> moved_;
     std::vector<Rect> others_;
 };
