@@ -39,8 +39,9 @@ std::size_t end_of_tag(std::string_view html, std::size_t at) {
     return found == html.npos ? html.size() : found + end.size();
 }
 
-// None where the HTML says anything else than the words.
-std::vector<Piece> raised_pieces(std::string_view words, std::string_view html) {
+// None where the HTML says anything else than the words. These may hold the marks of lists as well.
+std::vector<Piece> raised_pieces(std::string_view words, std::string_view html, bool has_marks) {
+    constexpr std::string_view white = " \t\r\n";
     std::vector<Piece> pieces;
     BaselinePosition position = BaselinePosition::normal;
     std::size_t place = 0;
@@ -50,6 +51,8 @@ std::vector<Piece> raised_pieces(std::string_view words, std::string_view html) 
             if (tag.starts_with("<sup")) position = BaselinePosition::superscript;
             if (tag.starts_with("<sub")) position = BaselinePosition::subscript;
             if (tag == "</sup" || tag == "</sub") position = BaselinePosition::normal;
+            if (has_marks && tag.starts_with("<li"))
+                place = std::min(words.find_first_of(white, words.find_first_not_of(white, place)), words.size());
             at = end_of_tag(html, at);
             continue;
         }
@@ -78,9 +81,11 @@ std::string pasted_words() {
     std::string html = gui::clipboard().read("text/html").value_or("");
     while (html.ends_with('\0')) html.pop_back();  // as word processors end it
     if (!html.contains("<su")) return words;
+    std::vector<Piece> pieces = raised_pieces(words, html, false);
+    if (pieces.empty()) pieces = raised_pieces(words, html, true);  // from word processors
     std::string pasted;
     std::size_t at = 0;
-    for (const Piece& piece : raised_pieces(words, html)) {
+    for (const Piece& piece : pieces) {
         pasted.append(words, at, piece.start - at);
         pasted += in_raised_signs(std::string_view(words).substr(piece.start, piece.end - piece.start), piece.position);
         at = piece.end;

@@ -120,6 +120,8 @@ TEST(Clipboard, NumbersOfOthersKeepTheirExponents) {
          "2.5 × 10⁵ Pa\nH₂O"},
         {"10−3 (xmax)", "<!-- a > b -->10<sup>−3</sup> (x<sub>max</sub>)", "10⁻³ (xmax)"},
         {"105", std::string("10<sup>5</sup>\0", 15), "10⁵"},
+        {"    1. 105\n    • m2", "<ol><li><p>10<sup>5</sup></p></ol><ul><li>m<sup>2</sup></ul>",
+         "    1. 10⁵\n    • m²"},
         {"105", "something else<sup>5</sup>", "105"},
         {"105", "10&thinsp;<sup>5", "105"},
     };
