@@ -20,10 +20,11 @@ Appearance* appearance(Node& node) { return const_cast<Appearance*>(appearance(s
 
 bool is_live_paint_group(const Node& node) { return std::holds_alternative<Group>(node.kind) && node.live_paint; }
 
-bool is_editable_layer(const Node& layer) {
+bool is_template(const Node& layer) {
     const Layer* content = std::get_if<Layer>(&layer.kind);
-    return layer.visible && !layer.locked && !(content && content->is_template);
+    return content && content->is_template;
 }
+bool is_editable_layer(const Node& layer) { return layer.visible && !layer.locked && !is_template(layer); }
 
 NodeKind::NodeKind() = default;
 NodeKind::NodeKind(const NodeKind&) = default;

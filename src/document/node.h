@@ -149,6 +149,7 @@ Nodes* children(Node& node);
 const Appearance* appearance(const Node& node);
 Appearance* appearance(Node& node);
 bool is_live_paint_group(const Node& node);
+bool is_template(const Node& layer);  // to draw after: faint, and in no file for others
 // Whether new objects may go into this top-level layer: visible, not locked and no template.
 bool is_editable_layer(const Node& layer);
 

@@ -83,8 +83,8 @@ Appearance new_line_look(const Editor& editor, std::span<const PathElement> draw
 
 static Tr why_not_on(const Document& drawing, Id layer) {
     const auto place = find_layer(drawing, layer);
-    const Layer* found = place ? std::get_if<Layer>(&drawing.layers[*place]->kind) : nullptr;
-    if (found && found->is_template) return tr("This layer is a template. Make a new layer in Layers to draw on it.");
+    if (place && is_template(*drawing.layers[*place]))
+        return tr("This layer is a template. Make a new layer in Layers to draw on it.");
     return tr("The layer is locked or hidden. Unlock it in Layers to draw on it.");
 }
 

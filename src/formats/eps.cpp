@@ -34,8 +34,7 @@ public:
     std::string body;
 
     bool open(const Shared<Node>& node, const Transform& world) override {
-        if (const auto* layer = std::get_if<Layer>(&node->kind); layer && layer->is_template) return false;
-        if (!(node->opacity > 0)) return false;
+        if (is_template(*node) || !(node->opacity > 0)) return false;
         if (const auto* clip = std::get_if<ClipGroup>(&node->kind)) {
             const auto outline = clip_outline(*clip->clip);
             if (!outline || outline->path.empty()) return false;

@@ -207,10 +207,8 @@ Document document_for_export_region(const Document& document, const ExportRegion
         const Node& layer = *document.layers[i];
         const Nodes* all = children(layer);
         if (!all) continue;
-        const Layer* own = std::get_if<Layer>(&layer.kind);
-        const bool is_template = own && own->is_template;  // nobody gets the photo that was drawn after
         const auto stays = [&](const Node& node) {
-            if (is_template) return false;
+            if (is_template(layer)) return false;  // nobody gets the photo that was drawn after
             const auto reaches_into_region = [&](const std::optional<Rect>& box) {
                 return box && touch(*box, region.rect);
             };

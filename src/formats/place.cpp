@@ -83,7 +83,7 @@ Node place(DocumentState& state, const DocumentState& placed, const std::filesys
 // They were there to be drawn after, and don't show in the file.
 void clear_templates(Document& drawing) {
     drawing.layers.edit_each([](Node& layer) {
-        if (Layer* own = std::get_if<Layer>(&layer.kind); own && own->is_template) own->children = {};
+        if (is_template(layer)) *children(layer) = {};
     });
 }
 

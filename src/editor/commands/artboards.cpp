@@ -233,8 +233,7 @@ void fit_artboard_to_art(Editor& editor) {
     const Rect artboard = editor.document()->active_artboard();
     std::vector<Id> layers, own;
     for (const Shared<Node>& layer : drawing.layers) {
-        const Layer* content = std::get_if<Layer>(&layer->kind);
-        if (content && content->is_template) continue;  // not exported
+        if (is_template(*layer)) continue;  // not exported
         layers.push_back(layer->id);
         if (drawing.artboards.size() > 1 && layer->visible)
             for (const Shared<Node>& object : *children(*layer))

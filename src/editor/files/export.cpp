@@ -199,8 +199,11 @@ std::vector<PlannedFile> plan_folder_export(
 
 ExportWarnings count_on_pages(const Document& drawing, const ExportOptions& options) {
     const std::vector<ExportRegion> regions = export_regions(drawing, nullptr, options);
-    return count_export_warnings(
-        regions.size() == 1 ? document_for_export_region(drawing, regions[0], nullptr) : drawing);
+    const ExportWarnings all = count_export_warnings(drawing);
+    if (regions.size() != 1) return all;
+    ExportWarnings found = count_export_warnings(document_for_export_region(drawing, regions[0], nullptr));
+    found.on_templates = all.on_templates;  // which are cut away with what lies beside the page
+    return found;
 }
 
 std::string with_notices(std::string done, const std::vector<Text>& notices) {

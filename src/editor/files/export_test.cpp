@@ -61,6 +61,12 @@ TEST_F(ExportFiles, SayWhatIsMissingInThem) {
     prompt_export(*editor, {.scope = ExportScope::all_artboards, .kind = ExportKind::separations});
     choose(folder.path / "c.pdf");
     EXPECT_EQ(stage.text("toast"), "Exported “c.pdf”. The file holds the first artboard only.");
+
+    edit(*editor, "Template",
+         [](Edit& e) { std::get<Layer>(e.drawing().layers.edit(0).edit().kind).is_template = true; });
+    run(*editor, "vector::ExportPng");
+    choose(folder.path / "d.png");
+    EXPECT_EQ(stage.text("toast"), "Exported “d.png”. Objects on template layers, left out of the export: 1.");
 }
 
 TEST_F(ExportFiles, TheEndingSaysTheFormat) {

@@ -141,9 +141,8 @@ void print(Editor& editor) {
         report_stale_links(editor, editor.document(number), notice);
     };
     const auto work = [drawing = tab->history.state().drawing, title = name_of(*tab)]() -> Printed {
-        const ExportWarnings missing{
-            .cut_texts = count_on_pages(drawing, {.scope = ExportScope::all_artboards}).cut_texts,
-            .on_templates = count_export_warnings(drawing).on_templates};
+        const ExportWarnings found = count_on_pages(drawing, {.scope = ExportScope::all_artboards});
+        const ExportWarnings missing{.cut_texts = found.cut_texts, .on_templates = found.on_templates};
         return {print_copy(drawing, title), warnings_for(missing, 0)};
     };
     gui::long_job(fill(tr("Printing “{name}”…"), {{"name", name_of(*tab)}}), work,

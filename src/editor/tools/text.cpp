@@ -90,6 +90,7 @@ bool is_level_or_upright(const Segment& edge) {
 // A path or shape takes words along its line, or into it when it is closed: one that is filled does both. Where only
 // its line shows, people mean that. What shows stays.
 std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
+    constexpr double beside = 2;  // pixels; from there on people don't mean the line
     const Document& drawing = editor.shown()->drawing;
     const Outline outline = outline_on_page(drawing, id);  // none of pictures
     if (outline.empty()) return {};
@@ -103,7 +104,7 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
         const auto nearest = nearest_segment_point(path, p.at);
         const bool is_end =
             nearest && (nearest->point == end_of(path.front()) || nearest->point == end_of(path.back()));
-        if (is_end && p.pixels(nearest->point, p.at) > 2) return {};
+        if (is_end && p.pixels(nearest->point, p.at) > beside) return {};
         return Place{OnPathFrame{std::move(path)}, gives_way};
     }
     // Nobody wants to write in the ground of a poster or in a band of it, but on them.
@@ -116,7 +117,7 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
         // What stands beside a bar or a dot is its label.
         const FillRule rule = node_world_path(drawing, id)->rule;
         const bool is_beside = !first_visible_stroke(look) && !contains(path, rule, p.at);
-        if (is_beside && p.pixels(nearest->point, p.at) > 2) return {};
+        if (is_beside && p.pixels(nearest->point, p.at) > beside) return {};
         const AnchorPath& line = outline[nearest->subpath];
         // A title at the lower edge of a band would stand on its head.
         if (is_band && is_filled && is_level_or_upright(segment_at(line, nearest->segment))) return {};

@@ -98,8 +98,7 @@ public:
 
 private:
     void write(const Node& node, const Transform& parent, int depth) {
-        const auto* layer = std::get_if<Layer>(&node.kind);
-        if (depth > 256 || !node.visible || (layer && layer->is_template)) return;
+        if (depth > 256 || !node.visible || is_template(node)) return;
         if (shows_something_ && !is_seen(node)) return;  // nobody would expect a cut along the frame of an icon
         const Transform world = parent * node.transform;
         if (measures_)

@@ -53,7 +53,7 @@ bool PdfDrawing::draw_page(PdfContent& page, const Rect& paper) {
 
 bool PdfDrawing::open(const Shared<Node>& shared, const Transform& world) {
     const Node& node = *shared;
-    if (const auto* layer = std::get_if<Layer>(&node.kind); layer && layer->is_template) return false;
+    if (is_template(node)) return false;
     const auto* clip = std::get_if<ClipGroup>(&node.kind);
     const auto outline = clip ? clip_outline(*clip->clip) : std::nullopt;
     if (outline && outline->path.empty()) return false;  // it hides everything, but some readers would show it

@@ -117,8 +117,7 @@ public:
 
     bool open(const Shared<Node>& shared, const Transform& world) override {
         const Node& node = *shared;
-        const auto* layer = std::get_if<Layer>(&node.kind);
-        if (layer && layer->is_template) return false;
+        if (is_template(node)) return false;
         enter(world);
         const std::string around = clips_.empty() ? "" : clips_.back();
         if (!around.empty()) {
