@@ -257,7 +257,7 @@ std::string text_of_glyph(std::string_view name) {
             "arrowup=↑ "
             "arrowdown=↓ arrowboth=↔ arrowdblleft=⇐ arrowdblright=⇒ angbracketleft=⟨ angbracketright=⟩ prime=′ star=⋆ "
             "aleph=ℵ contourintegral=∮ centigrade=℃ ohm=Ω mho=℧ pertenthousand=‱ numero=№ bardbl=‖ openbullet=◦ "
-            "mugreek=μ nbspace=\u00a0 nonbreakingspace=\u00a0 sfthyphen=- softhyphen=- middot=· overscore=¯ "
+            "mugreek=μ nbspace=\u00a0 nonbreakingspace=\u00a0 sfthyphen=- softhyphen=- middot=· dotmath=⋅ overscore=¯ "
             "franc=₣ lira=₤ peseta=₧ dong=₫ estimated=℮ increment=∆ oneeighth=⅛ threeeighths=⅜ fiveeighths=⅝ "
             "seveneighths=⅞ nsuperior=ⁿ checkmark=✓ filledbox=■ circle=○ triagup=▲ triagrt=► triagdn=▼ triaglf=◄ "
             "spade=♠ club=♣ heart=♥ diamond=♦ female=♀ male=♂ musicalnote=♪ "

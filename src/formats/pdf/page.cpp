@@ -83,6 +83,7 @@ void PdfPageReader::interpret(std::string_view content, std::shared_ptr<const Pd
             run.operands.push_back(std::move(*token));
         }
     }
+    show_held(run);
     hidden_ -= static_cast<int>(std::ranges::count(run.marks, true));
 }
 
@@ -106,6 +107,7 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
     State& state = run.state;
     const std::string* name = run.operands.empty() ? nullptr : run.operands.front().name();
 
+    if (!run.is_text && op != "q" && op != "cm" && op != "Do" && op != "Q") show_held(run);
     if (build_path(op, n, run) || draw_text_state(op, n, run) || choose_ink(op, n, run)) return;
     if (op == "q") {
         if (run.saved.size() < most_saved)
@@ -447,6 +449,7 @@ bool PdfPageReader::is_hidden(const PdfObject& layer) {
 }
 
 void PdfPageReader::draw_external(std::string_view name, Run& run) {
+    if (hold_letter(name, run)) return;
     const PdfObject found = resource(*run.resources, "XObject", name);
     const auto* reference = std::get_if<PdfReference>(&found);
     if (!reference) return;

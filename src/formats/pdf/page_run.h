@@ -12,6 +12,14 @@ struct PdfPageReader::Spelling {
     bool is_accent = false;  // alone, without its letter
 };
 
+// A piece of a text that waits for letters which are drawn behind it, but stand anywhere in it.
+struct PdfPageReader::Held {
+    PdfWords words;
+    const PdfFont* font = nullptr;
+    State state{};
+    Transform text{};
+};
+
 struct PdfPageReader::Run {
     PdfLexer lexer;
     std::shared_ptr<const PdfDictionary> resources;
@@ -29,9 +37,12 @@ struct PdfPageReader::Run {
     Point at{};
     std::optional<FillRule> pending_clip{};
     Transform text{}, text_line{};
+    bool is_text = false;              // between BT and ET
     std::vector<std::size_t> texts{};  // since the last BT
     bool has_hebrew = false;           // or Arabic in them
     std::optional<Path> text_clip{};   // the letters that clip what comes behind them
+    std::optional<bool> draws_letters{};
+    std::vector<Held> held{};
 };
 
 // Whether a clip path can't hide anything of what lies there.

@@ -123,6 +123,39 @@ TEST(PdfReader, PiecesOfALineBecomeOneText) {
     EXPECT_EQ(style.family + " " + style.face, "Helvetica Bold");
 }
 
+TEST(PdfReader, LettersDrawnBehindATextStandInIt) {
+    const auto chart = [](const std::string& content) {
+        return drawn(
+            "/X Do",
+            fmt::format("9 0 obj<</Subtype/Form/Resources<</Font<</F<</Subtype/Type1/BaseFont/Arial>>>>"
+                        "/XObject<</F-Arial-minus 8 0 R/F-Arial-uni03BC 8 0 R/F-Arial-radical 8 0 R/B 8 0 R"
+                        ">>>>/Length {}>>stream\n{}\nendstream endobj\n"
+                        "8 0 obj<</Subtype/Form/Length 14>>stream\n0 0 500 50 re f\nendstream endobj\n",
+                        content.size(), content));
+    };
+    const std::string minus = "cm /F-Arial-minus Do Q ", mu = "cm /F-Arial-uni03BC Do Q ";
+    const struct {
+        std::string content, expected;
+        std::size_t objects = 1;
+    } cases[] = {
+        {"q BT /F 10 Tf 5.8 0 Td (0.35) Tj ET q .01 0 0 .01 0 0 " + minus + "Q", "[−0.35]"},
+        {"q 0 1 -1 0 50 50 cm BT /F 10 Tf 5.8 0 Td ( = ) Tj 17.2 0 Td (2) Tj ET q .01 0 0 .01 0 0 " + mu +
+             "q .01 0 0 .01 17.2 0 " + minus + "Q",
+         "[μ = −2]"},
+        {"BT /F 10 Tf (10) Tj /F 7 Tf 15.2 4 Td (3) Tj ET q .007 0 0 .007 11.1 4 " + minus, "[10][−3]", 2},
+        {"BT /F 10 Tf 5.8 0 Td (1) Tj ET q .01 0 0 .01 0 0 " + minus + "BT 14 0 Td (2) Tj ET", "[−1][2]", 2},
+        {"BT /F 10 Tf 5.8 0 Td (x) Tj ET q .01 0 0 .01 0 0 cm /F-Arial-radical Do Q", "[x]", 2},
+        {"BT /F 10 Tf 5.8 0 Td (x) Tj ET q .01 0 0 .01 0 0 cm /B Do Q", "[x]", 2},
+    };
+    for (const auto& c : cases) {
+        const Nodes all = chart(c.content);
+        EXPECT_EQ(texts(all), c.expected) << c.content;
+        EXPECT_EQ(all.size(), c.objects) << c.content;
+    }
+    const Nodes covered = chart(cases[5].content);
+    EXPECT_TRUE(std::holds_alternative<TextObject>(covered[0]->kind)) << "what is drawn later lies above";
+}
+
 TEST(PdfReader, PaintsLookAsTheyShould) {
     // Red, then blue.
     const std::string function =
