@@ -388,11 +388,15 @@ TEST(SvgRead, TextsKeepTheirStyle) {
 }
 
 TEST(SvgRead, LinesAreAsLongAsTheySay) {
-    for (const char* how : {"spacing", "spacingAndGlyphs"}) {
+    const struct {
+        const char *how, *words;
+        double length;
+    } cases[] = {{"spacing", "AVATAR", 90}, {"spacingAndGlyphs", "AVATAR", 90}, {"spacingAndGlyphs", "−", 3}};
+    for (const auto& [how, words, length] : cases) {
         const auto document =
-            import_svg(svg(fmt::format(R"(<text textLength="90" lengthAdjust="{}">AVATAR</text>)", how)));
+            import_svg(svg(fmt::format(R"(<text textLength="{}" lengthAdjust="{}">{}</text>)", length, how, words)));
         const Paragraph& line = std::get<TextObject>(children(*document->layers[0])->front()->kind).paragraphs[0];
-        EXPECT_NEAR(line_width(line), 90, 0.5) << how;
+        EXPECT_NEAR(line_width(line), length, 0.5) << how << words;
     }
 }
 

@@ -126,9 +126,10 @@ SvgConversion::MaybeNode SvgConversion::convert_text(
     letters.trim_end();
     std::vector<SvgTextBlock> blocks = set_svg_letters(letters);
     const double length = style.length(element["textLength"], viewport.width);
-    if (length > 0 && letters.all.size() > 1 && blocks.size() == 1 && blocks[0].text.paragraphs.size() == 1)
-        fit_line(
-            blocks[0].text.paragraphs[0], letters.all.size(), length, element["lengthAdjust"] == "spacingAndGlyphs");
+    const bool stretches = element["lengthAdjust"] == "spacingAndGlyphs";
+    if (length > 0 && (stretches || letters.all.size() > 1) && blocks.size() == 1 &&
+        blocks[0].text.paragraphs.size() == 1)
+        fit_line(blocks[0].text.paragraphs[0], letters.all.size(), length, stretches);
     for (const XmlElement& child : element)
         if (child.name == "textPath")
             if (auto along = text_on_path(child, style, viewport, all.emplace_back()))
