@@ -1,6 +1,7 @@
 #include "document/text/text_edit.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "base/utf8.h"
@@ -47,6 +48,23 @@ void append(std::vector<TextRun>& runs, const Paragraph& from, std::size_t start
         if (a < b) append(runs, std::string_view(run.text).substr(a - run_start, b - a), run.style);
         run_start = run_end;
     }
+}
+
+bool is_exponent(const CharStyle& letters, const CharStyle& line) {
+    constexpr double unseen = 0.05;  // ems: some programs round where letters are
+    return letters.size < line.size && std::abs(letters.baseline_shift - line.baseline_shift) > unseen * line.size;
+}
+
+// For each run the one that it is an exponent of, else itself.
+std::vector<std::size_t> lines_of(std::span<const TextRun> runs) {
+    std::vector<std::size_t> lines(runs.size());
+    for (std::size_t i = 1; i < runs.size(); ++i) {
+        const std::size_t line = lines[i - 1];
+        lines[i] = is_exponent(runs[i].style, runs[line].style) ? line : i;
+        // Others stand before their line: ¹⁴C.
+        for (std::size_t j = i; j-- && lines[j] == j && is_exponent(runs[j].style, runs[i].style);) lines[j] = i;
+    }
+    return lines;
 }
 
 }  // namespace
@@ -150,14 +168,29 @@ std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::s
     return behind;
 }
 
+double line_size(std::span<const TextRun> runs, std::size_t run) { return runs[lines_of(runs)[run]].style.size; }
+
+void restyle_runs(std::span<TextRun> runs, const std::function<void(CharStyle&)>& change) {
+    const std::vector<TextRun> before(runs.begin(), runs.end());
+    for (TextRun& run : runs) change(run.style);
+    const std::vector<std::size_t> lines = lines_of(before);
+    for (std::size_t i = 0; i != runs.size(); ++i) {
+        const CharStyle &was = before[i].style, &line_was = before[lines[i]].style, &line = runs[lines[i]].style;
+        CharStyle& exponent = runs[i].style;
+        if (lines[i] == i || exponent.size != line.size) continue;
+        const double factor = line.size / line_was.size;
+        exponent.size = was.size * factor;
+        exponent.baseline_shift = line.baseline_shift + (was.baseline_shift - line_was.baseline_shift) * factor;
+    }
+}
+
 void edit_runs_in_range(TextObject& text, std::size_t a, std::size_t b, const std::function<void(CharStyle&)>& change) {
     TextPosition start = position_of_offset(text, a), end = position_of_offset(text, b);
     for (std::size_t number = start.paragraph; number <= end.paragraph && number < text.paragraphs.size(); ++number) {
         Paragraph& paragraph = text.paragraphs[number];
         if (text_of(paragraph).empty()) {  // how high it is comes from its style
             const bool is_within = number != end.paragraph || number + 1 == text.paragraphs.size();
-            if (a != b && is_within)
-                for (TextRun& run : paragraph.runs) change(run.style);
+            if (a != b && is_within) restyle_runs(paragraph.runs, change);
             continue;
         }
         std::size_t from = number == start.paragraph ? start.offset : 0;
@@ -165,7 +198,7 @@ void edit_runs_in_range(TextObject& text, std::size_t a, std::size_t b, const st
         if (from >= to) continue;
         Paragraph within;
         append(within.runs, paragraph, from, to);
-        for (TextRun& run : within.runs) change(run.style);
+        restyle_runs(within.runs, change);
 
         std::vector<TextRun> runs;
         append(runs, paragraph, 0, from);

@@ -92,4 +92,32 @@ TEST(TextEdit, changes_styles_of_characters) {
     EXPECT_EQ(written(text), "(0) 20:a | (0) 20:") << "also the one that all ends with";
 }
 
+TEST(TextEdit, exponents_keep_their_share_of_a_new_size) {
+    const auto run = [](const char* words, double size, double raised) {
+        return TextRun{words, {.size = size, .baseline_shift = raised}};
+    };
+    const struct {
+        const char* name;
+        std::vector<TextRun> runs;
+        std::size_t start;
+        std::vector<TextRun> expected;
+    } cases[] = {
+        {"raised and lowered ones",
+         {run("s", 12, 0), run("−1", 9, 6), run(", CO", 12, 0), run("2", 9, -3)},
+         0,
+         {run("s", 24, 0), run("−1", 18, 12), run(", CO", 24, 0), run("2", 18, -6)}},
+        {"one that its text begins with", {run("14", 6, 0), run("C", 12, -4)}, 0, {run("14", 12, 4), run("C", 24, -4)}},
+        {"one alone gets the size itself", {run("10", 12, 0), run("3", 9, 6)}, 2, {run("10", 12, 0), run("3", 24, 6)}},
+        {"small letters on the line are none",
+         {run("BIG ", 40, 0), run("small ", 12, 0.1), run("10", 12, 0), run("3", 9, 6)},
+         0,
+         {run("BIG ", 24, 0), run("small ", 24, 0.1), run("10", 24, 0), run("3", 18, 12)}},
+    };
+    for (const auto& c : cases) {
+        TextObject text{.paragraphs = {{.runs = c.runs}}};
+        edit_runs_in_range(text, c.start, 99, [](CharStyle& style) { style.size = 24; });
+        EXPECT_EQ(text.paragraphs[0].runs, c.expected) << c.name;
+    }
+}
+
 }  // namespace

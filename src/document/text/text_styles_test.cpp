@@ -35,13 +35,15 @@ const TextObject& text_in(const DocumentState& state, Id id) {
 TEST(TextStyles, restyle_texts) {
     DocumentState state(new_default_document());
     Id id = add_text(state.drawing);
-    CharStyle& raised = std::get<TextObject>(find_node_mut(state.drawing, id)->kind).paragraphs[0].runs[0].style;
-    raised.position = BaselinePosition::superscript;
+    std::vector<Paragraph>& paragraphs = std::get<TextObject>(find_node_mut(state.drawing, id)->kind).paragraphs;
+    paragraphs[0].runs[0].style.position = BaselinePosition::superscript;
+    paragraphs[1].runs.push_back({"5", {.size = 6, .baseline_shift = 4}});
     apply_text_style(state, {{id}}, {}, "heading");
     const TextObject& text = text_in(state, id);
     EXPECT_EQ(text.paragraphs[1].style.named, "heading");
     EXPECT_EQ(text.paragraphs[1].runs[0].style, (CharStyle{.family = "Inter", .face = "Bold", .size = 22}));
     EXPECT_EQ(text.paragraphs[0].runs[0].style.position, BaselinePosition::superscript) << "10⁵ isn't 105";
+    EXPECT_EQ(text.paragraphs[1].runs[1].style.size, 11) << "also those of other programs";
     EXPECT_EQ(text.paragraphs[0].runs[1].style.size, 12) << "keeps to its own style";
     EXPECT_EQ(text.paragraphs[0].runs[1].style.named, "emphasis");
 

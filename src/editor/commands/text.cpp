@@ -52,7 +52,7 @@ void restyle_characters(Edit& e, const TextTarget& target, const gui::Fn<void(Ch
         });
     edit_texts(e, target.texts, [&](TextObject& text, double scale) {
         for (Paragraph& paragraph : text.paragraphs)
-            for (TextRun& run : paragraph.runs) change(run.style, scale);
+            restyle_runs(paragraph.runs, [&](CharStyle& style) { change(style, scale); });
     });
 }
 
@@ -83,12 +83,13 @@ ShownText shown_text(const Editor& editor, const Node& node) {
         is_typed ? text.paragraphs.begin() + static_cast<std::ptrdiff_t>(start.paragraph)
                  : std::ranges::find_if(text.paragraphs, has_runs);
     if (paragraph == text.paragraphs.end()) return shown;
-    std::size_t run_end = 0;
-    for (const TextRun& run : paragraph->runs) {
-        shown.characters = run.style;
-        run_end += run.text.size();
-        if (!is_typed || run_end > start.offset) break;
-    }
+    const std::vector<TextRun>& runs = paragraph->runs;
+    if (runs.empty()) return shown;
+    std::size_t run = 0, run_end = runs[0].text.size();
+    while (is_typed && run_end <= start.offset && run + 1 != runs.size()) run_end += runs[++run].text.size();
+    shown.characters = runs[run].style;
+    // Without selected letters, a new size is for the line, and exponents keep their share of it.
+    if (!is_typed || typing->anchor == typing->caret) shown.characters.size = line_size(runs, run);
     return shown;
 }
 
@@ -99,7 +100,7 @@ std::optional<CharStyle> shown_text_style(const Editor& editor) {
     for (const Paragraph& paragraph : std::get<TextObject>(found->node->kind).paragraphs)
         if (!paragraph.runs.empty()) {
             CharStyle style = paragraph.runs[0].style;
-            style.size *= text_scale(found->world);
+            style.size = line_size(paragraph.runs, 0) * text_scale(found->world);
             return style;
         }
     return {};
