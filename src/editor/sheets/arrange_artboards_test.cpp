@@ -69,6 +69,28 @@ TEST(ArrangeArtboards, ScreensKeepTheirObjectsWhereALongOneReachesOverThem) {
     EXPECT_EQ(left(3), 180);
 }
 
+TEST(ArrangeArtboards, TheSpaceProposedHasRoomForWhatHangsOver) {
+    const auto part = [](const Rect& rect) { return Node{.kind = ShapeObject{RectShape{rect, {}}, {}}}; };
+    Node masked = part({200, 50, 900, 300});
+    masked.mask = OpacityMask{part({300, 0, 400, 100})};
+    TestEditor editor({part({40, 40, 160, 50}), masked, part({50, 0, 650, 50})});
+    edit(*editor, tr("Place"), [](Edit& e) {
+        e.state.settings.edit().bleed = 5;
+        e.drawing().artboards = {
+            {.rect = {0, 0, 100, 100}},
+            {.rect = {20, 20, 60, 60}},
+            {.rect = {300, 0, 400, 100}},
+            {.rect = {600, 0, 700, 100}}};
+    });
+    editor.open_window();
+    run(*editor, "vector::ArrangeBoards");
+    editor.stage.settle();
+    EXPECT_EQ(editor.stage.text("arrange-spacing"), "65 px");
+    line_up_artboards(*editor, 3, 65);
+    EXPECT_EQ(editor.drawing().artboards[2].rect, (Rect{165, 0, 265, 100}));
+    EXPECT_EQ(node_world_bounds(editor.drawing(), 3, Extent::geometric)->x0, 65) << "goes with the one that shows it";
+}
+
 TEST(ArrangeArtboards, TheActiveOneStaysInSight) {
     TestEditor editor;
     editor.open_canvas();
