@@ -98,6 +98,16 @@ void show_thin_lines(Document& drawing) {
     drawing.layers.edit_each([&](Node& layer) { edit_all(layer, thicken); });
 }
 
+// How much larger another picture must be to fill a window that the one before filled. All lie around the origin, and
+// the pictures reach this far from it. Where only a part shows, it stays in place.
+double factor_to_fill(const Rect& window, Point before, Point now) {
+    constexpr double nearly = 0.01;
+    const Point edge{std::max(-window.x0, window.x1), std::max(-window.y0, window.y1)};
+    const auto needed = [&](Point half) { return std::max(edge.x / half.x, edge.y / half.y); };
+    if (!(needed(before) < 1 + nearly)) return 1;
+    return needed(before) > 1 - nearly ? needed(now) : std::max(needed(now), 1.0);
+}
+
 }  // namespace
 
 Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime) {
@@ -134,7 +144,7 @@ Node place_content_at(DocumentState& state, const PlaceableContent& content, con
         content);
 }
 
-void replace_picture(Document& document, Node& picture, const PlaceablePicture& by) {
+void replace_picture(Document& document, Node& picture, const PlaceablePicture& by, std::optional<Rect> window) {
     ImageObject& image = std::get<ImageObject>(picture.kind);
     const std::string* shown = shown_asset(picture);
     const auto asset = shown ? document.assets->find(*shown) : document.assets->end();
@@ -144,6 +154,7 @@ void replace_picture(Document& document, Node& picture, const PlaceablePicture& 
     if (before != after) {
         const Transform turn = *inverse(upright_around(center, before)) * upright_around(center, after);
         picture.transform = picture.transform * turn;
+        if (window) window = transformed(*inverse(turn), *window);
         if (picture.mask) {  // it stays where it is
             Node& mask = picture.mask->node.edit();
             mask.transform = *inverse(turn) * mask.transform;
@@ -158,7 +169,9 @@ void replace_picture(Document& document, Node& picture, const PlaceablePicture& 
     const Point pixels = upright_size(before, image.pixel_width, image.pixel_height);
     const Point new_pixels = upright_size(after, by.width, by.height);
     const double taller = pixels.x * pixels.y > 0 ? new_pixels.y / new_pixels.x * pixels.x / pixels.y : 1;
-    const Point half = upright_size(after, room.x / 2, room.y / 2 * taller);
+    const Point old_half = upright_size(after, room.x / 2, room.y / 2);
+    Point half = upright_size(after, room.x / 2, room.y / 2 * taller);
+    if (window) half = half * factor_to_fill(transformed(translation(-center), *window), old_half, half);
     image.rect = {center.x - half.x, center.y - half.y, center.x + half.x, center.y + half.y};
     image.source = EmbeddedSource{add_asset(document, by.mime, by.bytes)};
     image.pixel_width = by.width;

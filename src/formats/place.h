@@ -20,5 +20,6 @@ Result<PlaceableContent> placeable_picture(std::string bytes, std::string mime);
 // A picture, or a group of all that a drawing holds, around a point. It has an id, but is not in the drawing yet.
 Node place_content_at(DocumentState& state, const PlaceableContent& content, const std::filesystem::path& path,
                       Point at);
-// Shows another picture in the same place, as upright and as wide as the one before.
-void replace_picture(Document& document, Node& picture, const PlaceablePicture& by);
+// Shows another picture in the same place, as upright and as wide as the one before. What it filled of a window on it,
+// given in its own coordinates, it still fills.
+void replace_picture(Document& document, Node& picture, const PlaceablePicture& by, std::optional<Rect> window = {});

@@ -79,6 +79,35 @@ TEST(Place, AnotherPhotoStandsUprightAndAsWideInTheSamePlace) {
     EXPECT_EQ(node, before);
 }
 
+TEST(Place, AnotherPhotoFillsTheSameWindow) {
+    const std::string bytes = photo(1), lying = photo(6);
+    const PlaceablePicture first{bytes, "image/jpeg", 40, 20};
+    const struct {
+        const char* name;
+        Rect window;
+        PlaceablePicture by;
+        Point size;
+    } cases[] = {
+        {"a flatter one gets wider", {-9, -10, 9, 10}, {bytes, "", 40, 10}, {80, 20}},
+        {"one that is less wide stays as high", {-9, -10, 9, 10}, {bytes, "", 20, 20}, {20, 20}},
+        {"one on its side", {-9, -10, 9, 10}, {lying, "", 40, 20}, {36, 18}},
+        {"a window of its size", {-20, -10, 20, 10}, {bytes, "", 40, 10}, {80, 20}},
+        {"a small part stays in place", {5, 0, 10, 4}, {bytes, "", 40, 10}, {40, 10}},
+        {"one that is seen whole", {-90, -90, 90, 90}, {bytes, "", 40, 10}, {40, 10}},
+    };
+    for (const auto& c : cases) {
+        DocumentState state(drawing({layer(1, {})}));
+        Node node = place_content_at(state, first, "photo.jpg", {});
+        replace_picture(state.drawing, node, c.by, c.window);
+        const auto rect = [&] { return std::get<ImageObject>(node.kind).rect; };
+        EXPECT_EQ((Point{rect().width(), rect().height()}), c.size) << c.name;
+        if (c.by.bytes == first.bytes) {
+            replace_picture(state.drawing, node, first, c.window);
+            EXPECT_EQ(rect(), (Rect{-20, -10, 20, 10})) << c.name << ", and back";
+        }
+    }
+}
+
 TEST(Place, DrawingsBringWhatTheyUse) {
     Node text = object(6, TextObject{.paragraphs = {{.style = {.named = "text-1"}}}});
     text.visible = false;  // takes no room
