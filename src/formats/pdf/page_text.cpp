@@ -147,12 +147,7 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
     };
     if (op == "BT") {
         run.is_text = true;
-        if (!run.draws_letters) {
-            const PdfObject forms = file_.get(*run.resources, "XObject");
-            run.draws_letters = forms.dictionary() && std::ranges::any_of(*forms.dictionary(), [](const auto& form) {
-                                    return !letter_of_form(form.first).empty();
-                                });
-        }
+        if (!run.draws_letters) run.draws_letters = draws_letters(*run.resources);
         run.text = run.text_line = {};
         run.texts.clear();
         run.has_hebrew = false;
@@ -403,6 +398,17 @@ void PdfPageReader::show(PdfWords words, const PdfFont& font, Run& run) {
     }
     if (clips(state.text_mode)) clip_by_last_text(run);
     last_text_.reset();
+}
+
+bool PdfPageReader::draws_letters(const PdfDictionary& resources) {
+    const PdfObject found = file_.get(resources, "XObject");
+    const auto* forms = std::get_if<std::shared_ptr<const PdfDictionary>>(&found);
+    if (!forms) return false;
+    const auto [known, is_new] = letter_forms_.try_emplace(*forms);
+    if (is_new)
+        known->second =
+            std::ranges::any_of(**forms, [](const auto& form) { return !letter_of_form(form.first).empty(); });
+    return known->second;
 }
 
 bool PdfPageReader::hold_letter(std::string_view form, Run& run) {
