@@ -88,15 +88,24 @@ bool is_level_or_upright(const Segment& edge) {
     return edge.is_line() && std::min(box.width(), box.height()) < 1e-6;
 }
 
-// Whether anything lies on it: whoever writes there means a place beside that.
-bool is_ground(const Editor& editor, Id id, const Rect& room) {
-    const Document& drawing = editor.shown()->drawing;
-    const std::vector<Hit> there = editor.objects().query_rect(room);
-    const auto itself = std::ranges::find(there, id, &Hit::node);
-    return std::any_of(itself, there.end(), [&](const Hit& hit) {
-        const auto box = node_world_bounds(drawing, hit.node, Extent::geometric);
-        return hit.node != id && box && united(room, *box) == room;
-    });
+// Whether anything lies on it, locked things too: whoever writes there means a place beside that.
+bool is_ground(const Document& drawing, Id id, const Rect& room) {
+    bool is_above = false;
+    const auto lies_there = [&](auto& self, const Node& node, const Transform& parent) -> bool {
+        if (!node.visible) return false;
+        if (node.id == id) {
+            is_above = true;
+            return false;
+        }
+        const auto box = is_above ? node_bounds(drawing, node, parent, Extent::geometric) : std::nullopt;
+        if (box && united(room, *box) == room) return true;
+        const Nodes* inside = children(node);
+        return inside && std::ranges::any_of(*inside, [&](const Shared<Node>& child) {
+                   return self(self, *child, parent * node.transform);
+               });
+    };
+    return std::ranges::any_of(
+        drawing.layers, [&](const Shared<Node>& layer) { return lies_there(lies_there, *layer, {}); });
 }
 
 // A path or shape takes words along its line, or into it when it is closed: one that is filled does both. Where only
@@ -135,7 +144,7 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
         if (is_band && is_filled && is_level_or_upright(segment_at(line, nearest->segment))) return {};
         return Place{OnPathFrame{starting_at(line, *nearest)}, {}};
     }
-    if (is_band || is_ground(editor, id, bounds(path))) return {};
+    if (is_band || is_ground(drawing, id, bounds(path))) return {};
     Place inside{ShapeFrame{std::move(path)}, gives_way};
     // Nobody would see words in a button that is lower than a line.
     if (shows && text_outline_paths({inside.frame, {{{}, {new_words(editor, "M")}}}})->overflowed) return {};

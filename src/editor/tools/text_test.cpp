@@ -195,6 +195,24 @@ TEST(TextTool, LabelsInOneFieldStandWherePeopleClick) {
     EXPECT_EQ(second.frame, TextFrame(PointFrame{{100, 300}}));
 }
 
+TEST(TextTool, CaptionsStandBelowThePhotoOfTheirCard) {
+    Node locked = square({120, 120, 380, 270}), hidden = locked;
+    locked.locked = true;
+    hidden.visible = false;
+    const Node cropped{.kind = ClipGroup{locked, {square({50, 50, 450, 350})}}};
+    const struct {
+        const char* name;
+        Node photo;
+        bool is_room;
+    } cases[] = {{"locked", locked, false}, {"cropped", cropped, false}, {"hidden", hidden, true}};
+    for (const auto& c : cases) {
+        Canvas editor({square({100, 100, 400, 400}), c.photo});
+        editor.click({130, 320});
+        const TextFrame& frame = editor.text(editor->selection().at(0)).frame;
+        EXPECT_EQ(std::holds_alternative<ShapeFrame>(frame), c.is_room) << c.name;
+    }
+}
+
 TEST(TextTool, WordsRunAlongWhatIsOnlyALine) {
     Canvas editor({{.kind = ShapeObject{EllipseShape{{300, 300, 400, 400}}, plain_stroke(black)}},
                    {.kind = PathObject{path_of("M50,500 L250,500"), {}, plain_stroke(black)}}});
