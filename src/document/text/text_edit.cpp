@@ -168,19 +168,28 @@ std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::s
     return behind;
 }
 
-double line_size(std::span<const TextRun> runs, std::size_t run) { return runs[lines_of(runs)[run]].style.size; }
+const CharStyle& line_of(std::span<const TextRun> runs, std::size_t run) { return runs[lines_of(runs)[run]].style; }
 
 void restyle_runs(std::span<TextRun> runs, const std::function<void(CharStyle&)>& change) {
     const std::vector<TextRun> before(runs.begin(), runs.end());
-    for (TextRun& run : runs) change(run.style);
     const std::vector<std::size_t> lines = lines_of(before);
+    for (std::size_t i = 0; i != runs.size(); ++i) {
+        CharStyle& letters = runs[i].style;
+        const CharStyle& line = before[lines[i]].style;
+        if (letters.named == line.named) {  // they change as their line does
+            letters.size = line.size;
+            letters.baseline_shift = line.baseline_shift;
+        }
+        change(letters);
+    }
     for (std::size_t i = 0; i != runs.size(); ++i) {
         const CharStyle &was = before[i].style, &line_was = before[lines[i]].style, &line = runs[lines[i]].style;
         CharStyle& exponent = runs[i].style;
         if (lines[i] == i || exponent.size != line.size) continue;
         const double factor = line.size / line_was.size;
         exponent.size = was.size * factor;
-        exponent.baseline_shift = line.baseline_shift + (was.baseline_shift - line_was.baseline_shift) * factor;
+        exponent.baseline_shift =
+            was.baseline_shift * factor + (line.baseline_shift - line_was.baseline_shift * factor);
     }
 }
 

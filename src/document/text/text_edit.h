@@ -25,9 +25,9 @@ CharStyle style_at(const TextObject& text, std::size_t offset);
 // New paragraphs take the style of the one that they were split from, joined ones that of the first.
 std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::string_view words);
 
-// Other programs set exponents as smaller letters above or below the line. This is the size of that line, or of a run
+// Other programs set exponents as smaller letters above or below the line. This is the style of that line, or of a run
 // that is on the line itself.
-double line_size(std::span<const TextRun> runs, std::size_t run);
+const CharStyle& line_of(std::span<const TextRun> runs, std::size_t run);
 // Changes the style of a paragraph's characters. When all get the same size, such exponents keep their share of it.
 void restyle_runs(std::span<TextRun> runs, const std::function<void(CharStyle&)>& change);
 // The same for the characters between two offsets, and for the empty paragraphs there.

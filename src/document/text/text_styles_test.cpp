@@ -179,6 +179,19 @@ TEST(TextStyles, change_all_texts_that_follow_them) {
     EXPECT_EQ(state.text_styles->size(), 2u);
 }
 
+TEST(TextStyles, are_those_of_a_footnote_but_not_of_its_number) {
+    DocumentState state(new_default_document());
+    Paragraph like{.runs = {{"1", {.size = 6, .baseline_shift = 4}}, {" Source", {.size = 12}}}};
+    const Id id = add(state.drawing, {.kind = TextObject{.paragraphs = {like}}});
+    const std::string style = *new_text_style(state, like, true);
+    EXPECT_EQ(state.text_styles->back().chars, (CharStyle{.size = 12}));
+
+    apply_text_style(state, {{id}}, {}, style);
+    for (TextRun& run : like.runs) scale_lengths(run.style, 2);
+    redefine_text_style(state, style, like);
+    EXPECT_EQ(text_in(state, id).paragraphs[0].runs, like.runs);
+}
+
 TEST(TextStyles, leave_what_was_set_by_hand) {
     DocumentState state(new_default_document());
     const Id source = add_text(state.drawing), other = add_text(state.drawing);

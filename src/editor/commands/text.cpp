@@ -88,8 +88,14 @@ ShownText shown_text(const Editor& editor, const Node& node) {
     std::size_t run = 0, run_end = runs[0].text.size();
     while (is_typed && run_end <= start.offset && run + 1 != runs.size()) run_end += runs[++run].text.size();
     shown.characters = runs[run].style;
-    // Without selected letters, a new size is for the line, and exponents keep their share of it.
-    if (!is_typed || typing->anchor == typing->caret) shown.characters.size = line_size(runs, run);
+    // A new size is for the line, and exponents keep their share of it, but for one that is selected alone.
+    const auto [from, to] =
+        is_typed ? std::minmax({typing->anchor, typing->caret}) : std::pair<std::size_t, std::size_t>();
+    if (from == to || start.offset + to - from > run_end) {
+        const CharStyle& line = line_of(runs, run);
+        shown.characters.size = line.size;
+        shown.characters.baseline_shift = line.baseline_shift;
+    }
     return shown;
 }
 
@@ -100,7 +106,7 @@ std::optional<CharStyle> shown_text_style(const Editor& editor) {
     for (const Paragraph& paragraph : std::get<TextObject>(found->node->kind).paragraphs)
         if (!paragraph.runs.empty()) {
             CharStyle style = paragraph.runs[0].style;
-            style.size = line_size(paragraph.runs, 0) * text_scale(found->world);
+            style.size = line_of(paragraph.runs, 0).size * text_scale(found->world);
             return style;
         }
     return {};

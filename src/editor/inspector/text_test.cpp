@@ -121,18 +121,21 @@ TEST_F(TextSection, ACaretMeansItsParagraphAndAllCharacters) {
 
 TEST_F(TextSection, ACaretAtAnExponentShowsTheSizeOfItsLine) {
     edit(*editor, "", [](Edit& e) {
-        std::get<TextObject>(find_node_mut(e.drawing(), 2)->kind)
-            .paragraphs[0]
-            .runs.push_back({"3", {.family = "Inter", .size = 30, .baseline_shift = 20}});
+        std::vector<TextRun>& runs = std::get<TextObject>(find_node_mut(e.drawing(), 2)->kind).paragraphs[0].runs;
+        runs.push_back({"3", {.family = "Inter", .size = 30, .baseline_shift = 20}});
+        runs.push_back({" N", {.family = "Inter", .size = 40}});
     });
     select_characters(8, 8);
     EXPECT_EQ(editor.stage.text("text-size"), "40 Size pt");
     type("text-size", "20");
-    EXPECT_THAT(sizes(2), ElementsAre(20, 15, 20));
+    EXPECT_THAT(sizes(2), ElementsAre(20, 15, 20, 20));
     EXPECT_EQ(editor.stage.text("text-size"), "20 Size pt");
     editor->text_edit->select(7, 8);
     editor.stage.settle();
     EXPECT_EQ(editor.stage.text("text-size"), "15 Size pt");
+    editor->text_edit->select(7, 9);
+    editor.stage.settle();
+    EXPECT_EQ(editor.stage.text("text-size"), "20 Size pt") << "with letters of its line";
 }
 
 TEST_F(TextSection, PointTextsStayInTheirPlaceWhenAligned) {

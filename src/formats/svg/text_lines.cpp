@@ -66,10 +66,11 @@ public:
 
     Paragraph paragraph(std::size_t first, std::size_t last, std::vector<const SvgStyle*>* looks = nullptr) const {
         Paragraph paragraph;
+        const double y = baseline(first, last);
         for (std::size_t i = first; i != last; ++i) {
             CharStyle style = letters_[i].style->letters;
             style.tracking += std::round(1000 * gaps_[i] / style.size);
-            style.baseline_shift = y_[first] - y_[i];
+            style.baseline_shift = y - y_[i];
             const bool goes_on =
                 i != first && letters_[i].style == letters_[i - 1].style && style == paragraph.runs.back().style;
             if (!goes_on) {
@@ -86,6 +87,14 @@ private:
         return letter + 1 == letters_.size() ? text_.text.size() : letters_[letter + 1].start;
     }
     bool is_space(std::size_t letter) const { return text_.text[letters_[letter].start] == ' '; }
+    // That of the first of its largest letters: footnotes begin with raised numbers.
+    double baseline(std::size_t first, std::size_t last) const {
+        const auto size = [&](std::size_t i) { return is_space(i) ? 0 : letters_[i].style->letters.size; };
+        std::size_t largest = first;
+        for (std::size_t i = first; i != last; ++i)
+            if (size(i) > size(largest)) largest = i;
+        return y_[largest];
+    }
     bool is_accent(std::size_t letter) const {  // without room of its own
         std::size_t at = letters_[letter].start;
         const char32_t character = next_character(text_.text, at);
@@ -171,7 +180,7 @@ private:
         }
         for (std::size_t i = 0; i != lines_.size(); ++i) {
             lines_[i].last = i + 1 == lines_.size() ? letters_.size() : lines_[i + 1].first;
-            lines_[i].at.y = y_[lines_[i].first];
+            lines_[i].at.y = baseline(lines_[i].first, lines_[i].last);
         }
     }
 
