@@ -98,14 +98,13 @@ void show_thin_lines(Document& drawing) {
     drawing.layers.edit_each([&](Node& layer) { edit_all(layer, thicken); });
 }
 
-// How much larger another picture must be to fill a window that the one before filled. All lie around the origin, and
-// the pictures reach this far from it. Where only a part shows, it stays in place.
+// How much larger another picture must be to fill a window as closely as the one before did. All lie around the origin,
+// and the pictures reach this far from it.
 double factor_to_fill(const Rect& window, Point before, Point now) {
     constexpr double nearly = 0.01;
     const Point edge{std::max(-window.x0, window.x1), std::max(-window.y0, window.y1)};
-    const auto needed = [&](Point half) { return std::max(edge.x / half.x, edge.y / half.y); };
-    if (!(needed(before) < 1 + nearly)) return 1;
-    return needed(before) > 1 - nearly ? needed(now) : std::max(needed(now), 1.0);
+    const auto filled = [&](Point half) { return std::max(edge.x / half.x, edge.y / half.y); };
+    return filled(before) > 0 && filled(before) < 1 + nearly ? filled(now) / filled(before) : 1;
 }
 
 }  // namespace

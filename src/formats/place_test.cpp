@@ -92,7 +92,7 @@ TEST(Place, AnotherPhotoFillsTheSameWindow) {
         {"one that is less wide stays as high", {-9, -10, 9, 10}, {bytes, "", 20, 20}, {20, 20}},
         {"one on its side", {-9, -10, 9, 10}, {lying, "", 40, 20}, {36, 18}},
         {"a window of its size", {-20, -10, 20, 10}, {bytes, "", 40, 10}, {80, 20}},
-        {"a small part stays in place", {5, 0, 10, 4}, {bytes, "", 40, 10}, {40, 10}},
+        {"a window with room around it", {-5, -5, 2, 5}, {bytes, "", 20, 40}, {20, 40}},
         {"one that is seen whole", {-90, -90, 90, 90}, {bytes, "", 40, 10}, {40, 10}},
     };
     for (const auto& c : cases) {
