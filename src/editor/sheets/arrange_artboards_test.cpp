@@ -91,6 +91,18 @@ TEST(ArrangeArtboards, TheSpaceProposedHasRoomForWhatHangsOver) {
     EXPECT_EQ(node_world_bounds(editor.drawing(), 3, Extent::geometric)->x0, 65) << "goes with the one that shows it";
 }
 
+TEST(ArrangeArtboards, NothingBesideThemGetsOntoOne) {
+    const auto square = [](double x, double y) {
+        return Node{.kind = ShapeObject{RectShape{{x, y, x + 10, y + 10}, {}}, {}}};
+    };
+    TestEditor editor({square(10, 20), square(50, 130)});  // where a deleted artboard was, and below it
+    edit(*editor, tr("Place"), [](Edit& e) { e.drawing().artboards = {{.rect = {200, 0, 300, 100}}}; });
+    line_up_artboards(*editor, 2, 20);
+    EXPECT_EQ(editor.drawing().artboards[0].rect, (Rect{0, 0, 100, 100}));
+    EXPECT_EQ(node_world_bounds(editor.drawing(), 2, Extent::geometric), (Rect{10, 120, 20, 130}));
+    EXPECT_EQ(node_world_bounds(editor.drawing(), 3, Extent::geometric), (Rect{50, 230, 60, 240}));
+}
+
 TEST(ArrangeArtboards, TheActiveOneStaysInSight) {
     TestEditor editor;
     editor.open_canvas();
