@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -41,6 +42,8 @@ struct PdfLargeSign {
     double left = 0, right = 0;  // of what is seen, where that doesn't keep to the sign's room
 };
 PdfLargeSign large_sign(std::uint32_t code);
+// Of its glyph, such as "summationdisplay". Where it is known to be large, also of "summation".
+std::optional<std::uint32_t> code_of_large_sign(std::string_view glyph, bool is_large);
 
 // Of a glyph, such as "eacute"; empty where the name says nothing.
 std::string text_of_glyph(std::string_view name);
