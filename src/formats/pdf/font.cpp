@@ -538,6 +538,8 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     }
     if (font->encoding == PdfEncoding::tex_large)
         for (std::uint32_t code = 0; code != 256; ++code) font->large_signs[code] = large_sign(code);
+    if (font->encoding == PdfEncoding::tex_symbols && font->name.family != "Latin Modern Math")
+        font->large_signs['p'] = {1};  // a root
     if (font->encoding == PdfEncoding::latin && read_large_signs(file, *dictionary, names, *font))
         choice.is_guess = false;
     read_widths(file, *dictionary, *font);

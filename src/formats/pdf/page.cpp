@@ -55,8 +55,7 @@ Nodes PdfPageReader::read(std::string_view content, const PdfPage& page, const R
     tokens_ = 0;
     interpret(content, page.resources, {}, 0);
     draw_notes(page);
-    fit_last_text();
-    last_text_.reset();
+    end_text();
     Nodes read;
     for (Node& node : std::exchange(nodes_, {})) read.push_back(std::move(node));
     return read;

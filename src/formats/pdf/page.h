@@ -127,6 +127,7 @@ private:
     Node* last_text_node();
     TextObject* last_text();
     void fit_last_text();
+    void end_text();
     void clip_by_last_text(Run& run);
     bool goes_left(const PdfTextLine& now);
     bool is_painted_since(PdfTextLine& text, const Rect& words) const;

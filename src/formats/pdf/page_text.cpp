@@ -62,17 +62,19 @@ double letters_apart(const std::vector<PdfLetter>& letters) {
 }
 
 // Formulas write an arrow over a letter, and the line through a sign, before these. Here it is a sign of its own.
-std::optional<PdfWords> take_mark(PdfWords& words) {
+std::optional<PdfWords> take_mark(PdfWords& words, const FontName& font) {
     struct Mark {
         std::string_view mark, sign;
         double size;
         Point offset;
     };
-    static constexpr Mark marks[] = {{"\u20d7", "→", 0.5, {0.05, 0.49}}, {"\u0338", "/", 1, {0.14, 0}}};
+    static constexpr Mark marks[] = {{"\u20d7", "→", 0.5, {0.05, 0.49}}, {"\u0338", "/", 1, {0.39, 0}}};
     const auto* found = std::ranges::find(marks, words.last_letter(), &Mark::mark);
     if (found == std::end(marks)) return {};
     const PdfLetter last = words.letters.back();
     PdfWords mark{.size = found->size, .offset = found->offset};
+    if (found->sign == "/")
+        mark.offset.x -= line_width({.runs = {{"/", {.family = font.family, .face = font.face, .size = 1}}}}) / 2;
     mark.add(found->sign, last.to - last.from, words.length - last.to);
     mark.letters[0].is_in_formula = true;
     words.text.resize(words.text.size() - found->mark.size());
@@ -328,11 +330,14 @@ void PdfPageReader::show(PdfWords words, const PdfFont& font, Run& run) {
     }
     const bool is_formula = font.encoding == PdfEncoding::tex_italic || font.encoding == PdfEncoding::tex_symbols;
     std::vector<PdfWords> marks;
-    while (auto mark = is_formula ? take_mark(words) : std::nullopt) marks.push_back(std::move(*mark));
+    while (auto mark = is_formula ? take_mark(words, font.name) : std::nullopt) marks.push_back(std::move(*mark));
     if (!marks.empty()) {
         show(std::move(words), font, run);
-        for (PdfWords& mark : std::views::reverse(marks)) show(std::move(mark), font, run);
-        return;
+        for (PdfWords& mark : std::views::reverse(marks)) {
+            end_text();  // none belongs to the words beside it
+            show(std::move(mark), font, run);
+        }
+        return end_text();
     }
     const Transform device = to_page_ * state.matrix;
     const Point start = device * run.text * (Point{0, state.rise} + words.offset * state.font_size);
@@ -434,10 +439,14 @@ bool PdfPageReader::hold_letter(std::string_view form, Run& run) {
     return true;
 }
 
+void PdfPageReader::end_text() {
+    fit_last_text();
+    last_text_.reset();
+}
+
 void PdfPageReader::show_held(Run& run) {
     if (run.held.empty()) return;
-    fit_last_text();
-    last_text_.reset();  // each text is complete
+    end_text();  // each is complete
     for (Held& piece : std::exchange(run.held, {})) {
         Run own{PdfLexer({}), run.resources, std::move(piece.state)};
         own.text = piece.text;

@@ -514,6 +514,7 @@ TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
         {"CMSY10", "6", "[/]", 10, 100},
         {"CMSY10", "62", "[∈\u0338]", 10, 100},
         {"CMSY10", "7!", "[↦]", 10, 100},
+        {"CMSY10", "\\0316", "[≈][/]", 10, 100},
         {"txex/Encoding<</Differences[65/summationdisplay.1]>>", "A", "[∑]", 14, 110.1},
         {"txex/Encoding<</Differences[65/spacetext]>>", "A", "[A]", 10, 100},
         {"txexs/FontDescriptor<</FontBBox[0 -2960 2900 1444]>>/Encoding<</Differences[65/uni222B]>>", "A", "[∫]", 10,
