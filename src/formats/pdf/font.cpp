@@ -273,7 +273,7 @@ Texts texts_of_pictures(PdfFile& file, const PdfArray& differences, Texts usual)
         if (element.name() && *element.name() == fmt::format("a{}", code)) {
             are_codes = true;
             are_signs &= signs.contains(code);
-            has_more |= code > 127;  // a text would have letters besides
+            has_more |= code > 127 || code == 24 || code == 25;  // arrows, where a text would have letters besides
         }
         if (element.name()) ++code, ++count;
     }

@@ -696,11 +696,11 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
     const std::string drawn_letters = "<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/Encoding<</Differences";
     const Nodes by_code = drawn(
         "BT /T 10 Tf (\\33a\\377) Tj 0 -20 Td /S 10 Tf (W\\210\\265\\277) Tj 0 -20 Td /N 10 Tf (\\0\\1) Tj 0 -20 Td /P "
-        "10 Tf (\\237) Tj ET",
+        "10 Tf (\\237) Tj 0 -20 Td /Q 10 Tf (\\31) Tj ET",
         "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T" + drawn_letters + "[27/a27 97/a97 255/a255]>>>>/S" +
             drawn_letters + "[87/a87 136/a136 181/a181 191/a191]>>>>/N" + drawn_letters + "[0/a0/a1]>>>>/P" +
-            drawn_letters + "[159/a159]>>>>>>>>>>endobj");
-    EXPECT_EQ(texts(by_code), "[ffaß][Ω•µ€][§]");
+            drawn_letters + "[159/a159]>>>>/Q" + drawn_letters + "[25/a25]>>>>>>>>>>endobj");
+    EXPECT_EQ(texts(by_code), "[ffaß][Ω•µ€][§][→]");
     // Others tell a width for every code, also where the font has no letter.
     std::string widths;
     for (int code = 0; code != 256; ++code) widths += code == '(' ? "468 " : "1000 ";
