@@ -194,8 +194,9 @@ std::optional<std::uint32_t> code_of_large_sign(std::string_view glyph, bool is_
         {"Bigg", 3}, {"bigg", 2}, {"Big", 1}, {"display", 1}, {".dsp", 1}, {"big", 0}, {"text", 0}};
     const auto* size = std::ranges::find_if(sizes, [&](const auto& each) { return glyph.contains(each.first); });
     const bool has_size = size != std::end(sizes);
-    if (!has_size && !is_large) return {};
     const std::string sign = text_of_glyph(has_size ? glyph.substr(0, glyph.find(size->first)) : glyph);
+    const bool is_in_texts = sign.size() < 3;  // brackets and accents
+    if (!has_size && (!is_large || is_in_texts)) return {};
     std::vector<std::uint32_t> codes;
     for (std::uint32_t code = 0; code != tex_large.size(); ++code)
         if (tex_large[code] != U' ' && utf8(tex_large[code]) == sign) codes.push_back(code);
