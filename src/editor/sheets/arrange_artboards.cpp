@@ -183,6 +183,11 @@ void line_up_artboards(Editor& editor, std::size_t columns, double between) {
         std::vector<Id> loose = selectable_ids_in_rect(e.drawing());
         std::erase_if(loose, [&](Id id) { return homes.contains(id); });
         uncover(e.drawing(), loose, between);
+        const auto lies_on = [](const Rect& box) { return [box](const Rect& page) { return overlap(box, page); }; };
+        stayed += std::ranges::count_if(staying, [&](const Rect& box) {
+            return std::ranges::none_of(pages, lies_on(box)) &&
+                   std::ranges::any_of(artboards, lies_on(box), &Artboard::rect);
+        });
     });
     if (moved) follow_artboard(editor, active);
     if (moved && stayed != 0)

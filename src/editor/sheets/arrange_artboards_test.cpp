@@ -121,14 +121,16 @@ TEST(ArrangeArtboards, TheActiveOneStaysInSight) {
 
 TEST(ArrangeArtboards, TellsWhatStays) {
     const Node square{.kind = ShapeObject{RectShape{{60, 60, 70, 70}, {}}, {}}};
-    TestEditor editor({square, square, square});
+    const Node in_the_way{.kind = ShapeObject{RectShape{{10, 10, 20, 20}, {}}, {}}};
+    TestEditor editor({square, square, square, in_the_way});
     editor.open_window();
     edit(*editor, tr("Hide"), [](Edit& e) {
         e.drawing().artboards[0].rect = {50, 50, 100, 100};
         find_node_mut(e.drawing(), 2)->visible = false;
         find_node_mut(e.drawing(), 3)->locked = true;
+        find_node_mut(e.drawing(), 5)->locked = true;
     });
     line_up_artboards(*editor, 2, 20);
     editor.stage.settle();
-    EXPECT_EQ(editor.stage.text("toast"), "2 locked or hidden objects stayed where they were.");
+    EXPECT_EQ(editor.stage.text("toast"), "3 locked or hidden objects stayed where they were.");
 }
