@@ -296,11 +296,15 @@ bool read_large_signs(PdfFile& file, const PdfDictionary& dictionary, const Name
     for (const auto& [code, name] : names)
         if (const auto known = code_of_large_sign(name, are_large)) {
             font.texts[code] = signs.at(*known);
-            font.large_signs[code] = large_sign(*known);
+            PdfLargeSign& sign = font.large_signs[code] = large_sign(*known);
+            const bool is_piece = *known >= 0x30 && *known < 0x44;  // of a bracket: these fonts have shorter ones
+            if (is_piece) sign.height = sign.height < 0.7 ? 0.25 : 0.75;
             has_large = true;
-        } else if (has_roots && name.starts_with("radical")) {
-            font.texts[code] = "√";
+        } else if (has_roots && text_of_glyph(name) == "√") {
             font.large_signs[code] = {1};
+        } else if (are_large && text_of_glyph(name).empty()) {
+            const auto letter = font.texts.find(code);  // of its code, for a piece of a root, or of a brace that lies
+            if (letter != font.texts.end() && letter->second.size() == 1) font.texts.erase(letter);
         }
     if (has_large)
         font.name = font_of_postscript_name("LatinModernMath-Regular").value_or(FontName{"Times New Roman", "Regular"});

@@ -519,6 +519,8 @@ TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
         {"txex/Encoding<</Differences[65/spacetext]>>", "A", "[A]", 10, 100},
         {"txexs/FontDescriptor<</FontBBox[0 -2960 2900 1444]>>/Encoding<</Differences[65/uni222B]>>", "A", "[∫]", 10,
          107.7},
+        {"txex/FontDescriptor<</FontBBox[0 -2960 1609 752]>>/Encoding<</Differences[65/parenlefttp/bracehtipupleft]>>",
+         "BA", "[⎛]", 5, 107.1},
         {"anttr/FontDescriptor<</FontBBox[0 -2960 1456 1090]>>/Encoding<</Differences[65/parenleft]>>", "A", "[(]", 10,
          100},  // of a text
         {"txsy/FontDescriptor<</FontBBox[0 -944 1227 866]>>/Encoding<</Differences[65/radical]>>", "A", "[√]", 12.5,
