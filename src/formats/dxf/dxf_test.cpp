@@ -366,10 +366,30 @@ TEST(Dxf, CodesDontSwallowWords) {
         {R"(\pxqc;Hall\pStairs)", "Hall\nStairs"},
         {R"(3\S1/2;" {\S+0.1^-0.2;})", "3 1/2\" +0.1/-0.2"},
     };
-    for (const auto& c : cases) EXPECT_EQ(clean_mtext(c.text), c.expected);
+    for (const auto& c : cases) EXPECT_EQ(clean_mtext(c.text, DxfFont::letters), c.expected);
     EXPECT_EQ(without_percent_codes("%%c80 %%P1 45%%d 9 m%%178 50% 100%% %%uA%%%"), "Ø80 ±1 45° 9 m² 50% 100%% A%");
     const auto document = read_dxf(dxf("0 TEXT 40 5 1 \\U+00D8\\U+12"), {});
     EXPECT_EQ(first<TextObject>(*document).paragraphs[0].runs[0].text, "Ø\\U+12");
+}
+
+TEST(Dxf, FontsOfSignsShowSigns) {
+    const char* styles =
+        "0 SECTION 2 TABLES 0 STYLE 2 Holes 3 C:\\Fonts\\GDT.SHX 0 STYLE 2 Greek 3 0 1001 ACAD 1000 Symbol 0 ENDSEC ";
+    const struct {
+        const char *text, *expected;
+    } cases[] = {
+        {R"(0 MTEXT 1 {\Fgdt;n}20,{\fAIGDT|b0|i0;x}10\S+n^-n;)", "⌀20,↧10 +n/-n"},
+        {R"(0 MTEXT 1 \fSymbol|b0|i0;m{\fArial|b0;m}%%d\FAMGDT.shx;j%%c{\H2x;n}\fGdtSans;n)", "μm°⌖Ø⌀n"},
+        {R"(0 MTEXT 7 Holes 1 n5{\Ftxt;n}\Sn/5;)", "⌀5n⌀/5"},
+        {"0 TEXT 1 n%%c7 7 Holes", "⌀Ø7"},
+        {"0 ATTRIB 1 DT 7 Greek", "ΔΤ"},
+        {"0 TEXT 1 n7 7 Other", "n7"},
+    };
+    for (const auto& c : cases) {
+        const auto document = read_dxf(dxf(c.text, styles), {});
+        ASSERT_TRUE(document) << c.text;
+        EXPECT_EQ(first<TextObject>(*document).paragraphs[0].runs[0].text, c.expected);
+    }
 }
 
 TEST(Dxf, HostileFilesEndInTime) {

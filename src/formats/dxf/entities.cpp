@@ -218,7 +218,7 @@ Result<Path> spline(const DxfRecord& record, DxfBudget& budget) {
     return fit_smooth_path(path, std::max(std::max(box.width(), box.height()) * 1e-4, 1e-6));
 }
 
-Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfBudget& budget) {
+Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfFont font, DxfBudget& budget) {
     const bool is_label = record.type == "ATTRIB";  // of a block, different at each of its places
     if (is_label && record.integer(70).value_or(0) & 1) return std::nullopt;
     std::string text;
@@ -226,8 +226,11 @@ Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfBudget& budget)
         if (is_label && group.code == 101) break;  // the same again, with its fonts
         if (group.code == 1 || group.code == 3) text += group.value;
     }
-    if (record.type == "MTEXT") text = clean_mtext(text);
-    text = without_percent_codes(text);
+    text = without_percent_codes(text);  // which mean the same in each font
+    if (record.type == "MTEXT")
+        text = clean_mtext(text, font);
+    else
+        for (const char letter : std::exchange(text, {})) add_letter(text, letter, font);
     const std::size_t start = text.find_first_not_of(" \t\r\n"), end = text.find_last_not_of(" \t\r\n");
     if (start == text.npos) return std::nullopt;
     DxfWords words{
@@ -276,13 +279,18 @@ std::size_t work_of_text(const DxfWords& words) {
     return static_cast<std::size_t>(size / 16 + 10 * lines);
 }
 
-std::string clean_mtext(std::string_view text) {
+std::string clean_mtext(std::string_view text, DxfFont font) {
     std::string clean;
-    std::size_t end = 0;  // of the setting that may stand behind a code
+    std::vector fonts{font};  // of the text and the groups that are open
+    std::size_t end = 0;      // of the setting that may stand behind a code
     for (std::size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == '{' || text[i] == '}') continue;
         if (text[i] != '\\') {
-            clean += text[i];
+            if (text[i] == '{')
+                fonts.push_back(fonts.back());
+            else if (text[i] != '}')
+                add_letter(clean, text[i], fonts.back());
+            else if (fonts.size() > 1)
+                fonts.pop_back();
             continue;
         }
         if (++i == text.size()) break;
@@ -298,12 +306,13 @@ std::string clean_mtext(std::string_view text) {
             clean += ' ';
         } else if (code == 'S') {  // a fraction, or two tolerances
             if (!clean.empty() && is_digit(clean.back())) clean += ' ';
-            for (const char c : setting) clean += c == '^' || c == '#' ? '/' : c;
+            for (const char c : setting) add_letter(clean, c == '^' || c == '#' ? '/' : c, fonts.back());
             i = end;
         } else if (!std::isalpha(static_cast<unsigned char>(code))) {
-            clean += code;
+            add_letter(clean, code, fonts.back());
         } else if (is_set && !std::string_view("LlOoKk").contains(code)) {  // these draw lines along the letters
-            i = end;                                                        // a change of font, height or color
+            if (code == 'F' || code == 'f') fonts.back() = dxf_font(setting);
+            i = end;  // a change of font, height or color
         }
     }
     return clean;
@@ -342,13 +351,13 @@ std::string without_percent_codes(std::string_view text) {
 }
 
 Result<std::optional<DxfItem>> convert_dxf_entity(
-    const DxfRecord& record, std::span<const DxfRecord> vertices, DxfBudget& budget) {
+    const DxfRecord& record, std::span<const DxfRecord> vertices, DxfFont font, DxfBudget& budget) {
     const Point center{record.number(10), record.number(20)};
     const auto drawn = [](Path path) -> Result<std::optional<DxfItem>> {
         return DxfItem{DxfPath{std::move(path)}, {}, {}};
     };
     const std::string_view type = record.type;
-    if (type == "TEXT" || type == "MTEXT" || type == "ATTRIB") return words(record, budget);
+    if (type == "TEXT" || type == "MTEXT" || type == "ATTRIB") return words(record, font, budget);
     if (type == "INSERT") return insert(record);
     if (type == "SPLINE") {
         auto path = spline(record, budget);

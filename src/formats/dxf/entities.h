@@ -6,6 +6,7 @@
 
 #include "base/result.h"
 #include "formats/dxf/records.h"
+#include "formats/dxf/signs.h"
 #include "geometry/path.h"
 #include "raster/color.h"
 
@@ -57,9 +58,9 @@ private:
     std::size_t left_;
 };
 
-// Nothing for entities that draw nothing anywhere. `vertices` belong to a POLYLINE.
+// Nothing for entities that draw nothing anywhere. `vertices` belong to a POLYLINE, the font to the style of a text.
 Result<std::optional<DxfItem>> convert_dxf_entity(
-    const DxfRecord& record, std::span<const DxfRecord> vertices, DxfBudget& budget);
+    const DxfRecord& record, std::span<const DxfRecord> vertices, DxfFont font, DxfBudget& budget);
 std::size_t work_of_text(const DxfWords& words);  // in points
-std::string clean_mtext(std::string_view text);
+std::string clean_mtext(std::string_view text, DxfFont font);
 std::string without_percent_codes(std::string_view text);  // such as %%d for degrees

@@ -138,6 +138,11 @@ public:
                 section_ = {};
             } else if (record.type == "LTYPE" && section_ == "TABLES") {
                 if (record.integer(73).value_or(0) > 0) dashes_.emplace(record.text(2).value_or(""));
+            } else if (record.type == "STYLE" && section_ == "TABLES") {
+                constexpr int file = 3, name = 1000;
+                for (const int code : {file, name})
+                    if (const DxfFont font = dxf_font(record.text(code).value_or("")); font != DxfFont::letters)
+                        fonts_.insert_or_assign(std::string(record.text(2).value_or("")), font);
             } else if (record.type == "LAYER" && section_ == "TABLES") {
                 const auto name = record.text(2);
                 const auto number = record.integer(62);
@@ -155,7 +160,7 @@ public:
                 std::vector<DxfRecord> vertices;
                 if (record.type == "POLYLINE")
                     while (records_.next_is("VERTEX")) records_.read(vertices.emplace_back());
-                auto item = convert_dxf_entity(record, vertices, budget_);
+                auto item = convert_dxf_entity(record, vertices, font_of(record), budget_);
                 if (!item) return fail(item.error());
                 if (*item) keep(record, std::move(**item));
             }
@@ -212,6 +217,10 @@ private:
         return record.number(230) < 0 && std::ranges::count(flat, record.type) != 0;
     }
 
+    DxfFont font_of(const DxfRecord& record) const {
+        const auto style = fonts_.find(std::string(record.text(7).value_or("")));
+        return style == fonts_.end() ? DxfFont::letters : style->second;
+    }
     bool has_dashes(const DxfRecord& record) const {
         return dashes_.contains(std::string(record.text(6).value_or("")));
     }
@@ -455,6 +464,7 @@ private:
     double unit_ = point_per_mm;
     DxfBudget budget_, copies_;
     std::unordered_map<std::string, Color> layer_colors_;
+    std::unordered_map<std::string, DxfFont> fonts_;  // of styles, where they show signs
     std::unordered_set<std::string> dashes_, dashed_layers_, hidden_layers_, frozen_layers_;  // names
     std::unordered_map<std::string, std::vector<DxfItem>> blocks_;
     std::vector<DxfItem> model_, sheet_;
