@@ -35,7 +35,9 @@ void SvgConversion::read_html(const XmlElement& element, const SvgStyle& around,
     style.values[static_cast<std::size_t>(SvgProperty::fill)] = color.empty() ? "#000" : color;
     style.values[static_cast<std::size_t>(SvgProperty::stroke)] = {};
     read.styles.push_back(svg_text_style(style, 0));
-    const SvgTextStyle& letters = read.styles.back();
+    SvgTextStyle& letters = read.styles.back();
+    if (style[SvgProperty::baseline_shift] == "super") letters.letters.position = BaselinePosition::superscript;
+    if (style[SvgProperty::baseline_shift] == "sub") letters.letters.position = BaselinePosition::subscript;
     const auto next_line = [&] {
         if (!read.lines.back().all.empty()) read.lines.emplace_back();
     };
@@ -57,6 +59,9 @@ void SvgConversion::read_html(const XmlElement& element, const SvgStyle& around,
         };
         if (child.name == "b" || child.name == "strong") set(SvgProperty::font_weight, "bold");
         if (child.name == "i" || child.name == "em") set(SvgProperty::font_style, "italic");
+        set(SvgProperty::baseline_shift, around[SvgProperty::baseline_shift]);  // letters in exponents are raised, too
+        if (child.name == "sup") set(SvgProperty::baseline_shift, "super");
+        if (child.name == "sub") set(SvgProperty::baseline_shift, "sub");
         const std::string_view css = child["style"];
         if (says(css, "text-align", "center")) read.align = ParagraphAlign::center;
         if (says(css, "text-align", "left")) read.align = ParagraphAlign::left;

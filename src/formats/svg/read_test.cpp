@@ -9,6 +9,7 @@
 #include "base/base64.h"
 #include "document/create.h"
 #include "document/paints.h"
+#include "document/text/text_edit.h"
 #include "document/text/text_layout.h"
 #include "document/tree.h"
 #include "formats/editing_data.h"
@@ -388,6 +389,19 @@ TEST(SvgRead, TextsKeepTheirStyle) {
     const auto& words = std::get<TextObject>(children(*logo->layers[0])->front()->kind).paragraphs[0].runs;
     ASSERT_EQ(words.size(), 2u);
     EXPECT_EQ(words[1].style.fill, Paint(Solid{{0, 0, 0, 1}})) << "what has no colour is black";
+}
+
+TEST(SvgRead, ExponentsAndBarsKeepTheirMeaning) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"<foreignObject width='90' height='9'><p xmlns='h'>10<sup><b>5</b></sup> Pa, CO<sub>2</sub> "
+         "m</p></foreignObject>",
+         "10⁵ Pa, CO₂ m"},
+        {"<text text-decoration='overline'>C S</text>", "C̅ S̅"},
+    };
+    for (const auto& [content, expected] : cases) {
+        const auto document = import_svg(svg(content));
+        EXPECT_EQ(copied_text(std::get<TextObject>(children(*document->layers[0])->front()->kind)), expected);
+    }
 }
 
 TEST(SvgRead, LinesAreAsLongAsTheySay) {
