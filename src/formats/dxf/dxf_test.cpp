@@ -313,7 +313,8 @@ TEST(Dxf, TextsStandWhereTheirAlignmentSays) {
         {"0 MTEXT 40 5 1 HHH 71 5 10 50 20 50", 50, 50},
         // The label of a block, and a hidden one.
         {"0 ATTRIB 40 5 1 HHH 70 0 72 1 73 0 74 2 11 50 21 50 101 Embedded 1 HHH 0 ATTRIB 70 1 1 HHH", 50, 50},
-        {"0 TEXT 40 5 1 HHH 10 50 20 -5", 57.6, -2.5},  // below the lines
+        {"0 MTEXT 40 5 1 HHHHHH 10 50 20 50 11 0 21 1 0 TEXT 60 1 1 HHH", 52.5, 65.2},  // upwards, and a hidden one
+        {"0 TEXT 40 5 1 HHH 10 50 20 -5", 57.6, -2.5},                                  // below the lines
         {"0 TEXT 40 5 1 HHHHHHHHHHHHHHHHHHHH 10 110 20 50", 161, 52.5},
         {"0 MTEXT 40 5 41 16 1 HHH\\U+0020HHH\\U+0020HHH 10 50 20 50", 57.6, 39.3},  // three lines
     };

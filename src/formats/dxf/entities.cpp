@@ -239,6 +239,8 @@ Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfFont font, DxfB
         std::clamp(std::abs(record.number(40, 2.5)), 0.01, 1e5),
         record.number(50) * degree};
     if (record.type == "MTEXT") {
+        const Point ahead{record.number(11), record.number(21)};
+        if (ahead != Point()) words.rotation = std::atan2(ahead.y, ahead.x);
         words.width = record.number(41);
         const auto corner = std::clamp(record.integer(71).value_or(1), 1LL, 9LL) - 1;  // row by row
         words.before = double(corner % 3) / 2;
@@ -357,6 +359,7 @@ Result<std::optional<DxfItem>> convert_dxf_entity(
         return DxfItem{DxfPath{std::move(path)}, {}, {}};
     };
     const std::string_view type = record.type;
+    if (record.integer(60) == 1) return std::nullopt;  // hidden there
     if (type == "TEXT" || type == "MTEXT" || type == "ATTRIB") return words(record, font, budget);
     if (type == "INSERT") return insert(record);
     if (type == "SPLINE") {
