@@ -387,8 +387,10 @@ void PdfPageReader::draw_notes(const PdfPage& page) {
         const PdfObject value = file_.get(*about, "V");
         const std::string* words = std::get_if<std::string>(&value);
         const bool is_filled = kind.name() && *kind.name() == "Widget" && words && !words->empty();
-        misses_notes_ |=
-            !looks.dictionary() && kind.name() && (is_filled || std::ranges::count(drawn_anew, *kind.name()) != 0);
+        const bool is_markup = kind.name() && std::ranges::count(drawn_anew, *kind.name()) != 0;
+        const PdfObject remark = file_.get(*about, "Contents");  // which opens at a click
+        const std::string* said = is_markup && *kind.name() != "FreeText" ? std::get_if<std::string>(&remark) : nullptr;
+        misses_notes_ |= (said && !said->empty()) || (!looks.dictionary() && (is_filled || is_markup));
         const PdfObject* look = looks.dictionary() ? looks.dictionary()->find("N") : nullptr;
         const PdfObject each = look ? file_.resolved(*look) : PdfObject();
         if (const PdfObject state = file_.get(*about, "AS"); !std::holds_alternative<PdfStream>(each))

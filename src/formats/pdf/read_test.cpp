@@ -828,13 +828,14 @@ TEST(PdfReader, NotesLookAsTheyDid) {
     EXPECT_EQ(first_row(*document, {0, 0, 8, 1}), ".bb...b.");
 
     for (const std::string note :
-         {"/Highlight", "/Text", "/Widget/V(Linz)", "/Link", "/Widget", "/Widget/V()",
-          "/Widget/FT/Sig/V<</Type/Sig>>"}) {
+         {"/Highlight", "/Text", "/Widget/V(Linz)", "/Link", "/Widget", "/Widget/V()", "/Widget/FT/Sig/V<</Type/Sig>>",
+          "/Highlight/AP<<>>/Contents(p = 0.05)", "/Highlight/AP<<>>"}) {
         std::vector<Text> notices;
         const std::string page = "3 0 obj<</Type/Page/Contents 4 0 R/Annots[<</Subtype" + note + ">>]>>endobj";
         ASSERT_TRUE(read_pdf(file_with("", page), {.notices = &notices}));
-        const bool is_missing = note == "/Highlight" || note == "/Text" || note == "/Widget/V(Linz)";
-        EXPECT_EQ(notices.size(), is_missing ? 1u : 0u) << note << " has no look";
+        const bool is_missing =
+            note == "/Highlight" || note == "/Text" || note == "/Widget/V(Linz)" || note.contains("Contents");
+        EXPECT_EQ(notices.size(), is_missing ? 1u : 0u) << note;
     }
 }
 
