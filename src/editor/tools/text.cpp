@@ -35,10 +35,11 @@ TextRun new_words(const Editor& editor, std::string words) {
 
 // Where the middle of the first letter comes to stand.
 Point first_letter(const Editor& editor, const TextFrame& frame, Point pressed) {
+    const double half = tool_options(editor).font_size / 2;
+    if (const auto* area = std::get_if<AreaFrame>(&frame)) return {area->rect.x0 + half, area->rect.y0 + half};
     const auto* along = std::get_if<OnPathFrame>(&frame);
     const MeasuredPath line = along ? measure_path_segments(along->path) : MeasuredPath();
     if (line.segments.empty()) return pressed;
-    const double half = tool_options(editor).font_size / 2;
     const auto [point, ahead] = place_at(line, half);
     return point + Point{ahead.y, -ahead.x} * half;
 }
