@@ -5,13 +5,14 @@
 
 #include "document/text/text_object.h"
 #include "formats/svg/style.h"
+#include "text/sign_fonts.h"
 
 struct SvgTextStyle {
     SvgStyle look;
     CharStyle letters;   // all but their paint
     double lowered = 0;  // below the baseline
     double word_spacing = 0;
-    bool is_greek = false;  // written in the letters of others
+    const Signs* signs = nullptr;  // that it shows for its letters
 };
 // Within an element that lowers all its text.
 SvgTextStyle svg_text_style(const SvgStyle& style, double lowered);

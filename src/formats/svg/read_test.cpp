@@ -438,6 +438,7 @@ TEST(SvgRead, TextsFindTheirFont) {
          "a m\u00b5",
          {.family = "Times New Roman"},
          "α μ\u00b5"},
+        {"and with codes of its own", "Wingdings, serif", "&#xf0fe;ü", {.family = "Times New Roman"}, "☑✓"},
         {"the fonts of formulas, too", "cmmi10", "4.7", {.family = "LM Roman 10", .face = "Italic"}, "4.7"},
     };
     for (const auto& c : cases) {
