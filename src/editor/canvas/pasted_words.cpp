@@ -8,13 +8,29 @@
 #include "gui/window/app.h"
 #include "text/characters.h"
 #include "text/raised_signs.h"
+#include "text/sign_fonts.h"
 
 namespace {
 
+struct Look {
+    BaselinePosition position = BaselinePosition::normal;
+    const Signs* signs = nullptr;  // that the font shows for its letters
+    bool operator==(const Look&) const = default;
+};
 struct Piece {
     std::size_t start = 0, end = 0;  // in the words
-    BaselinePosition position = BaselinePosition::normal;
+    Look look;
 };
+
+// The first family that a tag names, as in <font face="Symbol, serif"> or <span style="font-family: Symbol">.
+std::string_view family_of(std::string_view tag) {
+    for (const std::string_view name : {"face=", "font-family:"})
+        if (const std::size_t at = tag.find(name); at != tag.npos) {
+            const std::size_t start = std::min(tag.find_first_not_of(" \"'", at + name.size()), tag.size());
+            return tag.substr(start, tag.find_first_of(",;\"'>&", start) - start);
+        }
+    return {};
+}
 
 // None for characters with names that are rare.
 std::optional<char32_t> shown_character(std::string_view html, std::size_t& at) {
@@ -40,20 +56,30 @@ std::size_t end_of_tag(std::string_view html, std::size_t at) {
 }
 
 // None where the HTML says anything else than the words. These may hold the marks of lists as well.
-std::vector<Piece> raised_pieces(std::string_view words, std::string_view html, bool has_marks) {
+std::vector<Piece> special_pieces(std::string_view words, std::string_view html, bool has_marks) {
     constexpr std::string_view white = " \t\r\n";
     std::vector<Piece> pieces;
-    BaselinePosition position = BaselinePosition::normal;
+    Look look;
+    std::vector<const Signs*> outer;  // of the tags around
     std::size_t place = 0;
     for (std::size_t at = 0; at < html.size();) {
         if (html[at] == '<') {
             const std::string_view tag = html.substr(at, 5);
-            if (tag.starts_with("<sup")) position = BaselinePosition::superscript;
-            if (tag.starts_with("<sub")) position = BaselinePosition::subscript;
-            if (tag == "</sup" || tag == "</sub") position = BaselinePosition::normal;
+            if (tag.starts_with("<sup")) look.position = BaselinePosition::superscript;
+            if (tag.starts_with("<sub")) look.position = BaselinePosition::subscript;
+            if (tag == "</sup" || tag == "</sub") look.position = BaselinePosition::normal;
             if (has_marks && tag.starts_with("<li"))
                 place = std::min(words.find_first_of(white, words.find_first_not_of(white, place)), words.size());
-            at = end_of_tag(html, at);
+            const std::size_t end = end_of_tag(html, at);
+            if (tag == "<font" || tag == "<span") {
+                outer.push_back(look.signs);
+                const std::string_view family = family_of(html.substr(at, end - at));
+                if (!family.empty()) look.signs = signs_of_font(family);
+            } else if ((tag == "</fon" || tag == "</spa") && !outer.empty()) {
+                look.signs = outer.back();
+                outer.pop_back();
+            }
+            at = end;
             continue;
         }
         const auto shown = shown_character(html, at);
@@ -66,12 +92,19 @@ std::vector<Piece> raised_pieces(std::string_view words, std::string_view html, 
             typed = next_character(words, place);
         }
         if (typed != *shown) return {};
-        if (position == BaselinePosition::normal) continue;
-        if (pieces.empty() || pieces.back().end != start || pieces.back().position != position)
-            pieces.push_back({start, start, position});
+        if (look == Look()) continue;
+        if (pieces.empty() || pieces.back().end != start || pieces.back().look != look)
+            pieces.push_back({start, start, look});
         pieces.back().end = place;
     }
     return pieces;
+}
+
+std::string as_seen(std::string_view words, const Look& look) {
+    std::string seen;
+    for (std::size_t at = 0; look.signs && at != words.size();)
+        seen += shown_sign(next_character(words, at), *look.signs);
+    return in_raised_signs(look.signs ? seen : words, look.position);
 }
 
 }  // namespace
@@ -80,14 +113,14 @@ std::string pasted_words() {
     const std::string words = gui::clipboard().text();
     std::string html = gui::clipboard().read("text/html").value_or("");
     while (html.ends_with('\0')) html.pop_back();  // as word processors end it
-    if (!html.contains("<su")) return words;
-    std::vector<Piece> pieces = raised_pieces(words, html, false);
-    if (pieces.empty()) pieces = raised_pieces(words, html, true);  // from word processors
+    if (!html.contains("<su") && !html.contains("Symbol") && !html.contains("Wingdings")) return words;
+    std::vector<Piece> pieces = special_pieces(words, html, false);
+    if (pieces.empty()) pieces = special_pieces(words, html, true);  // from word processors
     std::string pasted;
     std::size_t at = 0;
     for (const Piece& piece : pieces) {
         pasted.append(words, at, piece.start - at);
-        pasted += in_raised_signs(std::string_view(words).substr(piece.start, piece.end - piece.start), piece.position);
+        pasted += as_seen(std::string_view(words).substr(piece.start, piece.end - piece.start), piece.look);
         at = piece.end;
     }
     return pasted.append(words, at);

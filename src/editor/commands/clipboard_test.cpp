@@ -122,6 +122,9 @@ TEST(Clipboard, NumbersOfOthersKeepTheirExponents) {
         {"105", std::string("10<sup>5</sup>\0", 15), "10⁵"},
         {"    1. 105\n    • m2", "<ol><li><p>10<sup>5</sup></p></ol><ul><li>m<sup>2</sup></ul>",
          "    1. 10⁵\n    • m²"},
+        {"5 mm2, 4 k\uf057 W", R"(5 <font face="Symbol, serif">m<font size="2">m</font></font><sup>2</sup>, 4 <span
+             style="color: red">k</span><span style='font-family:Symbol'>&#61527;</span> W)",
+         "5 μμ², 4 kΩ W"},
         {"105", "something else<sup>5</sup>", "105"},
         {"105", "10&thinsp;<sup>5", "105"},
     };
