@@ -10,6 +10,7 @@
 #include "document/text/text_layout.h"
 #include "document/tree.h"
 #include "formats/pdf/page_run.h"
+#include "geometry/arc.h"
 #include "geometry/path_bounds.h"
 #include "raster/color_code.h"
 #include "text/characters.h"
@@ -327,6 +328,15 @@ void PdfPageReader::show(PdfWords words, const PdfFont& font, Run& run) {
         words.text = is_accent && !run.spelling->is_accent ? "" : std::exchange(run.spelling->text, "");
         words.letters = {{words.text.size(), 0, last.to, last.is_in_formula}};
         misses_text_ = run.spelling->misses_text;
+    }
+    const bool is_circle = font.encoding == PdfEncoding::dingbats && (words.text == "l" || words.text == "●");
+    if (is_circle && !clips(state.text_mode)) {  // as charts draw their points
+        end_text();
+        run.path = circle({396, 347}, 361);
+        const double size = state.font_size / 1000;
+        transform(run.path, run.text * Transform{size * state.width_percent / 100, 0, 0, size, 0, state.rise});
+        paint(run, fills(state.text_mode), strokes(state.text_mode), FillRule::non_zero);
+        return move_on(words.length, font, run);
     }
     const bool is_formula = font.encoding == PdfEncoding::tex_italic || font.encoding == PdfEncoding::tex_symbols;
     std::vector<PdfWords> marks;

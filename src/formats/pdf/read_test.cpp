@@ -478,6 +478,18 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
             << c.font;
 }
 
+TEST(PdfReader, PointsOfChartsAreCircles) {
+    const Nodes points =
+        drawn("BT /F 1 Tf 1 Tr 10 0 0 10 50 700 Tm (l) Tj ET", page_with_font("/BaseFont/ZapfDingbats"));
+    ASSERT_EQ(points.size(), 1u);
+    const auto& point = std::get<PathObject>(points[0]->kind);
+    const Rect circle = bounds(point.path);
+    EXPECT_NEAR(circle.width(), 7.22, 0.01);
+    EXPECT_NEAR(circle.x0 + circle.x1, 2 * 53.96, 0.01);
+    EXPECT_NEAR(circle.y0 + circle.y1, 2 * 88.53, 0.01);
+    EXPECT_TRUE(std::holds_alternative<Stroke>(point.appearance.items.at(0)));
+}
+
 // Some fonts join "Nr." to one sign.
 TEST(PdfReader, OnlyLettersThatWereJoinedAreJoined) {
     const std::string font = page_with_font("/BaseFont/Helvetica/Encoding<</Differences[1/fi]>>");
