@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/utf8.h"
+#include "text/characters.h"
 
 namespace {
 
@@ -29,6 +30,9 @@ constexpr std::pair<std::uint32_t, char32_t> wingdings[] = {
 constexpr std::pair<std::uint32_t, char32_t> wingdings_2[] = {
     {0x4f, U'✗'}, {0x50, U'✓'}, {0x51, U'☒'}, {0x52, U'☑'}, {0x53, U'☒'}, {0x54, U'☒'},
     {0x97, U'●'}, {0xa0, U'▪'}, {0xa1, U'■'}, {0xa2, U'■'}, {0xa3, U'□'}};
+
+// From "a" on.
+constexpr std::u32string_view tolerances = U"∠⟂⏥⌓○⫽⌭↗⌯⌖⌒ⓁⓂ⌀□Ⓟq◎Ⓢ⌰⏤⌴⌵↧";
 
 Signs signs_from(std::u32string_view first, std::u32string_view more) {
     Signs signs{{U' ', " "}};
@@ -66,10 +70,22 @@ const Signs& signs_of_dingbats() {
     return signs;
 }
 
+const Signs& signs_of_tolerances() {
+    static const Signs signs = [] {
+        Signs all;
+        for (std::uint32_t i = 0; i != tolerances.size(); ++i) append_utf8(all['a' + i], tolerances[i]);
+        return all;
+    }();
+    return signs;
+}
+
 const Signs* signs_of_font(std::string_view family) {
-    if (family == "Symbol" || family == "SymbolMT") return &signs_of_symbol();
-    if (family == "Wingdings") return &signs_of_wingdings();
-    return family == "Wingdings 2" ? &signs_of_wingdings_2() : nullptr;
+    const std::string name = lower_case(family);
+    if (name == "symbol" || name == "symbolmt") return &signs_of_symbol();
+    if (name == "wingdings") return &signs_of_wingdings();
+    if (name == "wingdings 2") return &signs_of_wingdings_2();
+    const bool has_tolerances = name == "gdt" || name == "aigdt" || name == "amgdt" || name == "swgdt";
+    return has_tolerances ? &signs_of_tolerances() : nullptr;
 }
 
 std::string shown_sign(char32_t letter, const Signs& signs) {

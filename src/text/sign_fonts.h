@@ -12,6 +12,7 @@ const Signs& signs_of_symbol();
 const Signs& signs_of_wingdings();
 const Signs& signs_of_wingdings_2();
 const Signs& signs_of_dingbats();
+const Signs& signs_of_tolerances();  // of fonts that mechanical CAD calls "GDT", "AIGDT" and the like
 // Null for fonts of letters.
 const Signs* signs_of_font(std::string_view family);
 

@@ -367,7 +367,7 @@ TEST(Dxf, CodesDontSwallowWords) {
         {R"(\pxqc;Hall\pStairs)", "Hall\nStairs"},
         {R"(3\S1/2;" {\S+0.1^-0.2;})", "3 1/2\" +0.1/-0.2"},
     };
-    for (const auto& c : cases) EXPECT_EQ(clean_mtext(c.text, DxfFont::letters), c.expected);
+    for (const auto& c : cases) EXPECT_EQ(clean_mtext(c.text, nullptr), c.expected);
     EXPECT_EQ(without_percent_codes("%%c80 %%P1 45%%d 9 m%%178 50% 100%% %%uA%%%"), "Ø80 ±1 45° 9 m² 50% 100%% A%");
     const auto document = read_dxf(dxf("0 TEXT 40 5 1 \\U+00D8\\U+12"), {});
     EXPECT_EQ(first<TextObject>(*document).paragraphs[0].runs[0].text, "Ø\\U+12");

@@ -218,7 +218,14 @@ Result<Path> spline(const DxfRecord& record, DxfBudget& budget) {
     return fit_smooth_path(path, std::max(std::max(box.width(), box.height()) * 1e-4, 1e-6));
 }
 
-Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfFont font, DxfBudget& budget) {
+void add_letter(std::string& text, char letter, const Signs* signs) {
+    if (signs && letter > 0)
+        text += shown_sign(static_cast<char32_t>(letter), *signs);
+    else
+        text += letter;
+}
+
+Result<std::optional<DxfItem>> words(const DxfRecord& record, const Signs* signs, DxfBudget& budget) {
     const bool is_label = record.type == "ATTRIB";  // of a block, different at each of its places
     if (is_label && record.integer(70).value_or(0) & 1) return std::nullopt;
     std::string text;
@@ -228,9 +235,9 @@ Result<std::optional<DxfItem>> words(const DxfRecord& record, DxfFont font, DxfB
     }
     text = without_percent_codes(text);  // which mean the same in each font
     if (record.type == "MTEXT")
-        text = clean_mtext(text, font);
+        text = clean_mtext(text, signs);
     else
-        for (const char letter : std::exchange(text, {})) add_letter(text, letter, font);
+        for (const char letter : std::exchange(text, {})) add_letter(text, letter, signs);
     const std::size_t start = text.find_first_not_of(" \t\r\n"), end = text.find_last_not_of(" \t\r\n");
     if (start == text.npos) return std::nullopt;
     DxfWords words{
@@ -281,10 +288,15 @@ std::size_t work_of_text(const DxfWords& words) {
     return static_cast<std::size_t>(size / 16 + 10 * lines);
 }
 
-std::string clean_mtext(std::string_view text, DxfFont font) {
+const Signs* signs_of_dxf_font(std::string_view name) {
+    name = name.substr(name.find_last_of("/\\") + 1);
+    return signs_of_font(name.substr(0, name.find_first_of("|.")));
+}
+
+std::string clean_mtext(std::string_view text, const Signs* signs) {
     std::string clean;
-    std::vector fonts{font};  // of the text and the groups that are open
-    std::size_t end = 0;      // of the setting that may stand behind a code
+    std::vector fonts{signs};  // of the text and the groups that are open
+    std::size_t end = 0;       // of the setting that may stand behind a code
     for (std::size_t i = 0; i < text.size(); ++i) {
         if (text[i] != '\\') {
             if (text[i] == '{')
@@ -313,7 +325,7 @@ std::string clean_mtext(std::string_view text, DxfFont font) {
         } else if (!std::isalpha(static_cast<unsigned char>(code))) {
             add_letter(clean, code, fonts.back());
         } else if (is_set && !std::string_view("LlOoKk").contains(code)) {  // these draw lines along the letters
-            if (code == 'F' || code == 'f') fonts.back() = dxf_font(setting);
+            if (code == 'F' || code == 'f') fonts.back() = signs_of_dxf_font(setting);
             i = end;  // a change of font, height or color
         }
     }
@@ -353,14 +365,14 @@ std::string without_percent_codes(std::string_view text) {
 }
 
 Result<std::optional<DxfItem>> convert_dxf_entity(
-    const DxfRecord& record, std::span<const DxfRecord> vertices, DxfFont font, DxfBudget& budget) {
+    const DxfRecord& record, std::span<const DxfRecord> vertices, const Signs* signs, DxfBudget& budget) {
     const Point center{record.number(10), record.number(20)};
     const auto drawn = [](Path path) -> Result<std::optional<DxfItem>> {
         return DxfItem{DxfPath{std::move(path)}, {}, {}};
     };
     const std::string_view type = record.type;
     if (record.integer(60) == 1) return std::nullopt;  // hidden there
-    if (type == "TEXT" || type == "MTEXT" || type == "ATTRIB") return words(record, font, budget);
+    if (type == "TEXT" || type == "MTEXT" || type == "ATTRIB") return words(record, signs, budget);
     if (type == "INSERT") return insert(record);
     if (type == "SPLINE") {
         auto path = spline(record, budget);

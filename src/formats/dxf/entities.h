@@ -6,9 +6,9 @@
 
 #include "base/result.h"
 #include "formats/dxf/records.h"
-#include "formats/dxf/signs.h"
 #include "geometry/path.h"
 #include "raster/color.h"
+#include "text/sign_fonts.h"
 
 struct DxfPath {
     Path path;
@@ -58,9 +58,10 @@ private:
     std::size_t left_;
 };
 
-// Nothing for entities that draw nothing anywhere. `vertices` belong to a POLYLINE, the font to the style of a text.
+// Nothing for entities that draw nothing anywhere. `vertices` belong to a POLYLINE, the signs to the font of a text.
 Result<std::optional<DxfItem>> convert_dxf_entity(
-    const DxfRecord& record, std::span<const DxfRecord> vertices, DxfFont font, DxfBudget& budget);
+    const DxfRecord& record, std::span<const DxfRecord> vertices, const Signs* signs, DxfBudget& budget);
 std::size_t work_of_text(const DxfWords& words);  // in points
-std::string clean_mtext(std::string_view text, DxfFont font);
+std::string clean_mtext(std::string_view text, const Signs* signs);
+const Signs* signs_of_dxf_font(std::string_view name);     // such as "Symbol|b0|i0" or "gdt.shx"
 std::string without_percent_codes(std::string_view text);  // such as %%d for degrees

@@ -141,7 +141,7 @@ public:
             } else if (record.type == "STYLE" && section_ == "TABLES") {
                 constexpr int file = 3, name = 1000;
                 for (const int code : {file, name})
-                    if (const DxfFont font = dxf_font(record.text(code).value_or("")); font != DxfFont::letters)
+                    if (const Signs* font = signs_of_dxf_font(record.text(code).value_or("")))
                         fonts_.insert_or_assign(std::string(record.text(2).value_or("")), font);
             } else if (record.type == "LAYER" && section_ == "TABLES") {
                 const auto name = record.text(2);
@@ -217,9 +217,9 @@ private:
         return record.number(230) < 0 && std::ranges::count(flat, record.type) != 0;
     }
 
-    DxfFont font_of(const DxfRecord& record) const {
+    const Signs* font_of(const DxfRecord& record) const {
         const auto style = fonts_.find(std::string(record.text(7).value_or("")));
-        return style == fonts_.end() ? DxfFont::letters : style->second;
+        return style == fonts_.end() ? nullptr : style->second;
     }
     bool has_dashes(const DxfRecord& record) const {
         return dashes_.contains(std::string(record.text(6).value_or("")));
@@ -464,7 +464,7 @@ private:
     double unit_ = point_per_mm;
     DxfBudget budget_, copies_;
     std::unordered_map<std::string, Color> layer_colors_;
-    std::unordered_map<std::string, DxfFont> fonts_;  // of styles, where they show signs
+    std::unordered_map<std::string, const Signs*> fonts_;  // of styles, where they show signs
     std::unordered_set<std::string> dashes_, dashed_layers_, hidden_layers_, frozen_layers_;  // names
     std::unordered_map<std::string, std::vector<DxfItem>> blocks_;
     std::vector<DxfItem> model_, sheet_;

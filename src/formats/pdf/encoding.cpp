@@ -118,6 +118,7 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
     if (encoding == PdfEncoding::greek) return signs_of_symbol();
     if (encoding == PdfEncoding::signs) return signs_of_wingdings();
     if (encoding == PdfEncoding::more_signs) return signs_of_wingdings_2();
+    if (encoding == PdfEncoding::tolerances) return signs_of_tolerances();
     if (encoding == PdfEncoding::tex_signs) {
         add(24, tex_signs);
         add(128, more_signs);
@@ -166,6 +167,7 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
         case PdfEncoding::greek:
         case PdfEncoding::signs:
         case PdfEncoding::more_signs:
+        case PdfEncoding::tolerances:
         case PdfEncoding::none: break;
     }
     return texts;

@@ -33,6 +33,7 @@ enum class PdfEncoding : std::uint8_t {
     greek,
     signs,
     more_signs,
+    tolerances,
     dingbats,  // in the font's own codes where it is here
     none
 };
