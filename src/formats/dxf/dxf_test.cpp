@@ -310,7 +310,7 @@ TEST(Dxf, TextsStandWhereTheirAlignmentSays) {
     } cases[] = {
         {"0 TEXT 40 5 1 HHH 72 1 73 2 11 50 21 50", 50, 50},
         {"0 TEXT 40 5 1 HHH 72 4 11 50 21 50", 50, 50},
-        {"0 MTEXT 40 5 1 HHH 71 5 10 50 20 50", 50, 50},
+        {"0 MTEXT 40 5 1 HHH 71 5 10 50 20 50 101 Embedded 11 50 21 50", 50, 50},
         // The label of a block, and a hidden one.
         {"0 ATTRIB 40 5 1 HHH 70 0 72 1 73 0 74 2 11 50 21 50 101 Embedded 1 HHH 0 ATTRIB 70 1 1 HHH", 50, 50},
         {"0 MTEXT 40 5 1 HHHHHH 10 50 20 50 11 0 21 1 0 TEXT 60 1 1 HHH", 52.5, 65.2},  // upwards, and a hidden one

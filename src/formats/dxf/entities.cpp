@@ -229,10 +229,8 @@ Result<std::optional<DxfItem>> words(const DxfRecord& record, const Signs* signs
     const bool is_label = record.type == "ATTRIB";  // of a block, different at each of its places
     if (is_label && record.integer(70).value_or(0) & 1) return std::nullopt;
     std::string text;
-    for (const DxfRecord::Group& group : record.groups) {
-        if (is_label && group.code == 101) break;  // the same again, with its fonts
+    for (const DxfRecord::Group& group : record.groups)
         if (group.code == 1 || group.code == 3) text += group.value;
-    }
     text = without_percent_codes(text);  // which mean the same in each font
     if (record.type == "MTEXT")
         text = clean_mtext(text, signs);

@@ -83,6 +83,8 @@ bool DxfRecords::read(DxfRecord& record) {
 
 // Up to the one that begins the next record.
 void DxfRecords::read_groups(DxfRecord& record) {
+    constexpr int embedded = 101;  // a text follows that says the same again, with other meanings of its codes
+    bool is_repeated = false;
     while (!next_ && at_ < text_.size()) {
         const std::size_t code_end = text_.find('\n', at_);
         if (code_end == text_.npos) return;
@@ -94,9 +96,10 @@ void DxfRecords::read_groups(DxfRecord& record) {
         const std::size_t value_end = std::min(text_.find('\n', code_end + 1), text_.size());
         const std::string_view value = trimmed(text_.substr(code_end + 1, value_end - code_end - 1));
         at_ = value_end + 1;
+        is_repeated |= *code == embedded;
         if (*code == 0)
             next_ = value;
-        else
+        else if (!is_repeated)
             record.groups.push_back({*code, value});
     }
 }
