@@ -118,7 +118,6 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
     if (encoding == PdfEncoding::greek) return signs_of_symbol();
     if (encoding == PdfEncoding::signs) return signs_of_wingdings();
     if (encoding == PdfEncoding::more_signs) return signs_of_wingdings_2();
-    if (encoding == PdfEncoding::tolerances) return signs_of_tolerances();
     if (encoding == PdfEncoding::tex_signs) {
         add(24, tex_signs);
         add(128, more_signs);
@@ -155,6 +154,9 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
         case PdfEncoding::dingbats:
             for (const auto& [code, sign] : signs_of_dingbats()) texts[code] = dingbat(code);
             break;
+        case PdfEncoding::tolerances:  // beside plain numbers
+            for (const auto& [code, sign] : signs_of_tolerances()) texts[code] = sign;
+            break;
         case PdfEncoding::tex_text: add_scientific(tex_text); break;
         case PdfEncoding::tex_typewriter: add_scientific(tex_typewriter); break;
         case PdfEncoding::latin:
@@ -167,7 +169,6 @@ std::unordered_map<std::uint32_t, std::string> texts_of_codes(PdfEncoding encodi
         case PdfEncoding::greek:
         case PdfEncoding::signs:
         case PdfEncoding::more_signs:
-        case PdfEncoding::tolerances:
         case PdfEncoding::none: break;
     }
     return texts;
