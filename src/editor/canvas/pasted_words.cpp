@@ -26,7 +26,9 @@ struct Piece {
 std::string_view family_of(std::string_view tag) {
     for (const std::string_view name : {"face=", "font-family:"})
         if (const std::size_t at = tag.find(name); at != tag.npos) {
-            const std::size_t start = std::min(tag.find_first_not_of(" \"'", at + name.size()), tag.size());
+            std::size_t start = std::min(tag.find_first_not_of(" \"'", at + name.size()), tag.size());
+            constexpr std::string_view quote = "&quot;";  // as browsers write it within others
+            if (tag.substr(start).starts_with(quote)) start += quote.size();
             return tag.substr(start, tag.find_first_of(",;\"'>&", start) - start);
         }
     return {};

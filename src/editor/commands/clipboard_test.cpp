@@ -125,6 +125,10 @@ TEST(Clipboard, NumbersOfOthersKeepTheirExponents) {
         {"5 mm2, 4 k\uf057 W", R"(5 <font face="Symbol, serif">m<font size="2">m</font></font><sup>2</sup>, 4 <span
              style="color: red">k</span><span style='font-family:Symbol'>&#61527;</span> W)",
          "5 μμ², 4 kΩ W"},
+        {"mPm",
+         R"(<span style="font-family: Symbol;">m<span style="font-family: &quot;Wingdings 2&quot;, serif;">P</span><span
+             style="font-family: &quot;Segoe UI&quot;;">m</span></span>)",
+         "μ✓m"},
         {"105", "something else<sup>5</sup>", "105"},
         {"105", "10&thinsp;<sup>5", "105"},
     };
