@@ -388,9 +388,13 @@ void PdfPageReader::draw_notes(const PdfPage& page) {
         const std::string* words = std::get_if<std::string>(&value);
         const bool is_filled = kind.name() && *kind.name() == "Widget" && words && !words->empty();
         const bool is_markup = kind.name() && std::ranges::count(drawn_anew, *kind.name()) != 0;
-        const PdfObject remark = file_.get(*about, "Contents");  // which opens at a click
-        const std::string* said = is_markup && *kind.name() != "FreeText" ? std::get_if<std::string>(&remark) : nullptr;
-        misses_notes_ |= (said && !said->empty()) || (!looks.dictionary() && (is_filled || is_markup));
+        // What opens at a click. Some programs write empty ones with the mark of their encoding.
+        const PdfObject remark = file_.get(*about, "Contents"), caption = file_.get(*about, "Cap");
+        const std::string* said = std::get_if<std::string>(&remark);
+        const bool* is_caption = std::get_if<bool>(&caption);  // as along a measured line
+        const bool is_seen = about->names("Subtype", "FreeText") || (is_caption && *is_caption);
+        const bool is_unseen = is_markup && !is_seen && said && !said->empty() && *said != "\xfe\xff";
+        misses_notes_ |= is_unseen || (!looks.dictionary() && (is_filled || is_markup));
         const PdfObject* look = looks.dictionary() ? looks.dictionary()->find("N") : nullptr;
         const PdfObject each = look ? file_.resolved(*look) : PdfObject();
         if (const PdfObject state = file_.get(*about, "AS"); !std::holds_alternative<PdfStream>(each))

@@ -847,12 +847,13 @@ TEST(PdfReader, NotesLookAsTheyDid) {
 
     for (const std::string note :
          {"/Highlight", "/Text", "/Widget/V(Linz)", "/Link", "/Widget", "/Widget/V()", "/Widget/FT/Sig/V<</Type/Sig>>",
-          "/Highlight/AP<<>>/Contents(p = 0.05)", "/Highlight/AP<<>>"}) {
+          "/Highlight/AP<<>>/Contents(p = 0.05)", "/Highlight/AP<<>>", "/Highlight/AP<<>>/Contents<feff>",
+          "/Line/AP<<>>/Cap true/Contents(5 m)"}) {
         std::vector<Text> notices;
         const std::string page = "3 0 obj<</Type/Page/Contents 4 0 R/Annots[<</Subtype" + note + ">>]>>endobj";
         ASSERT_TRUE(read_pdf(file_with("", page), {.notices = &notices}));
         const bool is_missing =
-            note == "/Highlight" || note == "/Text" || note == "/Widget/V(Linz)" || note.contains("Contents");
+            note == "/Highlight" || note == "/Text" || note == "/Widget/V(Linz)" || note.contains("0.05");
         EXPECT_EQ(notices.size(), is_missing ? 1u : 0u) << note;
     }
 }
