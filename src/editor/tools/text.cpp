@@ -36,7 +36,10 @@ TextRun new_words(const Editor& editor, std::string words) {
 // Where the middle of the first letter comes to stand.
 Point first_letter(const Editor& editor, const TextFrame& frame, Point pressed) {
     const double half = tool_options(editor).font_size / 2;
-    if (const auto* area = std::get_if<AreaFrame>(&frame)) return {area->rect.x0 + half, area->rect.y0 + half};
+    if (const auto* area = std::get_if<AreaFrame>(&frame)) {
+        const Point middle = area->rect.center();  // of a box that may be lower than the letter
+        return {std::min(area->rect.x0 + half, middle.x), std::min(area->rect.y0 + half, middle.y)};
+    }
     const auto* along = std::get_if<OnPathFrame>(&frame);
     const MeasuredPath line = along ? measure_path_segments(along->path) : MeasuredPath();
     if (line.segments.empty()) return pressed;
