@@ -148,7 +148,8 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
         if (is_band && is_filled && is_level_or_upright(segment_at(line, nearest->segment))) return {};
         return Place{OnPathFrame{starting_at(line, *nearest)}, {}};
     }
-    if (is_band || is_ground(drawing, id, bounds(path))) return {};
+    const bool has_hole = outline.size() > 1;  // as tags and frames have one
+    if (is_band || has_hole || is_ground(drawing, id, bounds(path))) return {};
     Place inside{ShapeFrame{std::move(path)}, gives_way};
     // Nobody would see words in a button that is lower than a line.
     if (shows && text_outline_paths({inside.frame, {{{}, {new_words(editor, "M")}}}})->overflowed) return {};

@@ -195,6 +195,13 @@ TEST(TextTool, LabelsInOneFieldStandWherePeopleClick) {
     EXPECT_EQ(second.frame, TextFrame(PointFrame{{100, 300}}));
 }
 
+TEST(TextTool, WordsOnATagStandWherePeopleClick) {
+    const Path tag = path_of("M100,100 L300,100 L300,500 L100,500 Z M180,120 L180,160 L220,160 L220,120 Z");
+    Canvas editor({{.kind = PathObject{tag, FillRule::even_odd, plain_fill(yellow)}}});
+    editor.click({150, 300});
+    EXPECT_EQ(editor.text(3).frame, TextFrame(PointFrame{{150, 300}}));
+}
+
 TEST(TextTool, CaptionsStandBelowThePhotoOfTheirCard) {
     Node locked = square({120, 120, 380, 270}), hidden = locked;
     locked.locked = true;
