@@ -11,9 +11,10 @@ struct Sign {
     std::string_view raised, lowered;
 };
 constexpr Sign signs[] = {
-    {'0', "⁰", "₀"},  {'1', "¹", "₁"}, {'2', "²", "₂"}, {'3', "³", "₃"}, {'4', "⁴", "₄"}, {'5', "⁵", "₅"},
-    {'6', "⁶", "₆"},  {'7', "⁷", "₇"}, {'8', "⁸", "₈"}, {'9', "⁹", "₉"}, {'+', "⁺", "₊"}, {'-', "⁻", "₋"},
-    {U'−', "⁻", "₋"}, {'=', "⁼", "₌"}, {'(', "⁽", "₍"}, {')', "⁾", "₎"}, {'n', "ⁿ", "ₙ"}, {'i', "ⁱ", "ᵢ"}};
+    {'0', "⁰", "₀"}, {'1', "¹", "₁"}, {'2', "²", "₂"},  {'3', "³", "₃"},  {'4', "⁴", "₄"},
+    {'5', "⁵", "₅"}, {'6', "⁶", "₆"}, {'7', "⁷", "₇"},  {'8', "⁸", "₈"},  {'9', "⁹", "₉"},
+    {'+', "⁺", "₊"}, {'-', "⁻", "₋"}, {U'−', "⁻", "₋"}, {U'–', "⁻", "₋"}, {'=', "⁼", "₌"},
+    {'(', "⁽", "₍"}, {')', "⁾", "₎"}, {'n', "ⁿ", "ₙ"},  {'i', "ⁱ", "ᵢ"}};
 
 }  // namespace
 
@@ -26,7 +27,7 @@ std::string in_raised_signs(std::string_view words, BaselinePosition position) {
         const auto* sign = std::ranges::find(signs, character, &Sign::plain);
         if (sign != std::end(signs))
             all += position == BaselinePosition::superscript ? sign->raised : sign->lowered;
-        else if (is_white_space(character))
+        else if (is_white_space(character) || character == ',')  // as between the numbers of footnotes
             all += words.substr(start, at - start);
         else
             return std::string(words);

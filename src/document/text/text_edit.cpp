@@ -50,9 +50,11 @@ void append(std::vector<TextRun>& runs, const Paragraph& from, std::size_t start
     }
 }
 
+// Not so the words beside a large sign that was lowered.
 bool is_exponent(const CharStyle& letters, const CharStyle& line) {
     constexpr double unseen = 0.05;  // ems: some programs round where letters are
-    return letters.size < line.size && std::abs(letters.baseline_shift - line.baseline_shift) > unseen * line.size;
+    return letters.size < line.size &&
+           std::abs(letters.baseline_shift) > std::abs(line.baseline_shift) + unseen * line.size;
 }
 
 // For each run the one that it is an exponent of, else itself.
@@ -207,7 +209,10 @@ void edit_runs_in_range(TextObject& text, std::size_t a, std::size_t b, const st
         if (from >= to) continue;
         Paragraph within;
         append(within.runs, paragraph, from, to);
-        restyle_runs(within.runs, change);
+        if (from == 0 && to >= text_of(paragraph).size())
+            restyle_runs(within.runs, change);
+        else
+            for (TextRun& run : within.runs) change(run.style);
 
         std::vector<TextRun> runs;
         append(runs, paragraph, 0, from);

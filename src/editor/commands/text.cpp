@@ -88,10 +88,8 @@ ShownText shown_text(const Editor& editor, const Node& node) {
     std::size_t run = 0, run_end = runs[0].text.size();
     while (is_typed && run_end <= start.offset && run + 1 != runs.size()) run_end += runs[++run].text.size();
     shown.characters = runs[run].style;
-    // A new size is for the line, and exponents keep their share of it, but for one that is selected alone.
-    const auto [from, to] =
-        is_typed ? std::minmax({typing->anchor, typing->caret}) : std::pair<std::size_t, std::size_t>();
-    if (from == to || start.offset + to - from > run_end) {
+    // A new size is for the line, and exponents keep their share of it, unless they were selected.
+    if (!selected_letters(editor)) {
         const CharStyle& line = line_of(runs, run);
         shown.characters.size = line.size;
         shown.characters.baseline_shift = line.baseline_shift;

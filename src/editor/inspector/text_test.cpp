@@ -133,9 +133,6 @@ TEST_F(TextSection, ACaretAtAnExponentShowsTheSizeOfItsLine) {
     editor->text_edit->select(7, 8);
     editor.stage.settle();
     EXPECT_EQ(editor.stage.text("text-size"), "15 Size pt");
-    editor->text_edit->select(7, 9);
-    editor.stage.settle();
-    EXPECT_EQ(editor.stage.text("text-size"), "20 Size pt") << "with letters of its line";
 }
 
 TEST_F(TextSection, PointTextsStayInTheirPlaceWhenAligned) {
