@@ -90,6 +90,7 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
     Node unfilled = text;
     std::get<TextObject>(unfilled.kind).paragraphs[0].runs[0].style.fill = Solid{no_fill};
     std::get<TextObject>(unfilled.kind).appearance = plain_fill(red);
+    const auto red_pixel = std::make_shared<const raster::Picture>(1, 1, std::vector<std::uint32_t>{0xffff0000});
     const struct {
         const char* name;
         Node object;
@@ -126,6 +127,11 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
          {FeatherEffect{.radius = 6}},
          {{50, 50, 253}, {40, 50, 34}, {45, 50, 238}, {38, 50, 0}}},
         {"large pixels", square(), {PixelateEffect{.cell = 10}}, {{50, 50, 255}, {39, 50, 204}, {37, 50, 0}}},
+        {"large pixels hide what lies below a photo",
+         {.id = 2,
+          .kind = ImageObject{.rect = {40, 40, 60, 60}, .pixel_width = 1, .pixel_height = 1, .pixels = red_pixel}},
+         {PixelateEffect{.cell = 16}},
+         {{41, 41, 255, 255}, {58, 58, 255, 255}, {38, 50, 0}}},
         {"round corners", square(), {RoundCornersEffect{.radius = 10}}, {{50, 50, 255}, {41, 41, 0}, {50, 41, 255}}},
         {"round corners right beside a point of a straight side",
          dotted,

@@ -209,7 +209,8 @@ void apply(const FeatherEffect& effect, EffectWork& work, ExpandContext& context
     work.object.kind = picture(std::move(*drawn), context);
 }
 
-// Each square has a whole number of pixels, so that all are equally large.
+// Each square has a whole number of pixels, so that all are equally large. Those of photos are as opaque as these:
+// people hide names below them.
 void apply(const PixelateEffect& effect, EffectWork& work, ExpandContext& context) {
     constexpr double most_in_cell = 4096;
     const double wanted = std::clamp(std::ceil(effect.cell * context.scale), 1.0, most_in_cell);
@@ -217,6 +218,7 @@ void apply(const PixelateEffect& effect, EffectWork& work, ExpandContext& contex
     if (!drawn) return;
     auto& [width, height, px] = drawn->pixels;
     const int cell = std::clamp(static_cast<int>(std::lround(effect.cell * drawn->scale)), 1, 4096);
+    const bool keeps_edge = has_own_pixels(work.object);
     for (int top = 0; top < height; top += cell)
         for (int left = 0; left < width; left += cell) {
             const int bottom = std::min(top + cell, height), right = std::min(left + cell, width);
@@ -224,11 +226,20 @@ void apply(const PixelateEffect& effect, EffectWork& work, ExpandContext& contex
             for (int y = top; y != bottom; ++y)
                 for (int x = left; x != right; ++x)
                     for (int i = 0; i != 4; ++i) sums[i] += px[std::size_t(y) * width + x] >> 8 * i & 255;
+            const auto mean = [&](std::uint64_t weight, std::uint64_t total) {
+                std::uint32_t pixel = 0;
+                for (int i = 0; i != 4 && total != 0; ++i)
+                    pixel |= static_cast<std::uint32_t>((sums[i] * weight + total / 2) / total) << 8 * i;
+                return pixel;
+            };
             const auto count = static_cast<std::uint64_t>(bottom - top) * (right - left);
-            std::uint32_t mean = 0;
-            for (int i = 0; i != 4; ++i) mean |= static_cast<std::uint32_t>((sums[i] + count / 2) / count) << 8 * i;
+            const std::uint32_t whole = keeps_edge ? mean(255, sums[3]) : mean(1, count);
             for (int y = top; y != bottom; ++y)
-                std::fill_n(px.begin() + std::ptrdiff_t(y) * width + left, right - left, mean);
+                for (int x = left; x != right; ++x) {
+                    std::uint32_t& pixel = px[std::size_t(y) * width + x];
+                    const std::uint32_t alpha = pixel >> 24;
+                    pixel = keeps_edge && alpha != 255 ? mean(alpha, sums[3]) : whole;
+                }
         }
     work.object.kind = picture(std::move(*drawn), context);
 }
