@@ -125,11 +125,12 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     const bool shows = is_filled || first_visible_stroke(look);
     const std::optional<Id> gives_way = shows ? std::nullopt : std::optional(id);
     if (!outline.back().closed) {
-        // The number of a part stands at the end of its line, not along it.
+        // The number of a part stands at the end of its line, not along it, and a price above the rule of its row.
         const auto nearest = nearest_segment_point(path, p.at);
         const bool is_end =
             nearest && (nearest->point == end_of(path.front()) || nearest->point == end_of(path.back()));
-        if (is_end && p.pixels(nearest->point, p.at) > beside) return {};
+        const bool is_rule = path.size() == 2 && is_level_or_upright(segment_at(outline[0], 0));
+        if ((is_end || is_rule) && p.pixels(nearest->point, p.at) > beside) return {};
         return Place{OnPathFrame{std::move(path)}, gives_way};
     }
     // Nobody wants to write in the ground of a poster or in a band of it, but on them.
@@ -150,9 +151,11 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     }
     const bool has_hole = outline.size() > 1;  // as tags and frames have one
     if (is_band || has_hole || is_ground(drawing, id, bounds(path))) return {};
+    const double width = bounds(path).width();
     Place inside{ShapeFrame{std::move(path)}, gives_way};
-    // Nobody would see words in a button that is lower than a line.
-    if (shows && text_outline_paths({inside.frame, {{{}, {new_words(editor, "M")}}}})->overflowed) return {};
+    // Nobody would see words in a button that is lower than a line, and in a narrow top they would stick out.
+    const auto letter = text_outline_paths({inside.frame, {{{}, {new_words(editor, "M")}}}});
+    if (shows && (letter->overflowed || letter->paragraphs[0]->lines[0].width < width / 2)) return {};
     return inside;
 }
 

@@ -202,6 +202,16 @@ TEST(TextTool, WordsOnATagStandWherePeopleClick) {
     EXPECT_EQ(editor.text(3).frame, TextFrame(PointFrame{{150, 300}}));
 }
 
+TEST(TextTool, WordsOnShapesWithANarrowTopStandWherePeopleClick) {
+    const Path turned = path_of("M100,150 L400,100 L420,250 L120,300 Z"),
+               triangle = path_of("M250,100 L500,500 L0,500 Z");
+    for (const Path& path : {turned, triangle}) {
+        Canvas editor({{.kind = PathObject{path, {}, plain_fill(yellow)}}});
+        editor.click({200, 230});
+        EXPECT_EQ(editor.text(3).frame, TextFrame(PointFrame{{200, 230}}));
+    }
+}
+
 TEST(TextTool, CaptionsStandBelowThePhotoOfTheirCard) {
     Node locked = square({120, 120, 380, 270}), hidden = locked;
     locked.locked = true;
@@ -233,8 +243,10 @@ TEST(TextTool, WordsRunAlongWhatIsOnlyALine) {
     editor.click({301, 359});  // the first letter would stand on the others
     editor.stage.type("M");
     EXPECT_EQ(editor.text(6).appearance, editor.text(5).appearance) << "words are no ground";
+    editor.click({200, 497});
+    EXPECT_TRUE(std::holds_alternative<PointFrame>(editor.text(7).frame)) << "above a rule stand the words of its row";
     editor.click({255, 500});
-    EXPECT_TRUE(std::holds_alternative<PointFrame>(editor.text(7).frame)) << "at its end stands the number of a part";
+    EXPECT_TRUE(std::holds_alternative<PointFrame>(editor.text(8).frame)) << "at its end stands the number of a part";
 }
 
 TEST(TextTool, LabelsStandBesideTheirBars) {
