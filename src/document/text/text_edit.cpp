@@ -172,10 +172,14 @@ std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::s
 
 const CharStyle& line_of(std::span<const TextRun> runs, std::size_t run) { return runs[lines_of(runs)[run]].style; }
 
-void restyle_runs(std::span<TextRun> runs, const std::function<void(CharStyle&)>& change) {
+// Exponents whose line is none of these runs change like all others: they were selected on purpose.
+static void restyle_runs(std::span<TextRun> runs, std::size_t first, std::size_t last,
+                         const std::function<void(CharStyle&)>& change) {
     const std::vector<TextRun> before(runs.begin(), runs.end());
-    const std::vector<std::size_t> lines = lines_of(before);
-    for (std::size_t i = 0; i != runs.size(); ++i) {
+    std::vector<std::size_t> lines = lines_of(before);
+    for (std::size_t i = first; i != last; ++i)
+        if (lines[i] < first || lines[i] >= last) lines[i] = i;
+    for (std::size_t i = first; i != last; ++i) {
         CharStyle& letters = runs[i].style;
         const CharStyle& line = before[lines[i]].style;
         if (letters.named == line.named) {  // they change as their line does
@@ -184,7 +188,7 @@ void restyle_runs(std::span<TextRun> runs, const std::function<void(CharStyle&)>
         }
         change(letters);
     }
-    for (std::size_t i = 0; i != runs.size(); ++i) {
+    for (std::size_t i = first; i != last; ++i) {
         const CharStyle &was = before[i].style, &line_was = before[lines[i]].style, &line = runs[lines[i]].style;
         CharStyle& exponent = runs[i].style;
         if (lines[i] == i || exponent.size != line.size) continue;
@@ -193,6 +197,10 @@ void restyle_runs(std::span<TextRun> runs, const std::function<void(CharStyle&)>
         exponent.baseline_shift =
             was.baseline_shift * factor + (line.baseline_shift - line_was.baseline_shift * factor);
     }
+}
+
+void restyle_runs(std::span<TextRun> runs, const std::function<void(CharStyle&)>& change) {
+    restyle_runs(runs, 0, runs.size(), change);
 }
 
 void edit_runs_in_range(TextObject& text, std::size_t a, std::size_t b, const std::function<void(CharStyle&)>& change) {
@@ -207,18 +215,16 @@ void edit_runs_in_range(TextObject& text, std::size_t a, std::size_t b, const st
         std::size_t from = number == start.paragraph ? start.offset : 0;
         std::size_t to = number == end.paragraph ? end.offset : std::string::npos;
         if (from >= to) continue;
-        Paragraph within;
-        append(within.runs, paragraph, from, to);
-        if (from == 0 && to >= text_of(paragraph).size())
-            restyle_runs(within.runs, change);
-        else
-            for (TextRun& run : within.runs) change(run.style);
-
-        std::vector<TextRun> runs;
+        std::vector<TextRun> runs, within, behind;
         append(runs, paragraph, 0, from);
-        append(runs, within, 0, std::string::npos);
-        append(runs, paragraph, to, std::string::npos);
-        paragraph.runs = std::move(runs);
+        append(within, paragraph, from, to);
+        append(behind, paragraph, to, std::string::npos);
+        const std::size_t first = runs.size(), last = first + within.size();
+        runs.insert(runs.end(), within.begin(), within.end());
+        runs.insert(runs.end(), behind.begin(), behind.end());
+        restyle_runs(runs, first, last, change);
+        paragraph.runs.clear();
+        for (const TextRun& run : runs) append(paragraph.runs, run.text, run.style);
     }
 }
 
