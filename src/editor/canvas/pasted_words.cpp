@@ -118,6 +118,9 @@ std::string pasted_words() {
     if (!html.contains("<su") && !html.contains("Symbol") && !html.contains("Wingdings")) return words;
     std::vector<Piece> pieces = special_pieces(words, html, false);
     if (pieces.empty()) pieces = special_pieces(words, html, true);  // from word processors
+    // An exponent alone takes the place of another one, which may be raised.
+    if (pieces.size() == 1 && pieces[0].end - pieces[0].start == trim_white_space(words).size())
+        pieces[0].look.position = BaselinePosition::normal;
     std::string pasted;
     std::size_t at = 0;
     for (const Piece& piece : pieces) {

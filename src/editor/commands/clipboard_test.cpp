@@ -119,6 +119,7 @@ TEST(Clipboard, NumbersOfOthersKeepTheirExponents) {
         {"2.5 × 105 Pa\nH2O", "<style>p {}</style><p>2.5 ×\n10<sup>5</sup>&nbsp;Pa</p><p>H<sub class='a'>2</sub>O</p>",
          "2.5 × 10⁵ Pa\nH₂O"},
         {"10−3 (xmax)", "<!-- a > b -->10<sup>−3</sup> (x<sub>max</sub>)", "10⁻³ (xmax)"},
+        {"90", "<sup>90</sup>", "90"},
         {"10–3 m, 1,21,2", "10<sup>–3</sup> m, 1,2<sup>1,2</sup>", "10⁻³ m, 1,2¹,²"},
         {"105", std::string("10<sup>5</sup>\0", 15), "10⁵"},
         {"    1. 105\n    • m2", "<ol><li><p>10<sup>5</sup></p></ol><ul><li>m<sup>2</sup></ul>",
