@@ -112,50 +112,48 @@ bool is_ground(const Document& drawing, Id id, const Rect& room) {
         drawing.layers, [&](const Shared<Node>& layer) { return lies_there(lies_there, *layer, {}); });
 }
 
-// A path or shape takes words along its line, or into it when it is closed: one that is filled does both. Where only
-// its line shows, people mean that. What shows stays.
+// Words run along a line that people click on, and fill a closed shape that has room for them and holds nothing else.
+// None: they stand where people click. What shows stays.
 std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
-    constexpr double beside = 2;  // pixels; from there on people don't mean the line
     const Document& drawing = editor.shown()->drawing;
     const Outline outline = outline_on_page(drawing, id);  // none of pictures
-    if (outline.empty()) return {};
     Path path = path_from_anchors(outline);
+    const auto nearest = nearest_segment_point(path, p.at);
+    if (!nearest) return {};
     const Appearance& look = *appearance(*find_node(drawing, id)->node);
-    const bool is_filled = first_visible_fill(look);
-    const bool shows = is_filled || first_visible_stroke(look);
+    const bool is_closed = outline.back().closed, is_filled = first_visible_fill(look),
+               has_stroke = first_visible_stroke(look), shows = is_filled || has_stroke;
     const std::optional<Id> gives_way = shows ? std::nullopt : std::optional(id);
-    if (!outline.back().closed) {
-        // The number of a part stands at the end of its line, not along it, and a price above the rule of its row.
-        const auto nearest = nearest_segment_point(path, p.at);
-        const bool is_end =
-            nearest && (nearest->point == end_of(path.front()) || nearest->point == end_of(path.back()));
-        const bool is_rule = path.size() == 2 && is_level_or_upright(segment_at(outline[0], 0));
-        if ((is_end || is_rule) && p.pixels(nearest->point, p.at) > beside) return {};
-        return Place{OnPathFrame{std::move(path)}, gives_way};
-    }
     // Nobody wants to write in the ground of a poster or in a band of it, but on them.
-    const Rect page = editor.document()->active_artboard();
-    const bool is_band = crosses(bounds(path), page);
-    if ((is_filled || is_band) && covers(path, page)) return {};
+    const Rect page = editor.document()->active_artboard(), box = bounds(path);
+    const bool is_band = is_closed && crosses(box, page);
+    if (is_closed && (is_filled || is_band) && covers(path, page)) return {};
 
-    const auto nearest = shows ? nearest_segment_point(path, p.at) : std::nullopt;
-    if (nearest && (!is_filled || nearest->distance <= p.hit_tolerance())) {
-        // What stands beside a bar or a dot is its label.
-        const FillRule rule = node_world_path(drawing, id)->rule;
-        const bool is_beside = !first_visible_stroke(look) && !contains(path, rule, p.at);
-        if (is_beside && p.pixels(nearest->point, p.at) > beside) return {};
+    if (!is_closed || shows) {
+        constexpr double infinity = std::numeric_limits<double>::infinity();
         const AnchorPath& line = outline[nearest->subpath];
-        // A title at the lower edge of a band would stand on its head.
-        if (is_band && is_filled && is_level_or_upright(segment_at(line, nearest->segment))) return {};
-        return Place{OnPathFrame{starting_at(line, *nearest)}, {}};
+        const bool is_inside = is_closed && is_filled && contains(path, node_world_path(drawing, id)->rule, p.at);
+        const bool is_straight = is_level_or_upright(segment_at(line, nearest->segment));
+        const bool is_end =
+            !is_closed && (nearest->point == end_of(path.front()) || nearest->point == end_of(path.back()));
+        // Beside a rule or the edge of a cell stand the words of its row, beside the end of a line the number of a
+        // part, and beside a bar or a dot its label.
+        const bool has_words_beside = is_straight || is_end || (is_closed && !has_stroke && !is_inside);
+        double reach = has_words_beside ? 2 / p.zoom : is_inside ? p.hit_tolerance() : infinity;
+        if (is_inside) reach = std::min({reach, box.width() / 4, box.height() / 4});  // small ones have a middle, too
+        if (nearest->distance <= reach) {
+            // A title at the lower edge of a band would stand on its head.
+            if (is_band && is_filled && is_straight) return {};
+            return Place{OnPathFrame{is_closed ? starting_at(line, *nearest) : std::move(path)}, gives_way};
+        }
+        if (!is_inside) return {};
     }
     const bool has_hole = outline.size() > 1;  // as tags and frames have one
-    if (is_band || has_hole || is_ground(drawing, id, bounds(path))) return {};
-    const double width = bounds(path).width();
+    if (is_band || has_hole || is_ground(drawing, id, box)) return {};
     Place inside{ShapeFrame{std::move(path)}, gives_way};
     // Nobody would see words in a button that is lower than a line, and in a narrow top they would stick out.
     const auto letter = text_outline_paths({inside.frame, {{{}, {new_words(editor, "M")}}}});
-    if (shows && (letter->overflowed || letter->paragraphs[0]->lines[0].width < width / 2)) return {};
+    if (shows && (letter->overflowed || letter->paragraphs[0]->lines[0].width < box.width() / 2)) return {};
     return inside;
 }
 

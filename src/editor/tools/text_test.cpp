@@ -249,6 +249,29 @@ TEST(TextTool, WordsRunAlongWhatIsOnlyALine) {
     EXPECT_TRUE(std::holds_alternative<PointFrame>(editor.text(8).frame)) << "at its end stands the number of a part";
 }
 
+TEST(TextTool, WordsInTheCellsOfATableStandLevel) {
+    const Appearance line = plain_stroke(black);
+    const struct {
+        const char* name;
+        Node object;
+        Point click;
+        bool fills;
+    } cases[] = {
+        {"in a cell", {.kind = ShapeObject{RectShape{{100, 100, 300, 124}}, line}}, {110, 120}, false},
+        {"below a frame", {.kind = ShapeObject{RectShape{{100, 100, 300, 200}}, line}}, {110, 204}, false},
+        {"low on a card", square({100, 100, 300, 200}), {110, 196}, true},
+        {"on a thin bar", square({100, 100, 300, 114}), {110, 110}, false},
+        {"at an axis", {.kind = PathObject{path_of("M100,100 L100,200 L300,200"), {}, line}}, {150, 196}, false},
+    };
+    for (const auto& c : cases) {
+        Canvas editor({c.object});
+        editor.click(c.click);
+        const TextFrame& frame = editor.text(3).frame;
+        EXPECT_TRUE(c.fills ? std::holds_alternative<ShapeFrame>(frame) : frame == TextFrame(PointFrame{c.click}))
+            << c.name;
+    }
+}
+
 TEST(TextTool, LabelsStandBesideTheirBars) {
     Canvas editor({square({300, 300, 400, 400})});
     editor.click({405, 350});
