@@ -91,6 +91,8 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
     std::get<TextObject>(unfilled.kind).paragraphs[0].runs[0].style.fill = Solid{no_fill};
     std::get<TextObject>(unfilled.kind).appearance = plain_fill(red);
     const auto red_pixel = std::make_shared<const raster::Picture>(1, 1, std::vector<std::uint32_t>{0xffff0000});
+    const auto two_marks =
+        std::make_shared<const raster::Picture>(3, 1, std::vector<std::uint32_t>{0xffff0000, 0, 0xffff0000});
     const struct {
         const char* name;
         Node object;
@@ -132,6 +134,11 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
           .kind = ImageObject{.rect = {40, 40, 60, 60}, .pixel_width = 1, .pixel_height = 1, .pixels = red_pixel}},
          {PixelateEffect{.cell = 16}},
          {{41, 41, 255, 255}, {58, 58, 255, 255}, {38, 50, 0}}},
+        {"large pixels hide a signature without its paper",
+         {.id = 2,
+          .kind = ImageObject{.rect = {40, 40, 60, 60}, .pixel_width = 3, .pixel_height = 1, .pixels = two_marks}},
+         {PixelateEffect{.cell = 30}},
+         {{43, 50, 118}, {50, 50, 118}}},
         {"round corners", square(), {RoundCornersEffect{.radius = 10}}, {{50, 50, 255}, {41, 41, 0}, {50, 41, 255}}},
         {"round corners right beside a point of a straight side",
          dotted,

@@ -209,8 +209,29 @@ void apply(const FeatherEffect& effect, EffectWork& work, ExpandContext& context
     work.object.kind = picture(std::move(*drawn), context);
 }
 
+// Whether there are no gaps in it, as between letters.
+static bool is_solid(const Pixels& pixels) {
+    const std::uint32_t most = std::ranges::max(pixels.px) >> 24;
+    const auto is_unbroken = [&](std::size_t start, std::size_t step, int count) {
+        int pieces = 0;
+        bool was_seen = false;
+        for (int i = 0; i != count; ++i) {
+            const bool is_seen = (pixels.px[start + i * step] >> 24) > most / 2;
+            pieces += is_seen && !was_seen;
+            was_seen = is_seen;
+        }
+        return pieces <= 1;
+    };
+    const int width = pixels.width, height = pixels.height;
+    for (int y = 0; y != height; ++y)
+        if (!is_unbroken(std::size_t(y) * width, 1, width)) return false;
+    for (int x = 0; x != width; ++x)
+        if (!is_unbroken(x, width, height)) return false;
+    return true;
+}
+
 // Each square has a whole number of pixels, so that all are equally large. Those of photos are as opaque as these:
-// people hide names below them.
+// people hide names below them. A signature without its paper is itself what they hide.
 void apply(const PixelateEffect& effect, EffectWork& work, ExpandContext& context) {
     constexpr double most_in_cell = 4096;
     const double wanted = std::clamp(std::ceil(effect.cell * context.scale), 1.0, most_in_cell);
@@ -218,7 +239,7 @@ void apply(const PixelateEffect& effect, EffectWork& work, ExpandContext& contex
     if (!drawn) return;
     auto& [width, height, px] = drawn->pixels;
     const int cell = std::clamp(static_cast<int>(std::lround(effect.cell * drawn->scale)), 1, 4096);
-    const bool keeps_edge = has_own_pixels(work.object);
+    const bool keeps_edge = has_own_pixels(work.object) && is_solid(drawn->pixels);
     for (int top = 0; top < height; top += cell)
         for (int left = 0; left < width; left += cell) {
             const int bottom = std::min(top + cell, height), right = std::min(left + cell, width);
