@@ -198,7 +198,15 @@ ReadyNode::~ReadyNode() = default;
 
 std::optional<Rect> ReadyNode::box() const {
     if (!room.rect()) return {};
-    return box_.get([&] { return std::make_unique<std::optional<Rect>>(node_bounds({}, node_, {}, Extent::visual)); });
+    return box_.get([&] {
+        const Nodes* held = children(node_);
+        const bool has_symbols =
+            held && std::ranges::any_of(held->blocks(), [](const auto& block) {
+                return !block.template kept<ReadyBlock>().copies.empty();
+            });
+        return std::make_unique<std::optional<Rect>>(
+            has_symbols ? std::nullopt : node_bounds({}, node_, {}, Extent::visual));
+    });
 }
 
 std::span<const Ink> ReadyNode::inks(For user) const {

@@ -54,6 +54,11 @@ TEST(Render, DrawsWhatShows) {
     Document symbols = drawing({{.transform = translation({5, 0}), .kind = Instance{7}}, {.kind = Instance{8}}});
     symbols.symbols.push_back(Symbol{7, "", {square(half, red)}});
 
+    Document cropped = symbols;
+    add_to_layer(cropped, 0,
+                 {.blend = BlendMode::multiply,
+                  .kind = ClipGroup{square(all, black), {{.kind = Instance{7}}, square({0, -5, 1, 5}, red)}}});
+
     // The stem of the letter lies at the left, and its line covers all.
     TextObject letter{PointFrame{{0, 5}}, {{{}, {{"l", {.family = "Inter", .size = 20}}}}}, false, {{Stroke{}}}};
     std::get<Stroke>(letter.appearance.items[0]).width = 30;
@@ -80,6 +85,7 @@ TEST(Render, DrawsWhatShows) {
         {"an inverted mask hides its artwork", masked({.invert = true, .clip = true}), ".....rrrrr"},
         {"an inverted mask that does not clip hides all", masked({.invert = true, .clip = false}), ".........."},
         {"instances stand where they are put; unknown ones nowhere", symbols, ".....rrrrr"},
+        {"they show in cropped groups that blend, too", cropped, "rrrrrrrrrr"},
     };
     for (const auto& c : cases) EXPECT_EQ(row(c.document), c.expected) << c.name;
 
