@@ -119,32 +119,38 @@ public:
         const Node& node = *shared;
         if (is_template(node)) return false;
         enter(world);
-        const std::string around = clips_.empty() ? "" : clips_.back();
-        if (!around.empty()) {
-            attributes_ = around + blend_style(node.blend);
+        const Open outer = open_.empty() ? Open() : open_.back();
+        Open own;
+        // Browsers blend nothing in a clipped element with what lies below it, so each one that does is clipped alone.
+        const bool leaves_clips = !outer.clips.empty() && blends_with_ground(node);
+        if (leaves_clips) own.clips = outer.clips;
+        for (const std::string& clip : leaves_clips ? Clips() : outer.clips) {
+            attributes_ = clip + (own.around++ == 0 ? blend_style(node.blend) : "");
             open_group();
         }
-        const Transform place = (places_.empty() ? Transform() : places_.back()) * node.transform;
-        const bool leaves_place = leaves_place_to_children(node, place);
-        places_.push_back(leaves_place ? place : Transform());
+        const Transform place = outer.place * node.transform;
+        const bool leaves_place = leaves_clips || leaves_place_to_children(node, place);
+        if (leaves_place) own.place = place;
+        own.is_spelled_out = leaves_place && std::holds_alternative<Instance>(node.kind);
         attributes_ =
-            attributes_of(node, leaves_place ? Transform() : place, around.empty() ? node.blend : BlendMode::normal);
-        std::string clip;
-        if (const auto* group = std::get_if<ClipGroup>(&node.kind)) clip = clip_attribute(*group->clip, places_.back());
-        // Browsers blend nothing in a clipped element with what lies below it, so each one that does is clipped alone.
-        const bool clips_each = !clip.empty() && around.empty() && blends_with_ground(node);
-        if (!clips_each) attributes_ += clip;
-        clips_.push_back(clips_each ? clip : "");
+            attributes_of(node, leaves_place ? Transform() : place, own.around == 0 ? node.blend : BlendMode::normal);
+        if (const auto* group = std::get_if<ClipGroup>(&node.kind)) {
+            const std::string clip = clip_attribute(*group->clip, own.place);
+            if (!clip.empty() && own.around == 0 && blends_with_ground(node))
+                own.clips.push_back(clip);
+            else
+                attributes_ += clip;
+        }
+        open_.push_back(std::move(own));
         if (children(node)) open_group();
         return true;
     }
     void close(const Node& node, const Transform&) override {
-        const bool is_spelled_out = std::holds_alternative<Instance>(node.kind) && places_.back() != Transform();
-        if (is_spelled_out) --open_copies_;
-        if (children(node) || is_spelled_out) close_group();
-        clips_.pop_back();
-        places_.pop_back();
-        if (!clips_.empty() && !clips_.back().empty()) close_group();
+        const Open own = std::move(open_.back());
+        open_.pop_back();
+        if (own.is_spelled_out) --open_copies_;
+        if (children(node) || own.is_spelled_out) close_group();
+        for (std::size_t i = 0; i != own.around; ++i) close_group();
         scales_.pop_back();
     }
 
@@ -200,7 +206,7 @@ public:
     }
 
     bool instance(const Symbol& symbol, const Transform&) override {
-        if (places_.back() != Transform()) {  // what it shows follows
+        if (open_.back().is_spelled_out) {  // what it shows follows
             ++open_copies_;
             open_group();
             return false;
@@ -212,6 +218,13 @@ public:
     }
 
 private:
+    using Clips = std::vector<std::string>;
+    struct Open {                     // an element that isn't closed yet
+        Transform place;              // where all that it holds stands, one by one
+        Clips clips;                  // what clips all that it holds, one by one
+        std::size_t around = 0;       // groups that clip it
+        bool is_spelled_out = false;  // the copy of a symbol
+    };
     struct SymbolName {
         Id symbol;
         std::string id;
@@ -283,11 +296,9 @@ private:
         const std::size_t outer_depth = std::exchange(depth_, 3);
         const SvgNumbers outer_numbers = numbers_;
         const std::vector<double> outer_scales = std::exchange(scales_, {scale * scales_.back()});
-        std::vector<std::string> outer_clips = std::exchange(clips_, {});
-        std::vector<Transform> outer_places = std::exchange(places_, {});
+        std::vector<Open> outer_open = std::exchange(open_, {});
         draw();
-        clips_ = std::move(outer_clips);
-        places_ = std::move(outer_places);
+        open_ = std::move(outer_open);
         numbers_ = outer_numbers;
         scales_ = outer_scales;
         depth_ = outer_depth;
@@ -349,22 +360,22 @@ private:
     bool is_see_through(const Node& node) const {
         return node.opacity == 1 && node.blend == BlendMode::normal && !node.mask && !blends_alone(document_, node);
     }
-    bool blends_with_ground(const Node& group) const {
-        const auto blends = [](const Shared<Node>& child) { return child->blend != BlendMode::normal; };
-        return is_see_through(group) && std::ranges::any_of(*children(group), blends);
+    // Whether anything in an element blends with what lies below that. Many copies of symbols that are spelled out
+    // would make files too large.
+    bool blends_with_ground(const Node& node) const {
+        constexpr std::size_t most_spelled_out = 1 << 20;  // bytes
+        const Instance* instance = std::get_if<Instance>(&node.kind);
+        const Symbol* symbol =
+            instance && spelled_out_ <= most_spelled_out ? find_symbol(document_, instance->symbol) : nullptr;
+        const Nodes* held = symbol ? &symbol->children : children(node);
+        return held && is_see_through(node) && has_blending(document_, *held);
     }
 
     // Firefox blends nothing in an element that was moved with what lies below it. Its parts can be moved instead.
-    // Copies of symbols that are only moved can say so in another way. Many others would make files too large.
+    // Copies of symbols that are only moved can say so in another way.
     bool leaves_place_to_children(const Node& node, const Transform& place) const {
-        constexpr std::size_t most_spelled_out = 1 << 20;  // bytes
-        const Instance* instance = std::get_if<Instance>(&node.kind);
-        if (instance ? is_only_moved(place) || spelled_out_ > most_spelled_out : place == Transform()) return false;
-        if (std::holds_alternative<ClipGroup>(node.kind)) return blends_with_ground(node);
-        const Symbol* symbol = instance ? find_symbol(document_, instance->symbol) : nullptr;
-        const Group* group = std::get_if<Group>(&node.kind);
-        return (group || symbol) && is_see_through(node) &&
-               has_blending(document_, group ? group->children : symbol->children);
+        const bool is_copy = std::holds_alternative<Instance>(node.kind);
+        return !(is_copy ? is_only_moved(place) : place == Transform()) && blends_with_ground(node);
     }
     static bool is_only_moved(const Transform& place) { return place == translation({place.e, place.f}); }
     std::string place_of(const Node& node, const Transform& place) const {
@@ -683,9 +694,8 @@ private:
     const Document& document_;
     const SvgOptions& options_;
     SvgNumbers numbers_;
-    std::vector<double> scales_{1};   // of the objects that are open
-    std::vector<Transform> places_;   // for each open element: where all that it holds stands, one by one
-    std::vector<std::string> clips_;  // for each open element: what clips all that it holds, one by one
+    std::vector<double> scales_{1};  // of the objects that are open
+    std::vector<Open> open_;
     std::string body_, defs_;
     std::size_t depth_ = 1;
     std::string attributes_;                         // of the object being written
