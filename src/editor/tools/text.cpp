@@ -87,9 +87,10 @@ Path starting_at(AnchorPath line, const NearestSegment& place) {
     return path_from_anchors({&line, 1});
 }
 
+// Also one that was drawn by hand.
 bool is_level_or_upright(const Segment& edge) {
     const Rect box = spanned(edge.start(), edge.end());
-    return edge.is_line() && std::min(box.width(), box.height()) < 1e-6;
+    return edge.is_line() && std::min(box.width(), box.height()) < std::max(box.width(), box.height()) / 50;
 }
 
 // Whether anything lies on it, locked things too: whoever writes there means a place beside that.

@@ -232,7 +232,7 @@ TEST(TextTool, CaptionsStandBelowThePhotoOfTheirCard) {
 
 TEST(TextTool, WordsRunAlongWhatIsOnlyALine) {
     Canvas editor({{.kind = ShapeObject{EllipseShape{{300, 300, 400, 400}}, plain_stroke(black)}},
-                   {.kind = PathObject{path_of("M50,500 L250,500"), {}, plain_stroke(black)}}});
+                   {.kind = PathObject{path_of("M50,500 L250,501"), {}, plain_stroke(black)}}});
     editor.click({100, 500});
     EXPECT_TRUE(std::holds_alternative<OnPathFrame>(editor.text(4).frame));
     editor.click({300, 350});

@@ -129,11 +129,14 @@ TEST(SvgWrite, WhatBlendsIsClippedAlone) {
     const std::string text = written({box(2, {0, 0, 10, 10}), clip_group(3, box(5, {0, 0, 10, 10}), {shade})});
     EXPECT_THAT(text, HasSubstr(R"svg(<g><g clip-path="url(#clip1*)" style="mix-blend-mode:multiply"><path)svg"))
         << "browsers blend nothing that lies in something clipped";
-    Document card =
-        drawing({layer(1, {clip_group(3, box(5, {0, 0, 10, 10}), {group(6, {shade}), object(7, Instance{1})})})});
-    card.symbols = {Symbol{1, "Tree", {shade}}};
-    const std::string deep = *write_svg(card, {.compact = true}), part = R"(<g><g clip-path="url(#clip1)";
-    EXPECT_NE(deep.find(part), deep.rfind(part)) << "also further down, and in copies of symbols";
+    const std::string card = written(
+        {clip_group(3, box(5, {0, 0, 10, 10}), {group(6, {shade}), object(7, Instance{1})})}, [&](Document& document) {
+            document.symbols = {Symbol{1, "", {shade}}};
+        });
+    EXPECT_THAT(card, HasSubstr(R"svg(<g><g><g clip-path="url(#clip1*)" style="mix-blend-mode:multiply"><path)svg"));
+    EXPECT_THAT(
+        card, HasSubstr(R"svg(</g></g><g><g clip-path="url(#clip1*)" style="mix-blend-mode:multiply"><path)svg"))
+        << "copies of symbols, too";
 
     Node tree = group(6, {shade});
     tree.transform = translation({7, 0});
