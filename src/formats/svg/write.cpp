@@ -119,24 +119,29 @@ public:
         const Node& node = *shared;
         if (is_template(node)) return false;
         enter(world);
-        const Open outer = open_.empty() ? Open() : open_.back();
+        Open page;
+        Open& outer = open_.empty() ? page : open_.back();
         Open own;
         // Browsers blend nothing in a clipped element with what lies below it, so each one that does is clipped alone.
+        // Neighbours that don't are clipped together: thousands of clipped elements are slow, and hard to work with.
         const bool leaves_clips = !outer.clips.empty() && blends_with_ground(node);
         if (leaves_clips) own.clips = outer.clips;
-        for (const std::string& clip : leaves_clips ? Clips() : outer.clips) {
-            attributes_ = clip + (own.around++ == 0 ? blend_style(node.blend) : "");
-            open_group();
-        }
+        if (leaves_clips || node.blend != BlendMode::normal) close_clips(outer);
+        if (!leaves_clips && outer.open_clips == 0)
+            for (const std::string& clip : outer.clips) {
+                attributes_ = clip + (outer.open_clips++ == 0 ? blend_style(node.blend) : "");
+                open_group();
+            }
+        const bool is_clipped = outer.open_clips != 0;
         const Transform place = outer.place * node.transform;
         const bool leaves_place = leaves_clips || leaves_place_to_children(node, place);
         if (leaves_place) own.place = place;
         own.is_spelled_out = leaves_place && std::holds_alternative<Instance>(node.kind);
         attributes_ =
-            attributes_of(node, leaves_place ? Transform() : place, own.around == 0 ? node.blend : BlendMode::normal);
+            attributes_of(node, leaves_place ? Transform() : place, is_clipped ? BlendMode::normal : node.blend);
         if (const auto* group = std::get_if<ClipGroup>(&node.kind)) {
             const std::string clip = clip_attribute(*group->clip, own.place);
-            if (!clip.empty() && own.around == 0 && blends_with_ground(node))
+            if (!clip.empty() && !is_clipped && blends_with_ground(node))
                 own.clips.push_back(clip);
             else
                 attributes_ += clip;
@@ -146,11 +151,12 @@ public:
         return true;
     }
     void close(const Node& node, const Transform&) override {
-        const Open own = std::move(open_.back());
+        close_clips(open_.back());
+        const bool is_spelled_out = open_.back().is_spelled_out;
         open_.pop_back();
-        if (own.is_spelled_out) --open_copies_;
-        if (children(node) || own.is_spelled_out) close_group();
-        for (std::size_t i = 0; i != own.around; ++i) close_group();
+        if (is_spelled_out) --open_copies_;
+        if (children(node) || is_spelled_out) close_group();
+        if (node.blend != BlendMode::normal && !open_.empty()) close_clips(open_.back());
         scales_.pop_back();
     }
 
@@ -222,7 +228,7 @@ private:
     struct Open {                     // an element that isn't closed yet
         Transform place;              // where all that it holds stands, one by one
         Clips clips;                  // what clips all that it holds, one by one
-        std::size_t around = 0;       // groups that clip it
+        std::size_t open_clips = 0;   // around those of its parts that are being written
         bool is_spelled_out = false;  // the copy of a symbol
     };
     struct SymbolName {
@@ -287,6 +293,9 @@ private:
     void close_group() {
         --depth_;
         write_line("</g>");
+    }
+    void close_clips(Open& around) {
+        for (; around.open_clips != 0; --around.open_clips) close_group();
     }
     void define(std::string_view text) { append_line(defs_, 4, text); }
     // What masks, patterns and symbols hold comes between their own lines.

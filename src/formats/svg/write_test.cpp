@@ -124,11 +124,14 @@ TEST(SvgWrite, DefinesWhatIsUsed) {
 }
 
 TEST(SvgWrite, WhatBlendsIsClippedAlone) {
+    const Node leaf = box(9, {0, 0, 5, 5});
     Node shade = box(4, {5, 0, 20, 10});
     shade.blend = BlendMode::multiply;
-    const std::string text = written({box(2, {0, 0, 10, 10}), clip_group(3, box(5, {0, 0, 10, 10}), {shade})});
+    const std::string text =
+        written({box(2, {0, 0, 10, 10}), clip_group(3, box(5, {0, 0, 10, 10}), {shade, leaf, leaf})});
     EXPECT_THAT(text, HasSubstr(R"svg(<g><g clip-path="url(#clip1*)" style="mix-blend-mode:multiply"><path)svg"))
         << "browsers blend nothing that lies in something clipped";
+    EXPECT_THAT(text, HasSubstr("/><path")) << "others are clipped together";
     const std::string card = written(
         {clip_group(3, box(5, {0, 0, 10, 10}), {group(6, {shade}), object(7, Instance{1})})}, [&](Document& document) {
             document.symbols = {Symbol{1, "", {shade}}};
