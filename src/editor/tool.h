@@ -68,9 +68,10 @@ struct CanvasTool {
     virtual void finish(Editor&) {}
     virtual void press_enter(Editor& editor) { finish(editor); }
     virtual void abandon(Editor&) {}
-    virtual bool step_back(Editor&) { return false; }  // undoes the last press; false when there is none
-    virtual void enter(Editor&) {}                     // it was chosen
-    virtual void leave(Editor&) {}                     // another tool was chosen
+    virtual bool nudge(Editor&, Point) { return false; }  // by arrow keys; false: the selected objects move
+    virtual bool step_back(Editor&) { return false; }     // undoes the last press; false when there is none
+    virtual void enter(Editor&) {}                        // it was chosen
+    virtual void leave(Editor&) {}                        // another tool was chosen
 };
 
 // All that is known of a tool. The rail, the hints, the context bar and the commands read it.

@@ -195,11 +195,12 @@ void press_key(Editor& editor, gui::Key& key) {
         Point towards;
     } arrows[] = {{"up", {0, -1}}, {"down", {0, 1}}, {"left", {-1, 0}}, {"right", {1, 0}}};
     const auto arrow = std::ranges::find(arrows, key.key, [](const auto& each) { return each.key; });
-    if (arrow == std::end(arrows) || key.ctrl || key.meta) return;
+    if (arrow == std::end(arrows) || key.ctrl || key.meta || !editor.document()) return;
+    const Point by = preferences().nudge * (key.shift ? 10 : 1) * arrow->towards;
     if (editor.drag)
         editor.drag->arrow(editor, arrow->towards);
-    else
-        nudge(editor, preferences().nudge * (key.shift ? 10 : 1) * arrow->towards);
+    else if (!editor.canvas_tool().nudge(editor, by))
+        nudge(editor, by);
     editor.notify();
     key.stop();
 }

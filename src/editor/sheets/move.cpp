@@ -63,24 +63,6 @@ struct Amounts {
     }
 };
 
-void transform_points(Edit& e, const std::set<PointRef>& points, const Transform& by) {
-    std::set<Id> ids;
-    for (const PointRef& point : points) ids.insert(point.node);
-    for (const Id id : ids) {
-        const auto found = find_node(e.drawing(), id);
-        const auto from_page = found ? inverse(found->world) : std::nullopt;
-        if (!from_page) continue;
-        const Transform own = *from_page * by * found->world;
-        edit_outline(*find_node_mut(e.drawing(), id), [&](Outline& outline) {
-            Outline moved = outline;
-            for (AnchorPath& subpath : moved) transform(subpath, own);
-            for (const PointRef& point : points)
-                if (Anchor* anchor = point.node == id ? anchor_at(outline, point) : nullptr)
-                    *anchor = *anchor_at(moved, point);
-        });
-    }
-}
-
 struct MoveSheet final : Sheet {
     Amounts amounts;
     const Point pivot;

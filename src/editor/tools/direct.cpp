@@ -157,6 +157,13 @@ struct Direct final : CanvasTool {
         if (!p.shift) editor.document()->selected_points.clear();
         return point_marquee(editor, p);
     }
+    bool nudge(Editor& editor, Point by) override {
+        const std::set<PointRef> points = editor.document()->selected_points;
+        if (points.empty()) return false;
+        edit(
+            editor, tr("Move"), [&](Edit& e) { transform_points(e, points, translation(by)); }, Merge::nudge);
+        return true;
+    }
     gui::Cursor cursor(const Editor&, const Pointer&) const override { return gui::Cursor::arrow; }
     void overlay(const Editor& editor, CanvasOverlay& o) const override { show_points(editor, o); }
 };

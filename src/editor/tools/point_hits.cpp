@@ -94,6 +94,24 @@ bool add_points_in(const Document& drawing, Id id, const std::function<bool(Poin
     return any;
 }
 
+void transform_points(Edit& e, const std::set<PointRef>& points, const Transform& by) {
+    std::set<Id> ids;
+    for (const PointRef& point : points) ids.insert(point.node);
+    for (const Id id : ids) {
+        const auto found = find_node(e.drawing(), id);
+        const auto from_page = found ? inverse(found->world) : std::nullopt;
+        if (!from_page) continue;
+        const Transform own = *from_page * by * found->world;
+        edit_outline(*find_node_mut(e.drawing(), id), [&](Outline& outline) {
+            Outline moved = outline;
+            for (AnchorPath& subpath : moved) transform(subpath, own);
+            for (const PointRef& point : points)
+                if (Anchor* anchor = point.node == id ? anchor_at(outline, point) : nullptr)
+                    *anchor = *anchor_at(moved, point);
+        });
+    }
+}
+
 std::optional<SegmentHit> hit_segment(const Editor& editor, const Pointer& p, std::span<const Id> ids) {
     for (auto id = ids.rbegin(); id != ids.rend(); ++id) {
         const auto nearest = nearest_segment_point(path_from_anchors(page_outline(editor.shown()->drawing, *id)), p.at);

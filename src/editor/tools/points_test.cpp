@@ -55,6 +55,16 @@ TEST(Points, AreRemoved) {
     EXPECT_EQ(editor.steps(), 2u);
 }
 
+TEST(Points, MoveByArrowKeysWithoutTheOthers) {
+    Canvas editor("direct", "M100,100 L200,100 L200,200");
+    editor.click({200, 100});
+    editor.stage.key("shift-up");
+    EXPECT_EQ(editor.path(), "M100,100 L200,90 L200,200");
+    editor->document()->selected_points.clear();
+    editor.stage.key("right");
+    EXPECT_EQ(editor.path(), "M101,100 L201,90 L201,200") << "without chosen points all move";
+}
+
 TEST(Points, KeepEllipsesWhole) {
     Canvas editor("direct", ShapeObject{EllipseShape{{100, 100, 200, 200}, {}}, {}});
     editor.drag({200, 150}, {250, 150});  // where the outline starts and ends
