@@ -79,8 +79,7 @@ static std::vector<Rect> locked_or_hidden_boxes(const Document& drawing) {
         if (!children(*layer)) continue;
         for (const Shared<Node>& node : *children(*layer))
             if (!node->visible || node->locked || !is_editable_layer(*layer))
-                if (const auto box = node_bounds(drawing, *node, layer->transform, Extent::geometric))
-                    boxes.push_back(*box);
+                if (const auto box = seen_bounds(drawing, *node, layer->transform)) boxes.push_back(*box);
     }
     return boxes;
 }

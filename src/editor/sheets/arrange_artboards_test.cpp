@@ -122,7 +122,11 @@ TEST(ArrangeArtboards, TheActiveOneStaysInSight) {
 TEST(ArrangeArtboards, TellsWhatStays) {
     const Node square{.kind = ShapeObject{RectShape{{60, 60, 70, 70}, {}}, {}}};
     const Node in_the_way{.kind = ShapeObject{RectShape{{10, 10, 20, 20}, {}}, {}}};
-    TestEditor editor({square, square, square, in_the_way});
+    Node masked = square;  // only beside the artboard can it be seen
+    masked.mask = OpacityMask{Node{.kind = ShapeObject{RectShape{{200, 200, 210, 210}, {}}, {}}}};
+    std::get<RectShape>(std::get<ShapeObject>(masked.kind).shape).rect = {60, 60, 210, 210};
+    masked.locked = true;
+    TestEditor editor({square, square, square, in_the_way, masked});
     editor.open_window();
     edit(*editor, tr("Hide"), [](Edit& e) {
         e.drawing().artboards[0].rect = {50, 50, 100, 100};
