@@ -128,7 +128,7 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     // Nobody wants to write in the ground of a poster or in a band of it, but on them.
     const Rect page = editor.document()->active_artboard(), box = bounds(path);
     const bool is_band = is_closed && crosses(box, page);
-    if (is_closed && (is_filled || is_band) && covers(path, page)) return {};
+    if ((is_filled || is_band) && covers(path, page)) return {};
 
     if (!is_closed || shows) {
         constexpr double infinity = std::numeric_limits<double>::infinity();

@@ -357,6 +357,13 @@ TEST(TextTool, TheGroundOfAPageStaysUnderItsTitle) {
     EXPECT_TRUE(std::holds_alternative<OnPathFrame>(editor.text(4).frame)) << "along its wave";
 }
 
+TEST(TextTool, TheGroundOfAPageNeedNotBeClosed) {
+    const Path sketched = path_of("M0,792 C-60,500 -60,200 0,0 L612,0 L612,792");
+    Canvas editor({{.kind = PathObject{sketched, {}, plain_fill(black)}}});
+    editor.click({100, 400});
+    EXPECT_TRUE(std::holds_alternative<PointFrame>(editor.text(3).frame));
+}
+
 TEST(TextTool, WordsRunAroundABadgeThatFillsItsPage) {
     Canvas editor(
         {{.kind = ShapeObject{EllipseShape{{30, 100, 582, 652}}, plain_stroke(black)}}, square({60, 700, 552, 760})});
