@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <mutex>
+#include <unordered_set>
 
 #include "document/bounds.h"
 #include "document/hits.h"
+#include "document/selection.h"
 #include "editor/entered_group.h"
 #include "editor/preview_selection.h"
 #include "editor/tool.h"
@@ -84,6 +86,15 @@ void Editor::select(std::vector<Id> ids) {
         tab->history.select(std::move(ids));
     }
     notify();
+}
+
+std::set<PointRef> Editor::selected_points() const {
+    std::set<PointRef> points = document() ? document()->selected_points : std::set<PointRef>();
+    if (points.empty()) return points;
+    const std::vector<Id> ids = editable_selection(shown()->drawing, selection());
+    const std::unordered_set<Id> editable(ids.begin(), ids.end());
+    std::erase_if(points, [&](const PointRef& point) { return !editable.contains(point.node); });
+    return points;
 }
 
 Editor::Resting Editor::resting() const {

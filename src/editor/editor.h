@@ -72,6 +72,7 @@ struct Editor : gui::Object, Owner {
     // Selection
     const std::vector<Id>& selection() const;
     void select(std::vector<Id> ids);
+    std::set<PointRef> selected_points() const;  // of selected objects that may be changed
     std::optional<Rect> selection_bounds() const;
     // Where the selected objects are measured. While a drag moves them: as they were before it, and how far they have
     // come since, so that a whole drag measures them once.

@@ -92,7 +92,7 @@ void delete_selected(Editor& editor) {
     if (edit_characters(editor, "delete")) return;
     finish_moved_drag(editor);  // else the original of a copy that is being dragged would go, and the copy with it
     if (editor.canvas_tool().step_back(editor)) return;
-    if (editor.tool == &direct_tool && !editor.document()->selected_points.empty()) return delete_points(editor);
+    if (editor.tool == &direct_tool && !editor.selected_points().empty()) return delete_points(editor);
     const auto count = static_cast<std::uint32_t>(editor.selection().size());
     const bool deleted = edit(editor, tr("Delete"), [](Edit& e) {
         delete_selection(e.drawing(), e.selection);

@@ -225,6 +225,7 @@ TEST(Paths, ALineCutsAlongItself) {
 
 TEST(Paths, SelectedPointsLineUp) {
     TestEditor editor({Node{.kind = PathObject{path_of("M0,0 L10,4 L20,8")}}});
+    editor->select({2});
     editor->document()->selected_points = {{2, 0, 0}, {2, 0, 2}, {9, 0, 0}};
     run(*editor, "vector::AverageH");
     EXPECT_EQ(path(editor, 2), "M0,4 L10,4 L20,4");

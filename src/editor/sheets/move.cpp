@@ -167,15 +167,13 @@ private:
     }
 
     bool moves_points(const Editor& editor) const {
-        return editor.tool == &direct_tool && !copies && editor.document() &&
-               !editor.document()->selected_points.empty();
+        return editor.tool == &direct_tool && !copies && !editor.selected_points().empty();
     }
     // What the preview shows and Apply does.
     Change change(const Editor& editor) const {
         if (!moves_points(editor)) return [this](Edit& e) { transform_objects(e); };
-        return [this, points = editor.document()->selected_points](Edit& e) {
-            transform_points(e, points, amounts.around(pivot));
-        };
+        return
+            [this, points = editor.selected_points()](Edit& e) { transform_points(e, points, amounts.around(pivot)); };
     }
     void transform_objects(Edit& e) const {
         if (copies) e.selection = duplicate_selection(e.drawing(), e.selection, {}, pattern_preference());

@@ -158,7 +158,7 @@ struct Direct final : CanvasTool {
         return point_marquee(editor, p);
     }
     bool nudge(Editor& editor, Point by) override {
-        const std::set<PointRef> points = editor.document()->selected_points;
+        const std::set<PointRef> points = editor.selected_points();
         if (points.empty()) return false;
         edit(
             editor, tr("Move"), [&](Edit& e) { transform_points(e, points, translation(by)); }, Merge::nudge);

@@ -4,9 +4,11 @@
 #include <unordered_set>
 
 #include "document/bounds.h"
+#include "document/commands/transform.h"
 #include "document/hits.h"
 #include "editor/canvas/overlay.h"
 #include "editor/canvas/picked.h"
+#include "editor/preferences.h"
 
 namespace {
 
@@ -97,7 +99,13 @@ bool add_points_in(const Document& drawing, Id id, const std::function<bool(Poin
 void transform_points(Edit& e, const std::set<PointRef>& points, const Transform& by) {
     std::set<Id> ids;
     for (const PointRef& point : points) ids.insert(point.node);
+    std::vector<Id> wholes;  // all of whose points move: their fades and live corners go along
     for (const Id id : ids) {
+        const auto stays = [&](const PointRef& point, const Anchor&) { return !points.contains(point); };
+        if (!any_point(e.drawing(), id, stays)) {
+            wholes.push_back(id);
+            continue;
+        }
         const auto found = find_node(e.drawing(), id);
         const auto from_page = found ? inverse(found->world) : std::nullopt;
         if (!from_page) continue;
@@ -105,11 +113,11 @@ void transform_points(Edit& e, const std::set<PointRef>& points, const Transform
         edit_outline(*find_node_mut(e.drawing(), id), [&](Outline& outline) {
             Outline moved = outline;
             for (AnchorPath& subpath : moved) transform(subpath, own);
-            for (const PointRef& point : points)
-                if (Anchor* anchor = point.node == id ? anchor_at(outline, point) : nullptr)
-                    *anchor = *anchor_at(moved, point);
+            for (auto point = points.lower_bound({id}); point != points.end() && point->node == id; ++point)
+                if (Anchor* anchor = anchor_at(outline, *point)) *anchor = *anchor_at(moved, *point);
         });
     }
+    transform_selection(e.drawing(), wholes, by, pattern_preference(), 1);
 }
 
 std::optional<SegmentHit> hit_segment(const Editor& editor, const Pointer& p, std::span<const Id> ids) {

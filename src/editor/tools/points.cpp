@@ -147,7 +147,7 @@ Result<void> line_up(Edit& e, const std::set<PointRef>& points, LineUp how) {
 }
 
 void line_up_points(Editor& editor, LineUp how) {
-    const std::set<PointRef> points = editor.document()->selected_points;
+    const std::set<PointRef> points = editor.selected_points();
     edit(editor, tr("Line Up Points"), [&](Edit& e) { return line_up(e, points, how); });
 }
 

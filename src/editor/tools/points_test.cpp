@@ -65,6 +65,23 @@ TEST(Points, MoveByArrowKeysWithoutTheOthers) {
     EXPECT_EQ(editor.path(), "M101,100 L201,90 L201,200") << "without chosen points all move";
 }
 
+TEST(Points, TakeTheirObjectAlongWhenAllMove) {
+    Canvas editor("direct", ShapeObject{RectShape{{100, 100, 200, 200}, {}}, {}});
+    editor.drag({50, 50}, {250, 250});
+    editor.stage.key("right");
+    EXPECT_EQ(std::get<ShapeObject>(editor.node(2).kind).shape, LiveShape(RectShape{{101, 100, 201, 200}, {}}));
+}
+
+TEST(Points, StayOnceACopyIsSelected) {
+    Canvas editor("direct", "M100,100 L200,100 L200,200");
+    editor.click({200, 100});
+    run(*editor, "vector::Duplicate");
+    editor.stage.key("right");
+    run(*editor, "vector::Delete");
+    EXPECT_EQ(editor.path(), "M100,100 L200,100 L200,200");
+    EXPECT_FALSE(find_node(editor.drawing(), 3));
+}
+
 TEST(Points, KeepEllipsesWhole) {
     Canvas editor("direct", ShapeObject{EllipseShape{{100, 100, 200, 200}, {}}, {}});
     editor.drag({200, 150}, {250, 150});  // where the outline starts and ends
