@@ -169,7 +169,9 @@ public:
         if (inks.empty()) return write_line(fmt::format(R"(<{}{} fill="none"/>)", element, attributes_ + geometry));
         if ((inks.size() == 1 && plain(0)) || line_on_fill) {
             std::string paints;
-            if (inks[0].stroke) paints = R"( fill="none")";
+            if (inks[0].stroke)
+                paints = covers_inside(inks[0]) ? solid_attributes(std::get<Solid>(*inks[0].paint).color, 1, "fill")
+                                                : R"( fill="none")";
             for (const Ink& ink : inks) paints += ink_attributes(ink);
             return write_line(fmt::format("<{}{}{}{}/>", element, attributes_, geometry, paints));
         }
@@ -576,6 +578,16 @@ private:
         return style.fill ? text + paint_attributes(*style.fill, 1, "fill") : text;
     }
 
+    // Browsers leave a hole in a dot that is smaller than its line is wide.
+    static bool covers_inside(const Ink& line) {
+        const auto* solid = std::get_if<Solid>(line.paint);
+        if (!solid || solid->color.a * line.opacity < 1 || !line.stroke->dashes.empty()) return false;
+        const Path path = whole_path(line);
+        return std::ranges::all_of(split_subpaths(path), [&](std::span<const PathElement> part) {
+            const Rect box = bounds(part);
+            return is_closed(part) && std::min(box.width(), box.height()) <= line.stroke->width;
+        });
+    }
     std::string ink_attributes(const Ink& ink) {
         const std::string_view name = ink.stroke ? "stroke" : "fill";
         const auto* freeform = std::get_if<FreeformGradient>(ink.paint);

@@ -123,6 +123,15 @@ TEST(SvgWrite, DefinesWhatIsUsed) {
     EXPECT_THAT(text, HasSubstr("fill=\"none\"")) << "a pattern in itself is nothing";
 }
 
+TEST(SvgWrite, DotsHaveNoHoles) {
+    Stroke line;
+    line.width = 3;
+    line.paint = Solid{red};
+    const auto dot = [&](double size) { return written({shape(EllipseShape{{5, 5, 5 + size, 5 + size}}, {line})}); };
+    EXPECT_THAT(dot(2), HasSubstr(R"( fill="#ff0000" stroke="#ff0000")"));
+    EXPECT_THAT(dot(4), HasSubstr(R"( fill="none" stroke="#ff0000")"));
+}
+
 TEST(SvgWrite, WhatBlendsIsClippedAlone) {
     const Node leaf = box(9, {0, 0, 5, 5});
     Node shade = box(4, {5, 0, 20, 10});
