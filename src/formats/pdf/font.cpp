@@ -402,14 +402,14 @@ bool guess_family(PdfFont& font) {
 }
 
 // Browsers give letters and digits fonts of their own: the prices of a menu look like its dishes.
-void choose_stand_in(PdfFont& font, bool names_itself, PdfStandIns& known) {
+void choose_stand_in(PdfFont& font, bool has_serifs, PdfStandIns& known) {
     const std::string family = font.name.family;
     const bool is_told = guess_family(font);
     if (family == "Helvetica") return;  // fonts without a name, which may differ
     if (is_told) known.try_emplace(family, font.name.family);
     if (const auto found = known.find(family); found != known.end())
         font.name.family = found->second;
-    else if (names_itself)  // as those of scientific texts do, which have serifs
+    else if (has_serifs)
         font.name.family = "Times New Roman";
 }
 
@@ -505,7 +505,10 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     Names names;
     if (!base.name() && !font->two_byte_codes && font->encoding == PdfEncoding::latin)
         names = own_names(file, *dictionary);
-    const bool names_itself = !names.empty();
+    // Fonts of scientific texts name their letters themselves, and have serifs. Those of headlines and logos, which are
+    // mostly capitals, may have none.
+    const auto capitals = std::ranges::count_if(names, [](const auto& each) { return is_capital(each.second); });
+    const bool has_serifs = 2 * static_cast<std::size_t>(capitals) < names.size();
     Texts usual = font->texts;
     if (encoding.dictionary()) {
         const PdfObject differences = file.get(*encoding.dictionary(), "Differences");
@@ -530,16 +533,16 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     for (const auto& [code, text] : named) {
         const bool is_wrong = (has_own_codes && says_little(text, code)) || (has_formulas && is_strange(text, signs));
         const auto sign = is_wrong ? signs.find(code) : signs.end();
-        std::string usual = is_open_symbol ? text_of_open_symbol(text, font->width(code)) : text;
+        std::string shown = is_open_symbol ? text_of_open_symbol(text, font->width(code)) : text;
         if (sign != signs.end())
-            usual = sign->second;
+            shown = sign->second;
         else if (!holds_only_icons)
-            usual = usual_sign(usual, has_signs ? signs : Texts());
-        const bool is_unknown = (has_formulas && is_wrong && sign == signs.end()) || (is_open_symbol && usual.empty());
-        if (is_unknown || (!has_icons && is_private(usual)))
+            shown = usual_sign(shown, has_signs ? signs : Texts());
+        const bool is_unknown = (has_formulas && is_wrong && sign == signs.end()) || (is_open_symbol && shown.empty());
+        if (is_unknown || (!has_icons && is_private(shown)))
             font->texts.erase(code);  // an icon, a piece of a brace that lies, or of an arrow
         else if (!is_unnamed(text))
-            font->texts.insert_or_assign(code, usual);
+            font->texts.insert_or_assign(code, shown);
     }
     if (font->encoding == PdfEncoding::tex_large)
         for (std::uint32_t code = 0; code != 256; ++code) font->large_signs[code] = large_sign(code);
@@ -555,7 +558,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
         if (const auto data = file.decode(*stream)) read_codes(file, *data, *font);
     const bool says_so = encoding.dictionary() && file.get(*encoding.dictionary(), "WMode").number() == 1;
     font->is_vertical = is_composite && (says_so || (encoding.name() && encoding.name()->ends_with('V')));
-    if (choice.is_guess) choose_stand_in(*font, names_itself, stand_ins);
+    if (choice.is_guess) choose_stand_in(*font, has_serifs, stand_ins);
     if (is_drawn)
         measure_letters(file, *dictionary, *font);
     else if (has_own_units(file, *dictionary))

@@ -417,9 +417,15 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         {"/BaseFont/Unknown/FirstChar 97/Widths[55 55 50 55 56 28 56]", "Unknown Regular"},
         {"/BaseFont/Unknown-Bold/FirstChar 97/Widths[56 61 56 61 56 33 61]", "Unknown Bold"},
         {"/BaseFont/Unknown/FontDescriptor<</Flags 2/FontWeight 700/ItalicAngle -9>>", "Times New Roman Bold Italic"},
+        {"/BaseFont/csr7/FirstChar 49/Widths[57]/FontDescriptor<</FontFile 8 0 R>>", "Times New Roman Regular"},
+        // For headlines.
+        {"/BaseFont/Unknown/FirstChar 49/Widths[57]/FontDescriptor<</FontFile 9 0 R>>", "Unknown Regular"},
     };
+    const std::string programs =
+        "endobj 8 0 obj<<>>stream\n/Encoding 256 array dup 49 /one put def\nendstream endobj "
+        "9 0 obj<<>>stream\n/Encoding 256 array dup 49 /one put dup 65 /A put dup 66 /B put def\nendstream endobj";
     for (const auto& c : cases) {
-        const Nodes text = drawn("BT /F 12 Tf (a) Tj ET", page_with_font(c.font));
+        const Nodes text = drawn("BT /F 12 Tf (a) Tj ET", page_with_font(c.font) + programs);
         const CharStyle& style = std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
         EXPECT_EQ(style.family + " " + style.face, c.expected) << c.font;
     }
