@@ -529,6 +529,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     const bool has_icons = has_font_family(font->name.family);  // and all else that only this font has
     const bool holds_only_icons = lower_case(font->name.family).contains("icon");
     const bool is_open_symbol = font->name.family == "OpenSymbol";
+    const Texts own_signs = has_signs ? signs : Texts();
     read_widths(file, *dictionary, *font);
     for (const auto& [code, text] : named) {
         const bool is_wrong = (has_own_codes && says_little(text, code)) || (has_formulas && is_strange(text, signs));
@@ -537,7 +538,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
         if (sign != signs.end())
             shown = sign->second;
         else if (!holds_only_icons)
-            shown = usual_sign(shown, has_signs ? signs : Texts());
+            shown = usual_sign(shown, own_signs);
         const bool is_unknown = (has_formulas && is_wrong && sign == signs.end()) || (is_open_symbol && shown.empty());
         if (is_unknown || (!has_icons && is_private(shown)))
             font->texts.erase(code);  // an icon, a piece of a brace that lies, or of an arrow
