@@ -119,8 +119,7 @@ public:
         const Node& node = *shared;
         if (is_template(node)) return false;
         enter(world);
-        Open page;
-        Open& outer = open_.empty() ? page : open_.back();
+        Open& outer = open_.back();
         Open own;
         // Browsers blend nothing in a clipped element with what lies below it, so each one that does is clipped alone.
         // Neighbours that don't are clipped together: thousands of clipped elements are slow, and hard to work with.
@@ -156,7 +155,7 @@ public:
         open_.pop_back();
         if (is_spelled_out) --open_copies_;
         if (children(node) || is_spelled_out) close_group();
-        if (node.blend != BlendMode::normal && !open_.empty()) close_clips(open_.back());
+        if (node.blend != BlendMode::normal) close_clips(open_.back());
         scales_.pop_back();
     }
 
@@ -227,7 +226,7 @@ public:
 
 private:
     using Clips = std::vector<std::string>;
-    struct Open {                     // an element that isn't closed yet
+    struct Open {                     // the page, or an element that isn't closed yet
         Transform place;              // where all that it holds stands, one by one
         Clips clips;                  // what clips all that it holds, one by one
         std::size_t open_clips = 0;   // around those of its parts that are being written
@@ -307,7 +306,7 @@ private:
         const std::size_t outer_depth = std::exchange(depth_, 3);
         const SvgNumbers outer_numbers = numbers_;
         const std::vector<double> outer_scales = std::exchange(scales_, {scale * scales_.back()});
-        std::vector<Open> outer_open = std::exchange(open_, {});
+        std::vector<Open> outer_open = std::exchange(open_, {Open()});
         draw();
         open_ = std::move(outer_open);
         numbers_ = outer_numbers;
@@ -716,7 +715,7 @@ private:
     const SvgOptions& options_;
     SvgNumbers numbers_;
     std::vector<double> scales_{1};  // of the objects that are open
-    std::vector<Open> open_;
+    std::vector<Open> open_{Open()};
     std::string body_, defs_;
     std::size_t depth_ = 1;
     std::string attributes_;                         // of the object being written
