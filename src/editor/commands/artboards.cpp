@@ -53,7 +53,7 @@ Rect beside(const DocumentState& state, const Rect& page, const Rect& art) {
     for (const Shared<Node>& layer : drawing.layers)
         if (const Nodes* objects = children(*layer))
             for (const Shared<Node>& object : *objects)
-                if (const auto box = node_bounds(drawing, *object, layer->transform, Extent::geometric);
+                if (const auto box = node_bounds(drawing, *object, layer->transform, Extent::visual);
                     box && box->x1 + overhang > at.x && lies_on_one(*box))
                     at.x = std::ceil(box->x1 + overhang);
     return {at.x, at.y, at.x + page.width(), at.y + page.height()};
@@ -172,7 +172,7 @@ void duplicate_artboard(Editor& editor) {
                     continue;
                 }
                 objects.push_back(node->id);
-                art = united(art, *box);
+                art = united(art, *node_bounds(e.drawing(), *node, layer->transform, Extent::visual));
             }
         }
         copy.rect = beside(e.state, from, art);

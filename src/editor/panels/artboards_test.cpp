@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "document/bounds.h"
-#include "document/paints.h"
 #include "document/selection.h"
 #include "document/tree.h"
 #include "editor/edit.h"
@@ -122,7 +121,9 @@ TEST_F(ArtboardsTest, AreCopiedWithALockedBackground) {
 
 TEST_F(ArtboardsTest, KeepClearOfWhatHangsOverTheEdgesOfOthers) {
     edit(*editor, "Ground", [](Edit& e) {
-        find_node_mut(e.drawing(), 2)->kind = PathObject{rect_path({-100, 0, 712, 90}), {}, plain_fill(Color())};
+        Stroke line;
+        line.width = 20;  // half of it around the art
+        find_node_mut(e.drawing(), 2)->kind = PathObject{rect_path({-90, 0, 702, 90}), {}, {{line}}};
     });
     stage.click("board-duplicate");
     EXPECT_EQ(all()[1].rect.x0, 712 + 100);
