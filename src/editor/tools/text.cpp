@@ -152,9 +152,16 @@ std::optional<Place> place_at(const Editor& editor, Id id, const Pointer& p) {
     const bool has_hole = outline.size() > 1;  // as tags and frames have one
     if (is_band || has_hole || is_ground(drawing, id, box)) return {};
     Place inside{ShapeFrame{std::move(path)}, gives_way};
-    // Nobody would see words in a button that is lower than a line, and in a narrow top they would stick out.
+    if (!shows) return inside;
+    // Nobody would see words in a button that is lower than a line, and in a narrow top they would stick out. That of a
+    // speech bubble lies in the middle, and has room for a short word.
     const auto letter = text_outline_paths({inside.frame, {{{}, {new_words(editor, "M")}}}});
-    if (shows && (letter->overflowed || letter->paragraphs[0]->lines[0].width < box.width() / 2)) return {};
+    if (letter->overflowed) return {};
+    const LayoutLine& top = letter->paragraphs[0]->lines[0];
+    const bool is_bubble =
+        top.width > 3 * tool_options(editor).font_size &&
+        std::abs(top.x + top.width / 2 - box.center().x) < box.width() / 10;
+    if (top.width < box.width() / 2 && !is_bubble) return {};
     return inside;
 }
 

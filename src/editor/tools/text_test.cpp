@@ -212,6 +212,13 @@ TEST(TextTool, WordsOnShapesWithANarrowTopStandWherePeopleClick) {
     }
 }
 
+TEST(TextTool, WordsFillASpeechBubble) {
+    Canvas editor({{.kind = ShapeObject{EllipseShape{{100, 100, 330, 210}}, plain_fill(yellow)}}});
+    set_font_size(*editor, 18);
+    editor.click({215, 155});
+    EXPECT_TRUE(std::holds_alternative<ShapeFrame>(editor.text(3).frame));
+}
+
 TEST(TextTool, CaptionsStandBelowThePhotoOfTheirCard) {
     Node locked = square({120, 120, 380, 270}), hidden = locked;
     locked.locked = true;
