@@ -30,8 +30,8 @@ std::size_t replace_range(TextObject& text, std::size_t a, std::size_t b, std::s
 const CharStyle& line_of(std::span<const TextRun> runs, std::size_t run);
 // Changes the style of a paragraph's characters. When all get the same size, such exponents keep their share of it.
 void restyle_runs(std::span<TextRun> runs, const std::function<void(CharStyle&)>& change);
-// The same for the characters between two offsets, and for the empty paragraphs there. Exponents without
-// their line change like all others.
+// The same for the characters between two offsets, and for the empty paragraphs there. Exponents without their
+// line change like all others.
 void edit_runs_in_range(TextObject& text, std::size_t start, std::size_t end,
                         const std::function<void(CharStyle&)>& change);
 

@@ -31,7 +31,7 @@ std::optional<PointRef> hit_anchor(const Editor& editor, const Pointer& p, std::
 // Takes up the points of an object that lie in an area of the page. False where none does.
 bool add_points_in(const Document& drawing, Id id, const std::function<bool(Point)>& area, std::set<PointRef>& points);
 
-// With their handles, on the page.
+// Points take their handles along. Objects all of whose points are meant change as wholes, with fades and live corners.
 void transform_points(Edit& e, const std::set<PointRef>& points, const Transform& by);
 
 struct SegmentHit {
