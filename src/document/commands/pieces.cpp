@@ -324,6 +324,50 @@ bool is_open_line(const Node& node) {
     return is_unfilled(node) && std::ranges::none_of(editable_outline(node), &AnchorPath::closed);
 }
 
+// The edge of the area, each ring that lies within it, and all open lines.
+static std::vector<Path> separate_lines(const Node& node) {
+    const auto* object = std::get_if<PathObject>(&node.kind);
+    const auto subpaths = object ? split_subpaths(object->path) : std::vector<std::span<const PathElement>>();
+    if (subpaths.size() < 2 || !is_unfilled(node)) return {};
+    std::vector<Rect> rooms;
+    for (const auto subpath : subpaths) rooms.push_back(bounds(subpath));
+    const auto bounds_area = [&](std::size_t i) {
+        if (object->fill_rule == FillRule::even_odd) return true;
+        const Point start = subpaths[i].front().points[0];
+        int around = 0;
+        for (std::size_t j = 0; j != subpaths.size(); ++j)
+            if (j != i && subpaths[j].back().verb == Verb::close && contains(rooms[j], start))
+                around += winding_number(subpaths[j], start);
+        return around == 0 || around == (signed_area(subpaths[i]) > 0 ? -1 : 1);
+    };
+    Path edge, lines;
+    std::vector<Path> parts;
+    for (std::size_t i = 0; i != subpaths.size(); ++i)
+        if (subpaths[i].back().verb != Verb::close)
+            std::ranges::copy(subpaths[i], std::back_inserter(lines));
+        else if (bounds_area(i))
+            std::ranges::copy(subpaths[i], std::back_inserter(edge));
+        else
+            parts.emplace_back(subpaths[i].begin(), subpaths[i].end());
+    if (!edge.empty()) parts.insert(parts.begin(), std::move(edge));
+    if (!lines.empty()) parts.push_back(std::move(lines));
+    return parts;
+}
+bool would_lose_lines(const Node& node) { return separate_lines(node).size() > 1; }
+void separate_lines(Document& document, std::span<const Id> ids) {
+    for (const Id id : editable_selection(document, ids))
+        edit_tree(*find_node_mut(document, id), [&](Node& node) {
+            std::vector<Path> parts = separate_lines(node);
+            if (parts.size() < 2) return;
+            const auto& [outline, rule, look] = std::get<PathObject>(node.kind);
+            Group group;
+            for (Path& part : parts)
+                group.children.push_back(
+                    Node{.id = document.next_id++, .kind = PathObject{std::move(part), rule, look}});
+            node.kind = std::move(group);
+        });
+}
+
 static bool shows(const PaintItem& item) {
     return std::visit(
         [](const auto& each) {

@@ -7,6 +7,11 @@
 // Without a fill, such as a pencil's. It bounds no area.
 bool is_open_line(const Node& node);
 
+// Icons are often one path without a fill. Taken as an area, it would lose its open lines and the rings within others.
+bool would_lose_lines(const Node& node);
+// Such paths become groups of their parts.
+void separate_lines(Document& document, std::span<const Id> ids);
+
 // What has neither fill nor stroke, such as the frames of icons, has no part in what is seen. Only where all is like
 // that, it stays.
 bool is_seen(const Node& node);  // itself or something in it

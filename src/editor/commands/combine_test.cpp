@@ -112,6 +112,30 @@ TEST(Combine, LettersThatAreOneShapeComeApart) {
     }
 }
 
+TEST(Combine, IconsThatAreOnePathKeepTheirLinesAndInnerRings) {
+    const std::string outer = "M0,0 L20,0 L20,20 L0,20 Z ", hole = "M2,2 L2,18 L18,18 L18,2 Z ",
+                      ring = "M4,10 L8,10 L8,14 L4,14 Z ", line = "M12,12 L12,16";
+    const struct {
+        std::string path;
+        std::size_t parts;
+    } cases[] = {{outer + hole, 1}, {outer + ring, 2}, {outer + hole + line, 2}, {line + outer + ring, 3}};
+    for (const auto& c : cases) {
+        TestEditor editor(
+            {Node{.kind = PathObject{path_of(c.path), {}, plain_stroke(Color())}}, box(0, {15, 0, 25, 5})});
+        editor->select({2, 3});
+        run(*editor, "vector::MinusFront");
+        const Nodes* parts = children(editor.node(editor->selection().at(0)));
+        EXPECT_EQ(parts ? parts->size() : 1, c.parts) << c.path;
+
+        editor->document()->history.undo({});
+        editor->select({3});
+        run(*editor, "vector::DivideBelow");
+        EXPECT_EQ(editor->selection().size(), 2u) << "the pieces";
+        EXPECT_EQ(children(*find_parent(editor.drawing(), editor->selection()[0])->node)->size(), c.parts + 1)
+            << c.path;
+    }
+}
+
 TEST(Combine, LinesAndPicturesStayInSightBesideShapesThatStayEditable) {
     const Node line{.kind = ShapeObject{LineShape{{20, 20}, {30, 30}}, plain_stroke(Color())}};
     TestEditor editor({box(0, {0, 0, 20, 10}), line, Node{.kind = ImageObject{}}, box(0, {10, 0, 30, 10})});
