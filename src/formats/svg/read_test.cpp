@@ -272,6 +272,11 @@ TEST(SvgRead, KeepsObjectsEditable) {
     EXPECT_TRUE(std::holds_alternative<Stroke>(look.items[0])) << "strokes may lie below fills";
     EXPECT_EQ(std::get<Fill>(look.items[1]).opacity, 0.25f);
 
+    const auto house = import_svg(svg(R"(<path d="M0 0H5V1Zm3 1Z"/><path d="M0 0H5V1Zm3 1Z" stroke="red"/>)"));
+    const Nodes& shapes = *children(*house->layers[0]);
+    EXPECT_EQ(std::get<PathObject>(shapes[0]->kind).path.size(), 4u) << "without the point that nothing shows";
+    EXPECT_EQ(std::get<PathObject>(shapes[1]->kind).path.size(), 6u);
+
     const auto layers = import_svg(svg(R"svg(<g xmlns:i="urn:i" i:groupmode="layer" style="display:none"><path
         d="M0 0H5V1Z"/></g><g display="none"><path d="M0 0H5V1Z"/></g>)svg"));
     const Nodes& kept = *children(*layers->layers[0]);
