@@ -141,6 +141,12 @@ TEST(Canvas, StrokesLikeExactOutlines) {
         {"an end that misses the start by less than anyone sees",
          "M20,20 L50,20 L50,50 L20.00000000000002,19.999999999999996 Z",
          {.width = 4, .miter_limit = 20}},
+        {"such an end of a line that leaves the picture",
+         "M20,20 L50,20 L500,50 L20.00000000000002,19.999999999999996 Z",
+         {.width = 8, .miter_limit = 20}},
+        {"dashes up to a corner with such a gap",
+         "M10,10 L50,10 L50.00000000001,10.00000000000001 L50,50 L10,50 Z",
+         {.width = 8, .dashes = {10, 10}, .dash_offset = 10}},
         {"a dot", "M30,30 Z", {.width = 20, .start_cap = square, .end_cap = square}},
         {"a slanted pen", "M2,2 L8,3 L4,9", {.width = 1, .join = round_join}, {6, 1, -3, 4, 20, 4}},
     };
