@@ -33,6 +33,8 @@ Rect framed_on_pixels(const Rect& frame, LengthUnit units) {
     return {at.x, at.y, std::max(nearest(frame.x1), at.x + 1), std::max(nearest(frame.y1), at.y + 1)};
 }
 
+constexpr double infinity = std::numeric_limits<double>::infinity();
+
 Point corner(const Rect& rect) { return {rect.x0, rect.y0}; }
 
 // Free room for a page like this one, to the right of all artboards. What hangs over their edges, or over its own left
@@ -52,10 +54,12 @@ Rect beside(const DocumentState& state, const Rect& page, const Rect& art) {
     };
     for (const Shared<Node>& layer : drawing.layers)
         if (const Nodes* objects = children(*layer))
-            for (const Shared<Node>& object : *objects)
-                if (const auto box = node_bounds(drawing, *object, layer->transform, Extent::visual);
-                    box && box->x1 + overhang > at.x && lies_on_one(*box))
-                    at.x = std::ceil(box->x1 + overhang);
+            for (const Shared<Node>& object : *objects) {
+                const Rect beyond{at.x - overhang, -infinity, infinity, infinity};
+                if (!reaches_into(beyond, drawing, *object, layer->transform)) continue;
+                const Rect box = *node_bounds(drawing, *object, layer->transform, Extent::visual);
+                if (box.x1 + overhang > at.x && lies_on_one(box)) at.x = std::ceil(box.x1 + overhang);
+            }
     return {at.x, at.y, at.x + page.width(), at.y + page.height()};
 }
 
@@ -172,7 +176,8 @@ void duplicate_artboard(Editor& editor) {
                     continue;
                 }
                 objects.push_back(node->id);
-                art = united(art, *node_bounds(e.drawing(), *node, layer->transform, Extent::visual));
+                if (reaches_into({-infinity, -infinity, art.x0, infinity}, e.drawing(), *node, layer->transform))
+                    art = united(art, *node_bounds(e.drawing(), *node, layer->transform, Extent::visual));
             }
         }
         copy.rect = beside(e.state, from, art);
