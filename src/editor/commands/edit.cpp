@@ -44,8 +44,8 @@ void delete_points(Editor& editor) {
     edit(editor, tr("Delete points"), [&](Edit& e) {
         for (Node* node : edit_nodes(e.drawing(), editable_selection(e.drawing(), e.selection))) {
             std::vector<AnchorRef> own;
-            for (const PointRef& point : points)
-                if (point.node == node->id) own.push_back({point.subpath, point.point});
+            for (auto point = points.lower_bound({node->id}); point != points.end() && point->node == node->id; ++point)
+                own.push_back({point->subpath, point->point});
             edit_outline(*node, [&](Outline& outline) { remove_points(outline, std::move(own)); });
         }
     });
