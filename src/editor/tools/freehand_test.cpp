@@ -182,6 +182,13 @@ TEST(Freehand, CombineJoinsOrRemovesTheCrossedParts) {
     EXPECT_NEAR(hand.area(pieces[0]->id) + hand.area(pieces[1]->id), 800, 0.01);
 }
 
+TEST(Freehand, CombineLeavesNoSlitWhereShapesHardlyOverlap) {
+    Hand hand({box(0, {0, 0, 20, 20}), box(0, {19.9, 0, 40, 20})});
+    hand->select({2, 3});
+    hand.draw("builder", {{5, 5}, {30, 5}});
+    EXPECT_EQ(children(hand.node(hand->selection().at(0)))->size(), 1u);
+}
+
 TEST(Freehand, CombineJoinsShapesBelowTheirLines) {
     Node ring = box(0, {-10, -10, 40, 30});
     *appearance(ring) = plain_stroke(Color{1, 0, 0, 1});
