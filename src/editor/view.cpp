@@ -83,6 +83,7 @@ void CanvasView::go_to(const ViewPosition& target, std::optional<Point> anchor, 
 }
 
 void CanvasView::fit(const Rect& rect, double margin, Now now) {
+    if (size_ == Point()) return;  // once it is seen, it begins with the whole page
     const Rect turned = transformed(transform_of({{}, 1, at_.rotation}), rect);
     const double across = std::max(size_.x - 2 * margin, 1.0) / std::max(turned.width(), 1e-9);
     const double down = std::max(size_.y - 2 * margin, 1.0) / std::max(turned.height(), 1e-9);

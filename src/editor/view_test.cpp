@@ -26,6 +26,10 @@ TEST(CanvasView, FitsAndStaysCentred) {
     expect_near(view.to_screen({306, 396}), {600, 400});
     view.fit({5, 5, 5, 5}, 0);
     EXPECT_EQ(view.zoom(), 128);
+
+    CanvasView unseen;
+    unseen.fit({0, 0, 612, 792}, 16);
+    EXPECT_EQ(unseen.zoom(), 1) << "nobody knows yet how much room there is";
 }
 
 TEST(CanvasView, StepsThroughItsStops) {
