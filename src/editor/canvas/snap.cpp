@@ -1,6 +1,7 @@
 #include "editor/canvas/snap.h"
 
 #include <algorithm>
+#include <numbers>
 #include <unordered_set>
 
 #include "base/numbers.h"
@@ -95,20 +96,31 @@ void rest_on_pixels(const Document& drawing, Node& object) {
     object.transform = translation(on_pixels(corner) - corner) * object.transform;
 }
 
+Point on_raster(const Editor& editor, Point point) {
+    const DocumentSettings& settings = *editor.shown()->settings;
+    const double near = radius(editor);
+    const bool is_fine = grid_step(settings) <= 7 * near;  // then nobody sees which points missed it
+    const Point crossing{on_grid(settings, point.x), on_grid(settings, point.y)};
+    const bool is_held = preferences().snap_grid && (is_fine || distance(crossing, point) <= near);
+    return on_pixels(is_held ? crossing : point);
+}
+
+Point straight_on(const Editor& editor, Point from, Point to) {
+    constexpr double eighth = std::numbers::pi / 4;
+    const double angle = std::round(std::atan2(to.y - from.y, to.x - from.x) / eighth) * eighth;
+    const Point way{std::round(std::cos(angle)), std::round(std::sin(angle))};
+    const Point end = on_raster(editor, from + distance(from, to) / distance(way, {}) * way) - from;
+    return from + std::abs(way.x != 0 ? end.x : end.y) * way;
+}
+
 Point snap_point(const Editor& editor, Point point, std::span<const Id> without) {
     const DocumentState* shown = editor.shown();
     if (!shown) return point;
     const Preferences& wanted = preferences();
     const double near = radius(editor);
-    const bool is_fine = grid_step(*shown->settings) <= 7 * near;  // then nobody sees which points missed it
     const auto known = wanted.snap_points ? nearest_point(*shown, point, near, without) : std::nullopt;
     const Point pointer = known.value_or(point);  // guides between the lines of the grid are in reach of it
-    if (known)
-        point = *known;
-    else if (const Point crossing{on_grid(*shown->settings, point.x), on_grid(*shown->settings, point.y)};
-             wanted.snap_grid && (is_fine || distance(crossing, point) <= near))
-        point = crossing;
-    point = on_pixels(point);
+    point = known ? on_pixels(*known) : on_raster(editor, point);
     if (wanted.guides)
         for (const Guide& guide : shown->settings->guides) {
             const auto axis = guide.axis == GuideAxis::vertical ? &Point::x : &Point::y;

@@ -17,6 +17,11 @@ struct Node;
 // named are left out with all that they hold: those that are dragged.
 Point snap_point(const Editor& editor, Point point, std::span<const Id> without = {});
 
+// The same without other objects and guides.
+Point on_raster(const Editor& editor, Point point);
+// From a point level, upright or in between, as far as the pixels and the grid let it.
+Point straight_on(const Editor& editor, Point from, Point to);
+
 // What is placed or pasted rests on whole pixels too, where people want that. Gives the nearest ones.
 Point on_pixels(Point point);
 void rest_on_pixels(const Document& drawing, Node& object);

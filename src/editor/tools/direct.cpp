@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/commands/transform.h"
+#include "editor/canvas/snap.h"
 #include "editor/commands/transform.h"
 #include "editor/edit.h"
 #include "editor/preferences.h"
@@ -14,13 +15,17 @@ namespace {
 
 // Changes the outline of one object while the pointer drags it by a way on the page.
 struct OutlineDrag : CanvasDrag {
+    const Editor& editor;
     const Id node;
     const Point start;
+    std::optional<Point> held;  // a point of the outline that comes to rest on the pixels and the grid
 
-    OutlineDrag(Id node, Point start) : node(node), start(start) {}
+    OutlineDrag(const Editor& editor, Id node, Point start) : editor(editor), node(node), start(start) {}
 
     virtual void drag(Outline& outline, Point by, bool alt) const = 0;  // in the object's own coordinates
-    virtual Point end(const Pointer& p) const { return p.at; }
+    virtual Point end(const Pointer& p) const {
+        return held ? start + (on_raster(editor, *held + (p.at - start)) - *held) : p.at;
+    }
 
     auto change(const Pointer& p) const {
         return [this, by = end(p) - start, alt = p.alt](Edit& e) {
@@ -40,21 +45,25 @@ struct OutlineDrag : CanvasDrag {
 struct DragPoint final : OutlineDrag {
     const PointHit hit;
     const bool toggled;         // by a press with Shift, which then means nothing else
-    Point around;               // with Shift, points move in steps of 45° and handles turn in them
+    Point around;               // with Shift, the point moves in steps of 45° and its handles turn in them
     std::set<PointRef> points;  // that move together
 
     DragPoint(const Editor& editor, const PointHit& hit, const Pointer& press)
-        : OutlineDrag(hit.point.node, press.at),
+        : OutlineDrag(editor, hit.point.node, press.at),
           hit(hit),
           toggled(press.shift),
-          around(press.at),
           points(editor.document()->selected_points) {
         if (!points.contains(hit.point)) points = {hit.point};
         std::erase_if(points, [&](const PointRef& point) { return point.node != node; });
         Outline outline = page_outline(editor.shown()->drawing, node);
-        if (hit.part != PointPart::point) around = anchor_at(outline, hit.point)->point;
+        around = anchor_at(outline, hit.point)->point;
+        if (hit.part == PointPart::point) held = around;
     }
-    Point end(const Pointer& p) const override { return p.shift && !toggled ? in_steps(around, p.at, 45) : p.at; }
+    Point end(const Pointer& p) const override {
+        if (!p.shift || toggled) return OutlineDrag::end(p);
+        return held ? start + (straight_on(editor, around, around + (p.at - start)) - around)
+                    : in_steps(around, p.at, 45);
+    }
     void drag(Outline& outline, Point by, bool alt) const override {
         if (hit.part != PointPart::point) {
             if (Anchor* anchor = anchor_at(outline, hit.point)) move_handle(*anchor, hit.part, by, alt);
@@ -68,7 +77,12 @@ struct DragPoint final : OutlineDrag {
 struct DragSegment final : OutlineDrag {
     const SegmentHit hit;
 
-    DragSegment(const SegmentHit& hit, Point start) : OutlineDrag(hit.node, start), hit(hit) {}
+    DragSegment(const Editor& editor, const SegmentHit& hit, Point start)
+        : OutlineDrag(editor, hit.node, start), hit(hit) {
+        const AnchorPath line = page_outline(editor.shown()->drawing, hit.node).at(hit.subpath);
+        const Segment segment = segment_at(line, hit.segment);
+        if (segment.is_line()) held = segment.start();  // both its ends move
+    }
     void drag(Outline& outline, Point by, bool) const override {
         if (hit.subpath < outline.size()) bend_segment(outline[hit.subpath], hit.segment, hit.t, by);
     }
@@ -147,7 +161,7 @@ struct Direct final : CanvasTool {
         if (under) candidates.push_back(*under);
         if (const auto hit = hit_segment(editor, p, candidates)) {
             select_object(editor, hit->node, p.shift);
-            return std::make_unique<DragSegment>(*hit, p.at);
+            return std::make_unique<DragSegment>(editor, *hit, p.at);
         }
         if (under) {
             select_object(editor, *under, p.shift);

@@ -240,7 +240,7 @@ void continue_line(Editor& editor) {
 }
 
 Point next_point(const Editor& editor, const Pointer& p, std::optional<Point> last) {
-    return last && p.shift ? in_steps(*last, p.at, 45) : snap_point(editor, p.at);
+    return last && p.shift ? straight_on(editor, *last, p.at) : snap_point(editor, p.at);
 }
 
 void add_pen_options(ContextBar& bar) {

@@ -125,9 +125,11 @@ TEST(Pen, ContinuesBetweenWholePixels) {
     change_preferences([](Preferences& wanted) { wanted.snap_pixels = true; });
     editor.click({220, 220});
     editor.click({400, 80});
+    editor.stage.press({497, 93}, gui::MouseButton::left, {.shift = true});
+    editor.stage.release({.shift = true});
     change_preferences([](Preferences& wanted) { wanted.snap_pixels = false; });
     run(*editor, "vector::FinishTool");
-    EXPECT_EQ(editor.path(2), "M1,1 L5.5,5.5 L10,2");
+    EXPECT_EQ(editor.path(2), "M1,1 L5.5,5.5 L10,2 L12,2");
 }
 
 TEST(Pen, KeysHelpWhileDrawing) {
