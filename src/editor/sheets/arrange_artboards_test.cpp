@@ -73,7 +73,11 @@ TEST(ArrangeArtboards, TheSpaceProposedHasRoomForWhatHangsOver) {
     const auto part = [](const Rect& rect) { return Node{.kind = ShapeObject{RectShape{rect, {}}, {}}}; };
     Node masked = part({200, 50, 900, 300});
     masked.mask = OpacityMask{part({300, 0, 400, 100})};
-    TestEditor editor({part({40, 40, 160, 50}), masked, part({50, 0, 650, 50})});
+    Node thick = part({40, 40, 155, 50});
+    Stroke line;
+    line.width = 10;
+    appearance(thick)->items = {line};
+    TestEditor editor({thick, masked, part({50, 0, 650, 50})});
     edit(*editor, tr("Place"), [](Edit& e) {
         e.state.settings.edit().bleed = 5;
         e.drawing().artboards = {
