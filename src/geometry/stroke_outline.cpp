@@ -147,6 +147,31 @@ Path closed_where_it_meets(const Path& path, bool at_corners) {
     return result;
 }
 
+std::optional<Path> with_open_dots(const Path& path, const StrokeShape& stroke) {
+    using Part = std::span<const PathElement>;
+    const auto size = [](Part part) {
+        const Rect box = bounds(part);
+        return std::max(box.width(), box.height());
+    };
+    const auto is_curve = [](const PathElement& element) { return point_count(element.verb) > 1; };
+    const auto is_dot = [&](Part part) {
+        return is_closed(part) && std::ranges::any_of(part, is_curve) && size(part) < 0.999 * stroke.width &&
+               size(part) > 0 && (stroke.join == StrokeJoin::round || !has_corner_at_start(part));
+    };
+    const auto has_caps = [&](Part part) { return !is_closed(part) || size(part) == 0; };
+    const std::vector<Part> parts = split_subpaths(path);
+    if (!stroke.dashes.empty() || std::ranges::none_of(parts, is_dot)) return {};
+    if (stroke.cap != StrokeCap::round && std::ranges::any_of(parts, has_caps)) return {};
+    Path result;
+    for (const Part part : parts) {
+        result.insert(result.end(), part.begin(), part.end());
+        if (!is_dot(part)) continue;
+        result.back() = line_to(part.front().points[0]);
+        if (end_of(part[part.size() - 2]) == end_of(result.back())) result.pop_back();
+    }
+    return result;
+}
+
 Path arrowhead_outline(Point end, Point direction, const Arrowhead& head, double stroke_width) {
     const double w = std::max(stroke_width, 0.5), size = 3 * w * std::clamp(head.scale, 0.1, 20.0);
     const auto polygon = [](std::initializer_list<Point> corners) {

@@ -151,6 +151,28 @@ TEST(Strokes, HaveDashes) {
     }
 }
 
+TEST(Strokes, OpenDots) {
+    const std::string ring = "M1,0 Q2,0 2,1 Q2,2 1,2 Q0,2 0,1 Q0,0 1,0", dot = ring + " Z", both = dot + line;
+    const struct {
+        const char* name;
+        std::string path;
+        StrokeShape stroke;
+        std::string expected;
+    } cases[] = {
+        {"a dot", dot, {.width = 3}, ring},
+        {"larger ones have a middle", dot, {.width = 2}, ""},
+        {"beside a line", both, {.width = 3, .cap = StrokeCap::round}, ring + " " + text_of(path_of(line))},
+        {"the line has other caps", both, {.width = 3}, ""},
+        {"a point would show its caps", dot + "M5,5 Z", {.width = 3}, ""},
+        {"the last side is a line", "M1,0 Q2,0 2,1 Q2,2 0,0 Z", {.width = 3}, "M1,0 Q2,0 2,1 Q2,2 0,0 L1,0"},
+        {"a corner would become round", "M0,0 Q2,0 2,2 Z", {.width = 3}, ""},
+        {"a corner is round", "M0,0 Q2,0 2,2 Z", {.width = 3, .join = StrokeJoin::round}, "M0,0 Q2,0 2,2 L0,0"},
+        {"polygons have no holes", "M1,0 L2,0 L2,2 L0,0 Z", {.width = 3}, ""},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(text_of(with_open_dots(path_of(c.path), c.stroke).value_or(Path())), c.expected) << c.name;
+}
+
 TEST(Strokes, TakeRoom) {
     Path long_path{move_to({0, 0})};
     for (int i = 1; i != 5000; ++i) long_path.push_back(line_to({i % 2 * 100.0, 0}));

@@ -65,6 +65,18 @@ TEST(PdfWriter, MarksStayFreeOfWhatLiesBeyondTheBleed) {
     EXPECT_EQ(first_row(*read, {-4, 5, 14, 6}), "..gggggggggggggg..");
 }
 
+TEST(PdfWriter, DotsHaveNoHoles) {
+    Document document = page({0, 0, 20, 20});
+    Stroke line;
+    line.width = 3;
+    add_to_layer(document, 0, {.kind = ShapeObject{EllipseShape{{5, 5, 7, 7}, {}}, {{line}}}});
+    const auto read = read_pdf(write_pdf(document, {}), {});
+    const Nodes& drawn = *children(*(*children(*read->layers[0]))[0]);
+    const auto& dot = std::get<PathObject>(drawn[drawn.size() - 1]->kind);
+    EXPECT_EQ(std::get<Stroke>(dot.appearance.items[0]).cap, StrokeCap::round);
+    EXPECT_FALSE(is_closed(dot.path));
+}
+
 // Readers find objects by their places alone.
 TEST(PdfWriter, TheTableFindsEveryObject) {
     Document document = page({0, 0, 100, 100});

@@ -160,13 +160,14 @@ void PdfDrawing::object(const Shared<Node>&, std::span<const Ink> inks, const Tr
 
 void PdfDrawing::stroke(const Path& path, const Stroke& stroke, const Color& color, const Transform& world) {
     const StrokeStyle style = stroke_style(stroke, path);
+    const auto dots = with_open_dots(path, stroke);
     PdfContent& to = content();
     to.ops += "q\n";
     to.place(world);
     use_state(1, color.a * stroke.opacity, stroke.blend);
     to.op({color.r, color.g, color.b}, "RG");
     to.op({style.width}, "w");
-    to.op({double(stroke.cap)}, "J");
+    to.op({double(dots ? StrokeCap::round : stroke.cap)}, "J");
     to.op({double(stroke.join)}, "j");
     to.op({style.miter_limit}, "M");
     if (!style.dashes.empty()) {
@@ -176,7 +177,7 @@ void PdfDrawing::stroke(const Path& path, const Stroke& stroke, const Color& col
         to.ops += ' ';
         to.op({style.dash_offset}, "d");
     }
-    put_path(path, world);
+    put_path(dots ? *dots : path, world);
     to.ops += "S\nQ\n";
 }
 

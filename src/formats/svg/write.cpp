@@ -19,6 +19,7 @@
 #include "formats/svg/markup.h"
 #include "formats/svg/read.h"
 #include "geometry/path_bounds.h"
+#include "geometry/stroke_outline.h"
 #include "pictures/encode.h"
 #include "pictures/exif.h"
 #include "raster/color_code.h"
@@ -162,15 +163,11 @@ public:
     void object(const Shared<Node>& shared, std::span<const Ink> inks, const Transform&) override {
         if (const auto* text = std::get_if<TextObject>(&shared->kind))
             return options_.outlines_text ? write_outlines(inks) : write_text(*text);
-        const auto [element, geometry] = geometry_of(*shared, inks);
         const auto plain = [&](std::size_t i) { return inks[i].blend == BlendMode::normal && !inks[i].is_outline; };
         const bool line_on_fill = inks.size() == 2 && plain(0) && plain(1) && !inks[0].stroke && inks[1].stroke;
-        if (inks.empty()) return write_line(fmt::format(R"(<{}{} fill="none"/>)", element, attributes_ + geometry));
-        if ((inks.size() == 1 && plain(0)) || line_on_fill) {
-            std::string paints;
-            if (inks[0].stroke)
-                paints = covers_inside(inks[0]) ? solid_attributes(std::get<Solid>(*inks[0].paint).color, 1, "fill")
-                                                : R"( fill="none")";
+        if (inks.empty() || (inks.size() == 1 && plain(0)) || line_on_fill) {
+            const auto [element, geometry] = geometry_of(*shared, inks);
+            std::string paints = inks.empty() || inks[0].stroke ? R"( fill="none")" : "";
             for (const Ink& ink : inks) paints += ink_attributes(ink);
             return write_line(fmt::format("<{}{}{}{}/>", element, attributes_, geometry, paints));
         }
@@ -178,10 +175,9 @@ public:
         for (const Ink& ink : inks) {
             const std::string paint =
                 (ink.stroke ? R"( fill="none")" : "") + ink_attributes(ink) + blend_style(ink.blend);
-            if (ink.is_outline)
-                write_line(fmt::format("<path{}{}/>", path_data(ink), paint));
-            else
-                write_line(fmt::format("<{}{}{}/>", element, geometry, paint));
+            const auto [element, geometry] =
+                ink.is_outline ? Geometry{"path", path_data(ink)} : geometry_of(*shared, {&ink, 1});
+            write_line(fmt::format("<{}{}{}/>", element, geometry, paint));
         }
         close_group();
     }
@@ -362,7 +358,10 @@ private:
     }
     std::string path_data(const Ink& ink) const {
         std::string data = R"( d=")";
-        for (const Ink::Piece& piece : ink.pieces) numbers_.append_path(data, piece.path, piece.place);
+        if (const auto dots = open_dots(ink))
+            numbers_.append_path(data, *dots);
+        else
+            for (const Ink::Piece& piece : ink.pieces) numbers_.append_path(data, piece.path, piece.place);
         return data + '"';
     }
 
@@ -453,6 +452,8 @@ private:
         // Dashes begin where the outline does, which is elsewhere on round shapes of this format.
         const bool is_dashed = std::ranges::any_of(
             inks, [](const Ink& ink) { return ink.stroke && !effective_dashes(*ink.stroke).empty(); });
+        const auto dots = inks.empty() ? std::nullopt : open_dots(inks.back());
+        const bool is_path = is_dashed || dots;
         const auto box = own_bounds(document_, node);
         const bool is_flat = box && (box->width() == 0 || box->height() == 0);  // such elements show nothing
         const auto* shape = std::get_if<ShapeObject>(&node.kind);
@@ -461,10 +462,9 @@ private:
                 const Rect r = upright(rect->rect);
                 const double radius = std::min({rect->corners[0].radius, r.width() / 2, r.height() / 2});
                 if (!(radius > 0)) return {"rect", rect_attributes(r)};
-                if (!is_dashed) return {"rect", rect_attributes(r) + number("rx", radius)};
+                if (!is_path) return {"rect", rect_attributes(r) + number("rx", radius)};
             }
-            if (const auto* ellipse = std::get_if<EllipseShape>(&shape->shape);
-                ellipse && !ellipse->pie && !is_dashed) {
+            if (const auto* ellipse = std::get_if<EllipseShape>(&shape->shape); ellipse && !ellipse->pie && !is_path) {
                 const Rect& r = ellipse->rect;
                 return {"ellipse", number("cx", r.center().x) + number("cy", r.center().y) +
                                        number("rx", std::abs(r.width()) / 2) + number("ry", std::abs(r.height()) / 2)};
@@ -474,11 +474,12 @@ private:
                                     number("y2", line->to.y)};
             }
         }
-        const auto own = std::ranges::find(inks, false, &Ink::is_outline);
         std::string data = R"( d=")";
-        if (own != inks.end())
-            numbers_.append_path(data, own->pieces.front().path);
-        else if (const auto path = inks.empty() ? node_local_path(node) : std::nullopt)
+        if (dots)
+            numbers_.append_path(data, *dots);
+        else if (!inks.empty())
+            numbers_.append_path(data, inks.front().pieces.front().path);
+        else if (const auto path = node_local_path(node))
             numbers_.append_path(data, path->path);
         data += '"';
         const auto* path = std::get_if<PathObject>(&node.kind);
@@ -577,15 +578,8 @@ private:
         return style.fill ? text + paint_attributes(*style.fill, 1, "fill") : text;
     }
 
-    // Browsers leave a hole in a dot that is smaller than its line is wide.
-    static bool covers_inside(const Ink& line) {
-        const auto* solid = std::get_if<Solid>(line.paint);
-        if (!solid || solid->color.a * line.opacity < 1 || !line.stroke->dashes.empty()) return false;
-        const Path path = whole_path(line);
-        return std::ranges::all_of(split_subpaths(path), [&](std::span<const PathElement> part) {
-            const Rect box = bounds(part);
-            return is_closed(part) && std::min(box.width(), box.height()) <= line.stroke->width;
-        });
+    static std::optional<Path> open_dots(const Ink& ink) {
+        return ink.stroke ? with_open_dots(whole_path(ink), *ink.stroke) : std::nullopt;
     }
     std::string ink_attributes(const Ink& ink) {
         const std::string_view name = ink.stroke ? "stroke" : "fill";
@@ -596,8 +590,9 @@ private:
         if (!ink.stroke) return text;
         const Stroke& stroke = *ink.stroke;
         text += number("stroke-width", stroke.width);
-        if (stroke.cap != StrokeCap::butt)
-            text += stroke.cap == StrokeCap::round ? R"( stroke-linecap="round")" : R"( stroke-linecap="square")";
+        const StrokeCap cap = open_dots(ink) ? StrokeCap::round : stroke.cap;
+        if (cap != StrokeCap::butt)
+            text += cap == StrokeCap::round ? R"( stroke-linecap="round")" : R"( stroke-linecap="square")";
         if (stroke.join != StrokeJoin::miter)
             text += stroke.join == StrokeJoin::round ? R"( stroke-linejoin="round")" : R"( stroke-linejoin="bevel")";
         else if (std::abs(stroke.miter_limit - 4) > 1e-9)

@@ -128,8 +128,8 @@ TEST(SvgWrite, DotsHaveNoHoles) {
     line.width = 3;
     line.paint = Solid{red};
     const auto dot = [&](double size) { return written({shape(EllipseShape{{5, 5, 5 + size, 5 + size}}, {line})}); };
-    EXPECT_THAT(dot(2), HasSubstr(R"( fill="#ff0000" stroke="#ff0000")"));
-    EXPECT_THAT(dot(4), HasSubstr(R"( fill="none" stroke="#ff0000")"));
+    EXPECT_THAT(dot(2), HasSubstr(R"( 6" fill="none" stroke="#ff0000" stroke-width="3" stroke-linecap="round")"));
+    EXPECT_THAT(dot(4), HasSubstr(R"( ry="2" fill="none" stroke="#ff0000" stroke-width="3" stroke-miterlimit)"));
 }
 
 TEST(SvgWrite, WhatBlendsIsClippedAlone) {
