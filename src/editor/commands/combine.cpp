@@ -188,14 +188,15 @@ static Result<void> cut_shapes_below(Edit& e) {
     const auto outline = along_line ? node_world_path(shown, cutter[0]) : node_world_area(shown, cutter[0]);
     if (!outline) return fail(needs_one_on_top);
     const ParentLookup parent = *find_parent(drawing, cutter[0]);
+    const auto has_area = [](const Node& node) { return has_points(node) && !is_open_line(node); };
     std::vector<Id> below;
     for (std::size_t i = 0; i != *parent.child_index; ++i) {
         const Node& node = *(*children(*parent.node))[i];
-        if (node.visible && !node.locked && has_points(node) && !is_open_line(node)) below.push_back(node.id);
+        if (node.visible && !node.locked && has_area(node)) below.push_back(node.id);
     }
     const auto cut = [&](Document& drawing, Id id) -> std::vector<Id> {
         const Found shape = *find_node(drawing, id);
-        const auto from_page = has_points(*shape.node) ? inverse(shape.world) : std::nullopt;
+        const auto from_page = has_area(*shape.node) ? inverse(shape.world) : std::nullopt;
         if (!from_page) return {};
         std::vector<Path> pieces = cut_apart(*node_world_path(drawing, id), *outline, along_line);
         if (pieces.empty()) return {};

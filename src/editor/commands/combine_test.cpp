@@ -114,7 +114,7 @@ TEST(Combine, LettersThatAreOneShapeComeApart) {
 
 TEST(Combine, IconsThatAreOnePathKeepTheirLinesAndInnerRings) {
     const std::string outer = "M0,0 L20,0 L20,20 L0,20 Z ", hole = "M2,2 L2,18 L18,18 L18,2 Z ",
-                      ring = "M4,10 L8,10 L8,14 L4,14 Z ", line = "M12,12 L12,16";
+                      ring = "M4,10 L8,10 L8,14 L4,14 Z ", line = "M14,3 L18,3 L18,8";
     const struct {
         std::string path;
         std::size_t parts;
