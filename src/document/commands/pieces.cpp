@@ -360,10 +360,16 @@ void separate_lines(Document& document, std::span<const Id> ids) {
             std::vector<Path> parts = separate_lines(node);
             if (parts.size() < 2) return;
             const auto& [outline, rule, look] = std::get<PathObject>(node.kind);
+            // Brushes paint single lines, and not those of a group.
+            const auto brushes = std::ranges::stable_partition(
+                node.effects, [](const Effect& each) { return !std::holds_alternative<BrushEffect>(each); });
             Group group;
             for (Path& part : parts)
-                group.children.push_back(
-                    Node{.id = document.next_id++, .kind = PathObject{std::move(part), rule, look}});
+                group.children.push_back(Node{
+                    .id = document.next_id++,
+                    .kind = PathObject{std::move(part), rule, look},
+                    .effects = {brushes.begin(), brushes.end()}});
+            node.effects.erase(brushes.begin(), brushes.end());
             node.kind = std::move(group);
         });
 }

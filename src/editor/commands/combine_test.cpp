@@ -136,6 +136,16 @@ TEST(Combine, IconsThatAreOnePathKeepTheirLinesAndInnerRings) {
     }
 }
 
+TEST(Combine, IconsThatAreOnePathStayPainted) {
+    Node icon{.kind = PathObject{path_of("M0,0 L20,0 L20,20 L0,20 Z M4,10 L8,14"), {}, plain_stroke(Color())}};
+    icon.effects = {BrushEffect()};
+    TestEditor editor({icon, box(0, {15, 0, 25, 5})});
+    editor->select({2, 3});
+    run(*editor, "vector::MinusFront");
+    for (const Shared<Node>& part : *children(editor.node(editor->selection().at(0))))
+        EXPECT_EQ(part->effects, icon.effects);
+}
+
 TEST(Combine, LinesAndPicturesStayInSightBesideShapesThatStayEditable) {
     const Node line{.kind = ShapeObject{LineShape{{20, 20}, {30, 30}}, plain_stroke(Color())}};
     TestEditor editor({box(0, {0, 0, 20, 10}), line, Node{.kind = ImageObject{}}, box(0, {10, 0, 30, 10})});
