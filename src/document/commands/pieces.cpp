@@ -324,21 +324,38 @@ bool is_open_line(const Node& node) {
     return is_unfilled(node) && std::ranges::none_of(editable_outline(node), &AnchorPath::closed);
 }
 
+// How often the other closed parts run around where each one starts.
+static std::vector<int> rings_around_starts(std::span<const std::span<const PathElement>> subpaths) {
+    std::vector<Rect> rooms;
+    for (const auto subpath : subpaths) rooms.push_back(bounds(subpath));
+    const auto start = [&](std::size_t i) { return subpaths[i].front().points[0]; };
+    std::vector<std::size_t> by_top;
+    for (std::size_t i = 0; i != subpaths.size(); ++i)
+        if (subpaths[i].back().verb == Verb::close) by_top.push_back(i);
+    std::vector<std::size_t> by_start = by_top, beside;
+    std::ranges::sort(by_top, {}, [&](std::size_t i) { return rooms[i].y0; });
+    std::ranges::sort(by_start, {}, [&](std::size_t i) { return start(i).y; });
+    std::vector<int> around(subpaths.size());
+    auto next = by_top.begin();
+    for (const std::size_t i : by_start) {
+        const Point at = start(i);
+        for (; next != by_top.end() && rooms[*next].y0 <= at.y; ++next) beside.push_back(*next);
+        std::erase_if(beside, [&](std::size_t ring) { return rooms[ring].y1 < at.y; });
+        for (const std::size_t ring : beside)
+            if (ring != i && contains(rooms[ring], at)) around[i] += winding_number(subpaths[ring], at);
+    }
+    return around;
+}
+
 // The edge of the area, each ring that lies within it, and all open lines.
 static std::vector<Path> separate_lines(const Node& node) {
     const auto* object = std::get_if<PathObject>(&node.kind);
     const auto subpaths = object ? split_subpaths(object->path) : std::vector<std::span<const PathElement>>();
     if (subpaths.size() < 2 || !is_unfilled(node)) return {};
-    std::vector<Rect> rooms;
-    for (const auto subpath : subpaths) rooms.push_back(bounds(subpath));
+    const std::vector<int> around = rings_around_starts(subpaths);
     const auto bounds_area = [&](std::size_t i) {
-        if (object->fill_rule == FillRule::even_odd) return true;
-        const Point start = subpaths[i].front().points[0];
-        int around = 0;
-        for (std::size_t j = 0; j != subpaths.size(); ++j)
-            if (j != i && subpaths[j].back().verb == Verb::close && contains(rooms[j], start))
-                around += winding_number(subpaths[j], start);
-        return around == 0 || around == (signed_area(subpaths[i]) > 0 ? -1 : 1);
+        return object->fill_rule == FillRule::even_odd || around[i] == 0 ||
+               around[i] == (signed_area(subpaths[i]) > 0 ? -1 : 1);
     };
     Path edge, lines;
     std::vector<Path> parts;
