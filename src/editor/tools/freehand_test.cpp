@@ -183,10 +183,14 @@ TEST(Freehand, CombineJoinsOrRemovesTheCrossedParts) {
 }
 
 TEST(Freehand, CombineLeavesNoSlitWhereShapesHardlyOverlap) {
-    Hand hand({box(0, {0, 0, 20, 20}), box(0, {19.9, 0, 40, 20})});
-    hand->select({2, 3});
-    hand.draw("builder", {{5, 5}, {30, 5}});
-    EXPECT_EQ(children(hand.node(hand->selection().at(0)))->size(), 1u);
+    for (const double angle : {0., 0.5}) {
+        Node left = box(0, {0, 0, 20, 20}), right = box(0, {19.9, 0, 40, 20});
+        left.transform = right.transform = rotation(angle);
+        Hand hand({left, right});
+        hand->select({2, 3});
+        hand.draw("builder", {rotation(angle) * Point{5, 5}, rotation(angle) * Point{30, 5}});
+        EXPECT_EQ(children(hand.node(hand->selection().at(0)))->size(), 1u) << angle;
+    }
 }
 
 TEST(Freehand, CombineJoinsShapesBelowTheirLines) {

@@ -16,8 +16,9 @@ namespace {
 
 bool crosses(const Scribble& drawn, const FilledPath& piece) {
     const Rect box = bounds(piece.path);
-    // Pixels: fast hands leave points far apart, and shapes may overlap by less.
-    const double step = std::clamp(std::min(box.width(), box.height()) * drawn.press.zoom / 2, 0.01, 2.0);
+    // Pixels: fast hands leave points far apart, and shapes may overlap by less, also along slanted edges.
+    const double thickness = 2 * std::abs(signed_area(piece.path)) / std::max(arc_length(piece.path, 0.1), 1e-9);
+    const double step = std::clamp(thickness * drawn.press.zoom / 2, 0.01, 2.0);
     const auto is_inside = [&](Point at) { return contains(box, at) && contains(piece.path, piece.rule, at); };
     for (std::size_t i = 1; i < drawn.points.size(); ++i) {
         const Point from = drawn.points[i - 1], to = drawn.points[i];
