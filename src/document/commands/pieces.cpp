@@ -347,11 +347,13 @@ static std::vector<int> rings_around_starts(std::span<const std::span<const Path
     return around;
 }
 
-// The edge of the area, each ring that lies within it, and all open lines.
+// The edge of the area, each ring that lies within it, and all open lines. The circles of many icons only end where
+// they start.
 static std::vector<Path> separate_lines(const Node& node) {
     const auto* object = std::get_if<PathObject>(&node.kind);
-    const auto subpaths = object ? split_subpaths(object->path) : std::vector<std::span<const PathElement>>();
-    if (subpaths.size() < 2 || !is_unfilled(node)) return {};
+    if (!object || !is_unfilled(node)) return {};
+    const Path outline = closed_where_it_meets(object->path, false);
+    const auto subpaths = split_subpaths(outline);
     const std::vector<int> around = rings_around_starts(subpaths);
     const auto bounds_area = [&](std::size_t i) {
         return object->fill_rule == FillRule::even_odd || around[i] == 0 ||
@@ -370,13 +372,17 @@ static std::vector<Path> separate_lines(const Node& node) {
     if (!lines.empty()) parts.push_back(std::move(lines));
     return parts;
 }
-bool would_lose_lines(const Node& node) { return separate_lines(node).size() > 1; }
+bool would_lose_lines(const Node& node) { return !is_open_line(node) && separate_lines(node).size() > 1; }
 void separate_lines(Document& document, std::span<const Id> ids) {
     for (const Id id : editable_selection(document, ids))
         edit_tree(*find_node_mut(document, id), [&](Node& node) {
             std::vector<Path> parts = separate_lines(node);
-            if (parts.size() < 2) return;
-            const auto& [outline, rule, look] = std::get<PathObject>(node.kind);
+            if (parts.empty()) return;
+            auto& [outline, rule, look] = std::get<PathObject>(node.kind);
+            if (parts.size() == 1) {
+                outline = std::move(parts[0]);
+                return;
+            }
             // Brushes paint single lines, and not those of a group.
             const auto brushes = std::ranges::stable_partition(
                 node.effects, [](const Effect& each) { return !std::holds_alternative<BrushEffect>(each); });

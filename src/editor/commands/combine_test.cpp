@@ -136,6 +136,15 @@ TEST(Combine, IconsThatAreOnePathKeepTheirLinesAndInnerRings) {
     }
 }
 
+TEST(Combine, CirclesThatOnlyEndWhereTheyStartHaveAnArea) {
+    const Path ring = path_of("M0,10 C0,0 20,0 20,10 C20,20 0,20 0,10");
+    TestEditor editor({Node{.kind = PathObject{ring, {}, plain_stroke(Color())}}, box(0, {10, 0, 25, 25})});
+    editor->select({2, 3});
+    run(*editor, "vector::MinusFront");
+    ASSERT_EQ(editor->selection().size(), 1u);
+    EXPECT_NEAR(bounds(std::get<PathObject>(editor.node(editor->selection()[0]).kind).path).x1, 10, 1e-6);
+}
+
 TEST(Combine, IconsThatAreOnePathStayPainted) {
     Node icon{.kind = PathObject{path_of("M0,0 L20,0 L20,20 L0,20 Z M4,10 L8,14"), {}, plain_stroke(Color())}};
     icon.effects = {BrushEffect()};
