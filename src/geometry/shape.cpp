@@ -67,7 +67,7 @@ Path ellipse_path(const EllipseShape& shape) {
             return path;
         }
     }
-    const bool wide = arc.rx >= arc.ry;
+    const bool wide = arc.rx >= arc.ry * (1 - 1e-9);  // as all circles are, whatever their place rounds off
     if (!wide) arc.start = pi / 2;
     Path path{move_to(wide ? Point{r.x1, arc.center.y} : Point{arc.center.x, r.y1})};
     // Each quarter by itself, so that there are points at the top, bottom, left and right.

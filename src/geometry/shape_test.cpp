@@ -59,6 +59,10 @@ TEST(Shapes, EllipsesTakeMoreCurvesWhenLarge) {
     } cases[] = {
         {"wide", {wide, {}}, 9, {100, 25}},
         {"tall", {{0, 0, 50, 100}, {}}, 9, {25, 100}},
+        {"a circle that is higher by a rounding",
+         {{0, 0, 170.1, 170.10000000000002}, {}},
+         9,
+         {170.1, 85.05000000000001}},
         {"large", {{0, 0, 100000, 50000}, {}}, 13, {100000, 25000}},
         {"endless", {{0, 0, HUGE_VAL, 1}, {}}, 5, {HUGE_VAL, 0.5}},
         {"a slice as large as the whole", {wide, {{0, 2 * pi}}}, 9, {100, 25}},

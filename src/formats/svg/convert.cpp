@@ -176,7 +176,7 @@ SvgConversion::MaybeNode SvgConversion::convert_styled(
     // Layers that people switched off are kept. Other hidden parts are mostly what programs left behind.
     const bool is_hidden = style[SvgProperty::display] == "none";
     if (is_hidden && !element.is_layer()) return {};
-    const Transform transform = svg_transform(style, outer);
+    Transform transform = svg_transform(style, outer);
     SvgViewport viewport = outer;
     viewport.place = viewport.place * transform;
     MaybeNode node;
@@ -200,6 +200,8 @@ SvgConversion::MaybeNode SvgConversion::convert_styled(
         node = convert_shape(element, style, viewport);
     }
     if (!node) return {};
+    if (style[SvgProperty::transform_box] == "fill-box")
+        transform = svg_transform(style, outer, content_box(*node, Extent::geometric));
     node = finish(element, style, std::move(*node), viewport, transform);
     if (node && is_hidden) mark_switched_off_layer(*node);
     return node;

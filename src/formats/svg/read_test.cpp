@@ -105,10 +105,13 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
         {"dashes in parts of the whole",
          R"svg(<path d="M0 .5H8" stroke="red" pathLength="4" stroke-dasharray="1 2"/>)svg", "rr....rr.."},
         {"units and transforms",
-         R"svg(<g transform="translate(1) scale(2, 1)"><rect width="0.75pt" height="1em"/></g>)svg", ".kk......."},
+         R"svg(<g transform="translate(1) scale(2, 1)"><rect width="0.75pt" height="1rem"/></g>)svg", ".kk......."},
         {"transforms of style sheets",
          R"svg(<rect x="2" width="2" height="1" style="transform: translate(3px, 0px) rotate(180deg); transform-origin: 2px 50%"/>)svg",
          "...kk....."},
+        {"transforms about the middle of the element",
+         R"svg(<rect x="2" width="2" height="1" style="transform: translate(3px, 0px) rotate(180deg); transform-box: fill-box; transform-origin: center"/>)svg",
+         ".....kk..."},
         {"sizes of style sheets",
          R"svg(<style>.n { rect { fill: lime } } .r { width: 2px; rx: 0 } .c { r: 99px }</style><circle class="c" fill="red"/>
             <rect class="r" width="9" height="1"/><rect x="3" height="1" style="width: 1px"/>)svg",
@@ -276,6 +279,10 @@ TEST(SvgRead, KeepsObjectsEditable) {
     const Nodes& shapes = *children(*house->layers[0]);
     EXPECT_EQ(std::get<PathObject>(shapes[0]->kind).path.size(), 4u) << "without the point that nothing shows";
     EXPECT_EQ(std::get<PathObject>(shapes[1]->kind).path.size(), 6u);
+
+    const auto egg = import_svg(svg(R"(<ellipse cx="5" cy="5" rx="2" ry="4"/>)"));
+    const Path& outline = std::get<PathObject>(children(*egg->layers[0])->front()->kind).path;
+    EXPECT_EQ(end_of(outline.front()).x, 7) << "where dashes begin";
 
     const auto layers = import_svg(svg(R"svg(<g xmlns:i="urn:i" i:groupmode="layer" style="display:none"><path
         d="M0 0H5V1Z"/></g><g display="none"><path d="M0 0H5V1Z"/></g>)svg"));

@@ -1,5 +1,7 @@
 #include "formats/svg/shapes.h"
 
+#include <algorithm>
+
 #include "geometry/path_data.h"
 #include "geometry/shape.h"
 
@@ -8,6 +10,12 @@ namespace {
 Path ellipse(Point center, double rx, double ry) {
     if (!(rx > 0) || !(ry > 0)) return {};
     Path path = shape_path(EllipseShape{{center.x - rx, center.y - ry, center.x + rx, center.y + ry}, {}});
+    // High ones begin at the bottom, but dashes at the right.
+    const auto first = path.begin() + 1;
+    const auto rightmost =
+        std::ranges::max_element(first, path.end(), {}, [](const PathElement& e) { return end_of(e).x; });
+    std::rotate(first, rightmost + 1, path.end());
+    path.front() = move_to(end_of(path.back()));
     path.push_back(close_path());
     return path;
 }
@@ -94,18 +102,21 @@ double svg_line_scale(const SvgStyle& style, const SvgViewport& viewport) {
     return has_page_lines(style) && scale > 0 ? 1 / scale : 1;
 }
 
-Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport) {
+Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport, const std::optional<Rect>& box) {
     const Transform transform = read_svg_transform(style[SvgProperty::transform]);
+    const Rect room = box.value_or(Rect{0, 0, viewport.width, viewport.height});
+    const auto about = [&](double x, double y) {
+        return translation({room.x0 + x, room.y0 + y}) * transform * translation({-room.x0 - x, -room.y0 - y});
+    };
     ValueReader in{style[SvgProperty::transform_origin]};
-    if (in.at_end()) return transform;
+    if (in.at_end()) return about(0, 0);
     std::string_view across = in.piece(), down = in.piece();
     if (across == "top" || across == "bottom" || down == "left" || down == "right") std::swap(across, down);
     const auto place = [&](std::string_view value, double whole) {  // "center" is the usual one
         if (value == "left" || value == "top") return 0.0;
         return value == "right" || value == "bottom" ? whole : style.length(value, whole, whole / 2);
     };
-    const double x = place(across, viewport.width), y = place(down, viewport.height);
-    return translation({x, y}) * transform * translation({-x, -y});
+    return about(place(across, room.width()), place(down, room.height()));
 }
 
 std::optional<Transform> svg_units(std::string_view value, const std::optional<Rect>& box) {

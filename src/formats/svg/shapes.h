@@ -14,7 +14,8 @@ struct SvgViewport {
 
 // Empty for other elements, and for shapes without room.
 Path svg_shape(const XmlElement& element, const SvgStyle& style, const SvgViewport& viewport);
-Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport);
+// With a box, it turns and grows about a place in that one, and not in the viewport.
+Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport, const std::optional<Rect>& box = {});
 bool has_page_lines(const SvgStyle& style);  // as wide on every scale
 // How many times as wide its lines are as they say, in their own units.
 double svg_line_scale(const SvgStyle& style, const SvgViewport& viewport);

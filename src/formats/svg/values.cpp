@@ -213,7 +213,7 @@ std::optional<double> read_length(std::string_view text, const LengthContext& co
     if (!in.read(value)) return {};
     const std::string unit = lower(trimmed(in.left));
     constexpr std::pair<std::string_view, double> units[] = {
-        {"", 1}, {"px", 1}, {"pt", 4.0 / 3}, {"pc", 16}, {"mm", 96 / 25.4}, {"cm", 96 / 2.54}, {"in", 96}};
+        {"", 1}, {"px", 1}, {"pt", 4.0 / 3}, {"pc", 16}, {"rem", 16}, {"mm", 96 / 25.4}, {"cm", 96 / 2.54}, {"in", 96}};
     for (const auto& [name, size] : units)
         if (unit == name) return value * size;
     if (unit == "%") return value * context.whole / 100;
