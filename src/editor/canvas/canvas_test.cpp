@@ -275,6 +275,18 @@ TEST(Snapping, FindsPointsThenTheGrid) {
     EXPECT_EQ(snap_point(*editor, {411, 29}), (Point{410, 20})) << "a guide between the lines of the grid";
 }
 
+TEST(Snapping, GuidesRestOnWholePixels) {
+    TestEditor editor;
+    change_preferences([](Preferences& p) { p = {.rulers = true, .snap_pixels = true}; });
+    editor.open_canvas();
+    editor->view().zoom_to(10, {});
+    editor.stage.drag({5, 300}, {203, 300});
+    const std::vector<Guide>& guides = editor->document()->history.state().settings->guides;
+    ASSERT_EQ(guides.size(), 1u);
+    EXPECT_EQ(guides[0].at, 20);
+    change_preferences([](Preferences& p) { p = {}; });
+}
+
 TEST(Snapping, ReachesTheBleedBesideTheEdge) {
     TestEditor editor({square({100, 500, 200, 560})});
     change_preferences([](Preferences& p) { p = {}; });

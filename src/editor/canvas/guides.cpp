@@ -30,7 +30,8 @@ struct GuideDrag final : CanvasDrag {
     GuideDrag(std::optional<std::size_t> index, const Guide& guide) : index(index), guide(guide) {}
 
     void move(Editor&, const Pointer& p) override {
-        guide.at = guide.axis == GuideAxis::vertical ? p.at.x : p.at.y;
+        const Point at = on_pixels(p.at);
+        guide.at = guide.axis == GuideAxis::vertical ? at.x : at.y;
         removes = on_ruler(p);
     }
     void release(Editor& editor, const Pointer& p) override {

@@ -9,7 +9,9 @@ using std::numbers::pi;
 
 namespace {
 
-Point line_end(const ShapeDrag& drag) { return drag.regular ? in_steps(drag.start, drag.end, 45) : drag.end; }
+Point line_end(const ShapeDrag& drag) {
+    return drag.line_end.value_or(drag.regular ? in_steps(drag.start, drag.end, 45) : drag.end);
+}
 
 Path line_path(Point from, Point to) { return {move_to(from), line_to(to)}; }
 

@@ -6,8 +6,9 @@
 
 struct ShapeDrag {
     Point start, end;
-    bool regular = false;   // as wide as high; lines in steps of 45°
-    bool centered = false;  // around the start
+    bool regular = false;                // as wide as high; lines in steps of 45°
+    bool centered = false;               // around the start
+    std::optional<Point> line_end = {};  // where it rests on the pixels and the grid
 };
 
 // The room between the two points that the shape is drawn into.

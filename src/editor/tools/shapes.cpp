@@ -69,6 +69,7 @@ struct DrawShape final : CanvasDrag {
         const Point end = snap_point(editor, p.at);
         if (editor.space_held) drag.start = drag.start + end - drag.end;
         drag = {drag.start, end, p.shift, p.alt};
+        if (p.shift) drag.line_end = straight_on(editor, drag.start, end);
     }
     void arrow(Editor& editor, Point towards) override {
         adjust(tool_options(editor).shapes, kind, static_cast<int>(towards.x), static_cast<int>(-towards.y));

@@ -3,6 +3,7 @@
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/new_object.h"
+#include "editor/preferences.h"
 #include "editor/tool.h"
 #include "editor/tool_options.h"
 
@@ -11,6 +12,20 @@ namespace {
 const LiveShape& shape(const TestEditor& editor, Id id) { return std::get<ShapeObject>(editor.node(id).kind).shape; }
 
 }  // namespace
+
+TEST(Shapes, LinesDrawnWithShiftRestOnWholePixels) {
+    TestEditor editor;
+    editor.open_canvas();
+    editor->view().zoom_to(10, {});
+    editor->view().pan_by(-editor->view().pan());
+    set_tool(*editor, tool_named("line"));
+    change_preferences([](Preferences& wanted) { wanted.snap_pixels = true; });
+    editor.stage.press({40, 40}, gui::MouseButton::left);
+    editor.stage.move({157, 162}, {.shift = true});
+    editor.stage.release({.shift = true});
+    change_preferences([](Preferences& wanted) { wanted.snap_pixels = false; });
+    EXPECT_EQ(shape(editor, 2), LiveShape(LineShape{{4, 4}, {16, 16}}));
+}
 
 TEST(Shapes, AreDrawnByDragging) {
     TestEditor editor;
