@@ -111,6 +111,14 @@ std::optional<SvgTextBlock> SvgConversion::text_on_path(
     } else if (anchor != 0) {
         start -= anchor * line_width(words) / length;
     }
+    // Words are moved off the line by their text or by what lies within, but not by the element that names the line.
+    const auto move = [&](const XmlElement& by) {
+        ValueReader in{by["dy"]};
+        const double lowered = in.at_end() ? 0 : style.length(in.piece(), viewport.height);
+        for (TextRun& run : words.runs) run.style.baseline_shift -= lowered;
+    };
+    move(*element.parent);
+    if (const XmlElement* inner = element.first_child; inner->name == "tspan") move(*inner);
     block.text.frame = OnPathFrame{*path, std::clamp(start, 0.0, 1.0)};
     block.text.paragraphs.push_back(std::move(words));
     return block;
