@@ -116,6 +116,10 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<style>.n { rect { fill: lime } } .r { width: 2px; rx: 0 } .c { r: 99px }</style><circle class="c" fill="red"/>
             <rect class="r" width="9" height="1"/><rect x="3" height="1" style="width: 1px"/>)svg",
          "kkrkrrrrrr"},
+        {"sizes that are calculated",
+         R"svg(<rect height="1" style="--n: 4; width: calc((100% - 2 * 1px) / var(--n))"/><path d="M0 .5H10" stroke="red"
+            stroke-dasharray="calc(1px + .1em * 0) 9" stroke-dashoffset="calc(-5px)"/>)svg",
+         "kk...r...."},
         {"sizes that nobody understands",
          R"svg(<rect width="2" height="1" style="width: calc(1px + 1px)"/><rect x="4" width="1" height="1" style="x: 9q"/>)svg",
          "kk..k....."},

@@ -194,7 +194,12 @@ std::string_view ValueReader::word() {
 }
 std::string_view ValueReader::piece() {
     skip_gap();
-    const auto size = std::ranges::find_if(left, [](char c) { return is_css_space(c) || c == ','; }) - left.begin();
+    int open = 0;  // brackets
+    const auto is_gap = [&](char c) {
+        open += (c == '(') - (c == ')');
+        return open <= 0 && (is_css_space(c) || c == ',');
+    };
+    const auto size = std::ranges::find_if(left, is_gap) - left.begin();
     const std::string_view piece = left.substr(0, size);
     left.remove_prefix(size);
     return piece;
@@ -207,11 +212,8 @@ std::vector<double> read_numbers(std::string_view text) {
     return numbers;
 }
 
-std::optional<double> read_length(std::string_view text, const LengthContext& context) {
-    ValueReader in{text};
-    double value = 0;
-    if (!in.read(value)) return {};
-    const std::string unit = lower(trimmed(in.left));
+static std::optional<double> in_user_units(double value, std::string_view name, const LengthContext& context) {
+    const std::string unit = lower(name);
     constexpr std::pair<std::string_view, double> units[] = {
         {"", 1}, {"px", 1}, {"pt", 4.0 / 3}, {"pc", 16}, {"rem", 16}, {"mm", 96 / 25.4}, {"cm", 96 / 2.54}, {"in", 96}};
     for (const auto& [name, size] : units)
@@ -220,6 +222,67 @@ std::optional<double> read_length(std::string_view text, const LengthContext& co
     if (unit == "em") return value * context.em;
     if (unit == "ex") return value * context.em / 2;
     return {};
+}
+
+namespace {
+
+// Lengths of style sheets may be calculated: calc(100% - 2 * 4px).
+struct Calculation {
+    ValueReader in;
+    const LengthContext& context;
+    int depth = 0;
+
+    std::optional<double> sum() {
+        std::optional<double> all = product();
+        while (all)
+            if (in.read('+'))
+                all = both(*all, product(), std::plus());
+            else if (in.read('-'))
+                all = both(*all, product(), std::minus());
+            else
+                break;
+        return all;
+    }
+
+private:
+    static std::optional<double> both(double a, std::optional<double> b, const auto& operation) {
+        return b ? std::optional(operation(a, *b)) : std::nullopt;
+    }
+    std::optional<double> product() {
+        std::optional<double> all = value();
+        while (all)
+            if (in.read('*'))
+                all = both(*all, value(), std::multiplies());
+            else if (in.read('/'))
+                all = both(*all, value(), std::divides());
+            else
+                break;
+        return all;
+    }
+    std::optional<double> value() {
+        constexpr int deepest = 32;
+        if (double number = 0; in.read(number))
+            return in_user_units(number, !in.left.empty() && is_word(in.left[0]) ? in.word() : "", context);
+        if (const std::string_view name = in.word(); !name.empty() && name != "calc") return {};
+        if (depth == deepest || !in.read('(')) return {};
+        ++depth;
+        const auto inside = sum();
+        --depth;
+        return in.read(')') ? inside : std::nullopt;
+    }
+};
+
+}  // namespace
+
+std::optional<double> read_length(std::string_view text, const LengthContext& context) {
+    if (text.contains('(')) {
+        Calculation calculation{{text}, context};
+        const auto length = calculation.sum();
+        return length && std::isfinite(*length) && calculation.in.at_end() ? length : std::nullopt;
+    }
+    ValueReader in{text};
+    double value = 0;
+    return in.read(value) ? in_user_units(value, trimmed(in.left), context) : std::nullopt;
 }
 
 std::optional<Color> read_css_color(std::string_view text) {
