@@ -335,6 +335,14 @@ Node SvgConversion::clipped(Node content, const Rect& room) {
     return make_node(std::move(clip));
 }
 
+// Design tools clip each icon to its page, which cuts nothing off.
+bool SvgConversion::cuts(const FilledPath& clip, const Node& content) {
+    const Rect room = bounds(clip.path);
+    const double area = room.width() * room.height();
+    const bool is_rect = std::abs(std::abs(signed_area(clip.path)) - area) <= 1e-9 * area;
+    return !is_rect || !fits(content, room);
+}
+
 SvgConversion::MaybeNode SvgConversion::finish(const XmlElement& element, const SvgStyle& style, Node node,
                                                const SvgViewport& viewport, const Transform& transform) {
     if (!is_finite(transform)) return {};
@@ -355,16 +363,18 @@ SvgConversion::MaybeNode SvgConversion::finish(const XmlElement& element, const 
         if (!following) return {};
         auto outline = clip_outline(*clip, box, viewport);
         if (!outline) return {};
-        Node shape = make_node(PathObject{std::move(outline->path), outline->rule, {}});
-        ClipGroup clipped{std::move(shape), {}};
-        const Group* group = std::get_if<Group>(&node.kind);
-        const bool plain = group && node.transform == Transform() && node.opacity == 1 && !node.mask &&
-                           node.blend == BlendMode::normal;
-        if (plain)
-            clipped.children = group->children;
-        else
-            clipped.children.push_back(std::move(node));
-        node = make_node(std::move(clipped));
+        if (cuts(*outline, node)) {
+            Node shape = make_node(PathObject{std::move(outline->path), outline->rule, {}});
+            ClipGroup clipped{std::move(shape), {}};
+            const Group* group = std::get_if<Group>(&node.kind);
+            const bool plain = group && node.transform == Transform() && node.opacity == 1 && !node.mask &&
+                               node.blend == BlendMode::normal;
+            if (plain)
+                clipped.children = group->children;
+            else
+                clipped.children.push_back(std::move(node));
+            node = make_node(std::move(clipped));
+        }
     }
     if (mask) {
         const Reference following(*this, *mask);

@@ -86,6 +86,7 @@ private:
     // Without clips and masks.
     std::optional<Rect> content_box(const Node& node, Extent extent, const Transform& parent = {});
     bool fits(const Node& content, const Rect& room);
+    bool cuts(const FilledPath& clip, const Node& content);
     Node clipped(Node content, const Rect& room);
 
     // Texts.

@@ -288,6 +288,10 @@ TEST(SvgRead, KeepsObjectsEditable) {
     EXPECT_EQ(std::get<PathObject>(shapes[0]->kind).path.size(), 4u) << "without the point that nothing shows";
     EXPECT_EQ(std::get<PathObject>(shapes[1]->kind).path.size(), 6u);
 
+    const auto icon = import_svg(svg(
+        R"svg(<g clip-path="url(#c)"><path d="M0 0H5V1Z"/></g><clipPath id="c"><rect width="9" height="9"/></clipPath>)svg"));
+    EXPECT_TRUE(std::holds_alternative<Group>(children(*icon->layers[0])->front()->kind)) << "nothing is cut off";
+
     const auto egg = import_svg(svg(R"(<ellipse cx="5" cy="5" rx="2" ry="4"/>)"));
     const Path& outline = std::get<PathObject>(children(*egg->layers[0])->front()->kind).path;
     EXPECT_EQ(end_of(outline.front()).x, 7) << "where dashes begin";
