@@ -1,5 +1,7 @@
 #include "editor/panels/layers.h"
 
+#include <fmt/format.h>
+
 #include "base/overloaded.h"
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
@@ -104,6 +106,14 @@ El color_dot(Editor& editor, const Node& node, const Color& color) {
     return on_press(dot, inside_row(on_edit(editor, tr("Layer colour"), take_next_color, node.id)));
 }
 
+// Where there are several artboards, the one that an object lies on tells it from its copies on others.
+std::string_view page_of(const Document& drawing, Id id) {
+    const auto box = drawing.artboards.size() < 2 ? std::nullopt : node_world_bounds(drawing, id, Extent::geometric);
+    const auto holds = [&](const Artboard& page) { return box && contains(upright(page.rect), box->center()); };
+    const auto page = std::ranges::find_if(drawing.artboards, holds);
+    return page == drawing.artboards.end() ? std::string_view() : page->name;
+}
+
 El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
     const Node& node = *at.node;
     const Id id = node.id, layer = all.layer_of(at).id;
@@ -112,6 +122,9 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
     const bool is_chosen = all.is_selected(id) || (is_top && layer == editor.document()->history.active_layer);
     const Nodes* const inside = children(node);
     const std::size_t held = inside ? inside->size() : 0;
+    std::string more(held ? tr_count("{n} object", "{n} objects", held) : Text());
+    if (const std::string_view page = is_top ? "" : page_of(editor.shown()->drawing, id); !page.empty())
+        more += fmt::format("{}{}", more.empty() ? "" : ", ", page);
 
     El shown =
         row()
@@ -120,7 +133,7 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
             .pad({0, 4, 0, 8 + 16.0 * at.depth})
             .margin({.right = 8})  // room for the scroll bar
             .gap(6)
-            .role(Role::tree_item, name, held ? tr_count("{n} object", "{n} objects", held) : "")
+            .role(Role::tree_item, name, more)
             .drag_over<DraggedRow>(look().bg(colors().accent_tint))
             .on_drag(DraggedRow{id, name})
             .on_drop<DraggedRow>(on_edit(editor, tr("Arrange"), drop, id));

@@ -65,11 +65,20 @@ TEST_F(LayersTest, RowsStandAsTheDrawingIsStacked) {
     EXPECT_EQ(stage.text("layer-row#3"), "Shape");
 }
 
-TEST_F(LayersTest, TellReadersHowManyRowsBelongToOne) {
-    std::vector<std::string> held;
-    for (const gui::AccessiblePart& part : stage.window().parts().accessible())
-        if (part.role == gui::Role::tree_item) held.push_back(part.description);
-    EXPECT_THAT(held, ElementsAre("1 object", "2 objects", "", "", "2 objects", "", ""));
+TEST_F(LayersTest, TellReadersWhatRowsHoldAndWhereTheyLie) {
+    const auto said = [&] {
+        std::vector<std::string> all;
+        for (const gui::AccessiblePart& part : stage.window().parts().accessible())
+            if (part.role == gui::Role::tree_item) all.push_back(part.description);
+        return all;
+    };
+    EXPECT_THAT(said(), ElementsAre("1 object", "2 objects", "", "", "2 objects", "", ""));
+    edit(*editor, tr("Add artboard"), [](Edit& e) {
+        e.drawing().artboards = {
+            {.name = "Front", .rect = {0, 0, 100, 50}}, {.name = "Back", .rect = {100, 0, 200, 50}}};
+    });
+    stage.settle();
+    EXPECT_THAT(said(), ElementsAre("1 object", "2 objects, Back", "Back", "Back", "2 objects", "Front", "Front"));
 }
 
 TEST_F(LayersTest, ClicksSelectObjectsAndChooseLayers) {
