@@ -101,7 +101,7 @@ void SvgConversion::collect_clip(const XmlElement& element, const SvgStyle& pare
     const Transform place = parent_place * svg_transform(style, viewport);
     if (element.name == "use") {
         const XmlElement* target = find(element.href(), "");
-        if (!target) return;
+        if (!target || target->name == "use") return;  // copies of copies are no part of a clip
         const Reference following(*this, *target);
         const Point corner = svg_corner(style, viewport);
         if (following) collect_clip(*target, style, viewport, place * translation(corner), found);

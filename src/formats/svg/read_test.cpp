@@ -149,6 +149,10 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<clipPath id="c" clipPathUnits="objectBoundingBox"><rect width=".5" height="1"/>
             <rect x=".75" width=".25" height="1"/></clipPath><rect x="1" width="8" height="1" clip-path="url(#c)"/>)svg",
          ".kkkk..kk."},
+        {"copies of copies clip all away",
+         R"svg(<rect id="r" width="2" height="1"/><use id="u" href="#r" x="3"/><clipPath id="c"><use href="#u"/></clipPath>
+            <rect width="8" height="1" fill="red" clip-path="url(#c)"/>)svg",
+         "kk.kk....."},
         {"an empty clip path hides all", R"svg(<clipPath id="c"/><rect width="8" height="1" clip-path="url(#c)"/>)svg",
          ".........."},
         {"masks",
