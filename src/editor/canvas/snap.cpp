@@ -110,7 +110,7 @@ Point straight_on(const Editor& editor, Point from, Point to) {
     const double angle = std::round(std::atan2(to.y - from.y, to.x - from.x) / eighth) * eighth;
     const Point way{std::round(std::cos(angle)), std::round(std::sin(angle))};
     const Point end = on_raster(editor, from + distance(from, to) / distance(way, {}) * way) - from;
-    return from + std::abs(way.x != 0 ? end.x : end.y) * way;
+    return from + (way.x != 0 ? end.x * way.x : end.y * way.y) * way;
 }
 
 Point snap_point(const Editor& editor, Point point, std::span<const Id> without) {

@@ -146,11 +146,13 @@ TEST(Direct, MovesSelectedPointsTogether) {
 }
 
 TEST(Direct, PointsAndEdgesRestOnWholePixels) {
-    Canvas editor("direct", "M10,10 L20,10.3 L20,20 Z");
+    Canvas editor("direct", "M10,10 L20,10.1 L20,20 Z");
     editor->view().zoom_to(10, {});
     editor->view().pan_by(-editor->view().pan());
     change_preferences([](Preferences& wanted) { wanted.snap_pixels = true; });
-    editor.drag({200, 103}, {224, 131});
+    editor.drag({200, 101}, {200, 104.5}, {.shift = true});
+    EXPECT_EQ(editor.path(), "M10,10 L20,10 L20,20 Z") << "also back";
+    editor.drag({200, 100}, {224, 131});
     EXPECT_EQ(editor.path(), "M10,10 L22,13 L20,20 Z");
     editor.drag({150, 150}, {128, 166});
     EXPECT_EQ(editor.path(), "M8,12 L22,13 L18,22 Z");
