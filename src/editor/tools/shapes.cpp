@@ -69,7 +69,9 @@ struct DrawShape final : CanvasDrag {
         const Point end = snap_point(editor, p.at);
         if (editor.space_held) drag.start = drag.start + end - drag.end;
         drag = {drag.start, end, p.shift, p.alt};
-        if (p.shift) drag.line_end = straight_on(editor, drag.start, end);
+        // A line that is straight already ends where it was held, such as at the corner of a shape.
+        const bool is_straight = distance(in_steps(drag.start, end, 45), end) < 1e-6;
+        if (p.shift) drag.line_end = is_straight ? end : straight_on(editor, drag.start, end);
     }
     void arrow(Editor& editor, Point towards) override {
         adjust(tool_options(editor).shapes, kind, static_cast<int>(towards.x), static_cast<int>(-towards.y));

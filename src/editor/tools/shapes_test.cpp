@@ -23,8 +23,14 @@ TEST(Shapes, LinesDrawnWithShiftRestOnWholePixels) {
     editor.stage.press({40, 40}, gui::MouseButton::left);
     editor.stage.move({157, 162}, {.shift = true});
     editor.stage.release({.shift = true});
-    change_preferences([](Preferences& wanted) { wanted.snap_pixels = false; });
     EXPECT_EQ(shape(editor, 2), LiveShape(LineShape{{4, 4}, {16, 16}}));
+
+    change_preferences([](Preferences& wanted) { wanted = {.snap_grid = true}; });
+    editor.stage.press({720, 160}, gui::MouseButton::left);  // the grid has a line at 18
+    editor.stage.move({163, 162}, {.shift = true});
+    editor.stage.release({.shift = true});
+    change_preferences([](Preferences& wanted) { wanted = {}; });
+    EXPECT_EQ(shape(editor, 3), LiveShape(LineShape{{72, 16}, {16, 16}})) << "to the end of another line";
 }
 
 TEST(Shapes, AreDrawnByDragging) {
