@@ -302,7 +302,15 @@ TextObject text_object(const Editor& editor, std::string_view text) {
         object.paragraphs.push_back({.runs = {{std::string(text.substr(start, end - start)), style}}});
         start = end + 1;
     }
-    object.appearance.items.push_back(Fill{.paint = Solid{ink_at(editor, {&middle, 1}, style.size / 8)}});
+    // Lines that would run off the page begin further left and higher, as far as it has room.
+    Point at = middle;
+    const Rect page = editor.document()->active_artboard();
+    if (const auto room = own_bounds(editor.shown()->drawing, {.kind = object}); room && contains(page, middle)) {
+        at.x -= std::clamp(room->x1 - page.x1, 0.0, std::max(room->x0 - page.x0, 0.0));
+        at.y -= std::clamp(room->y1 - page.y1, 0.0, std::max(room->y0 - page.y0, 0.0));
+    }
+    object.frame = PointFrame{at};
+    object.appearance.items.push_back(Fill{.paint = Solid{ink_at(editor, {&at, 1}, style.size / 8)}});
     return object;
 }
 

@@ -66,6 +66,18 @@ TEST(Clipboard, CopiesLandWhereTheyAreWanted) {
     EXPECT_TRUE(contains({0, 0, 200, 100}, editor->view().to_screen() * Point{85, 5})) << "in sight";
 }
 
+TEST(Clipboard, WordsStayOnThePage) {
+    TestEditor editor;
+    const Rect page = editor->document()->active_artboard();
+    editor->view().resize({1000, 1000}, 1);
+    editor->view().fit(page, 0);
+    gui::clipboard().set_text("Wednesday, 8:00 to 14:30");
+    paste(*editor, PasteMode::paste);
+    const Rect words = *editor->selection_bounds();
+    EXPECT_NEAR(words.x1, page.x1, 0.1);
+    EXPECT_LT(words.x0, page.center().x);
+}
+
 TEST(Clipboard, NumbersThatOverflowAreHeldInRange) {
     TestEditor editor;
     const Clip clip{.nodes = {Node{.transform = {1e200, 0, 0, 1e200}, .kind = square(1e300).kind}}};
