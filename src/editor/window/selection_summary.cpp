@@ -1,7 +1,17 @@
 #include "editor/window/selection_summary.h"
 
+#include "document/bounds.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
+
+// Whoever doesn't see it learns it here, and not from the print.
+static Text lies_beyond_page(const Document& drawing, const Node& text) {
+    const auto box = node_world_bounds(drawing, text.id, Extent::geometric);
+    const auto holds = [&](const Artboard& page) { return box && overlap(upright(page.rect), *box); };
+    const auto page = std::ranges::find_if(drawing.artboards, holds);
+    if (page == drawing.artboards.end() || united(upright(page->rect), *box) == upright(page->rect)) return {};
+    return tr("Some text runs over the edge of the artboard.");
+}
 
 static SelectionSummary summarize(const DocumentState& state, const std::vector<Id>& selection) {
     SelectionSummary summary;
@@ -23,7 +33,10 @@ static SelectionSummary summarize(const DocumentState& state, const std::vector<
     const Tr kind = kind_name(first->kind);
     summary.title = first->name.empty() ? Text(kind) : Text(first->name);
     if (!first->name.empty()) summary.kind = kind;
-    if (const auto* text = std::get_if<TextObject>(&first->kind)) summary.missing = missing_room(*text);
+    if (const auto* text = std::get_if<TextObject>(&first->kind)) {
+        summary.missing = missing_room(*text);
+        if (summary.missing.empty()) summary.missing = lies_beyond_page(state.drawing, *first);
+    }
     summary.is_group = std::holds_alternative<Group>(first->kind) || std::holds_alternative<ClipGroup>(first->kind);
     return summary;
 }

@@ -8,7 +8,7 @@ struct Editor;
 struct SelectionSummary {
     Text title;             // the object's name, or its kind; of several, their number
     Text kind{};            // beside a name
-    Text missing{};         // of a single text: how all of it would show
+    Text missing{};         // of a single text: why not all of it shows
     bool is_group = false;  // a single group, which can be taken apart
     bool has_text = false, has_picture = false;
 };

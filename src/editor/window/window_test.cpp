@@ -62,6 +62,23 @@ TEST_F(WindowTest, NamesWhatIsSelectedAndOffersWhatFitsIt) {
     }
 }
 
+TEST_F(WindowTest, TellsReadersOfWordsBeyondThePage) {
+    const Rect page = editor->document()->active_artboard();
+    for (const double left : {page.x0, page.x1 - 20}) {
+        edit(*editor, tr("Place"), [&](Edit& e) {
+            const TextObject words{
+                .frame = PointFrame{{left, 100}}, .paragraphs = {{{}, {{"Müller-Lüdenscheidt", {}}}}}};
+            e.selection = {add_to_layer(e.drawing(), 0, {.id = e.drawing().next_id++, .kind = words})};
+        });
+        stage.settle();
+        const auto parts = stage.window().parts().accessible();
+        const auto canvas = std::ranges::find_if(
+            parts, [](const auto& part) { return part.description.starts_with("Selected: Text"); });
+        ASSERT_NE(canvas, parts.end());
+        EXPECT_EQ(canvas->description.contains("runs over the edge"), left != page.x0);
+    }
+}
+
 struct LowRail final : gui::View {
     explicit LowRail(gui::Entity<Editor> editor) : editor(std::move(editor)) {}
     gui::Entity<Editor> editor;
