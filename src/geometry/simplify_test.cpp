@@ -27,6 +27,28 @@ TEST(Simplify, KeepsStraightLines) {
         EXPECT_EQ(text_of(simplify_path(path_of(c.path), c.tolerance, true)), c.expected) << c.name;
 }
 
+TEST(Simplify, LeavesOutCrumbs) {
+    const struct {
+        const char* name;
+        const char* path;
+        const char* expected;
+    } cases[] = {
+        {"lines meet where they lead", "M0,0 L5,0 L5.01,0.02 L5.01,5 Z", "M0,0 L5.01,0 L5.01,5 Z"},
+        {"across the start", "M5,0.01 L5,5 L0,5 L0,0 L4.99,0 Z", "M5,0 L5,5 L0,5 L0,0 L5,0 Z"},
+        {"several in a row", "M0,0 L5,0 L5,0.01 L5.01,0.01 L9,0", "M0,0 L5,0 L9,0"},
+        {"short handles keep their direction", "M0,0 L5,0 L5,0.01 C5.1,0.01 9,4 9,5", "M0,0 L5,0 C5.1,0 9,4 9,5"},
+        {"a loop may meet itself", "M0,0 C9,0 0,9 0,0.01 Z", "M0,0 C9,0 0,8.99 0,0 Z"},
+        {"thin tips stay", "M0,0 L5,0 L5,0.01 L0,0.01 Z", ""},
+        {"open ends stay", "M0,0 L0.01,0 L5,0 L5.01,0", ""},
+        {"dots stay", "M5,5 L5.01,5 Z M7,7 Z", ""},
+        {"steps stay", "M0,0 L5,0 L5,0.02 L9,0.02", ""},
+    };
+    for (const auto& c : cases) {
+        const Path path = path_of(c.path);
+        EXPECT_EQ(text_of(without_crumbs(path, 0.03, 0.02)), *c.expected ? c.expected : text_of(path)) << c.name;
+    }
+}
+
 // What a hand draws: many points, none quite in its place.
 Path drawn(int count, bool closed, const std::function<Point(double)>& at) {
     std::mt19937 random(3);

@@ -67,6 +67,16 @@ TEST(Strokes, BecomeOutlines) {
         EXPECT_EQ(text_of(outline_stroke(path_of(c.path), FillRule::non_zero, c.stroke)), c.expected) << c.name;
 }
 
+// An outline around the outline would have spikes there.
+TEST(Strokes, HaveNoCrumbsBesideGentleCorners) {
+    const Path corner = path_of("M21,8 L21,15.5 C21,16.3 20.5,17 19.8,17.4 L13,21.7 Z");
+    for (const StrokeAlign align : {StrokeAlign::center, StrokeAlign::outside}) {
+        const StrokeShape stroke{.width = 2, .join = StrokeJoin::round, .align = align};
+        for (const Segment& segment : segments(outline_stroke(corner, FillRule::non_zero, stroke)))
+            EXPECT_GT(distance(segment.start(), segment.end()), 0.002);
+    }
+}
+
 TEST(Strokes, CoverTheSameInPieces) {
     const Path path = path_of("M0,0 C50,80 80,-80 120,0");
     for (const ArrowKind kind : {ArrowKind::triangle, ArrowKind::open, ArrowKind::circle, ArrowKind::square,

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "geometry/simplify.h"
 
 std::string escape_xml(std::string_view text) {
     std::string safe;
@@ -77,15 +78,15 @@ std::string SvgNumbers::matrix(const Transform& t) const {
 }
 
 void SvgNumbers::append_path(std::string& text, std::span<const PathElement> path, const Transform& place) const {
-    const bool moves = place != Transform();
-    for (const PathElement& element : path) {
+    const Path moved = transformed(place, Path(path.begin(), path.end()));
+    const double step = std::pow(10, -decimals);
+    for (const PathElement& element : without_crumbs(moved, 2 * step, step)) {
         text += "MLQCZ"[static_cast<int>(element.verb)];
         for (int i = 0; i != point_count(element.verb); ++i) {
             if (i) text += ' ';
-            const Point point = moves ? place * element.points[i] : element.points[i];
-            append(text, point.x);
+            append(text, element.points[i].x);
             text += ' ';
-            append(text, point.y);
+            append(text, element.points[i].y);
         }
     }
 }

@@ -9,6 +9,7 @@
 #include "formats/editing_data.h"
 #include "formats/svg/markup.h"
 #include "formats/svg/read.h"
+#include "geometry/path_testing.h"
 
 namespace {
 
@@ -46,6 +47,12 @@ TEST(SvgWrite, WritesNumbersShort) {
         {12.5, 0, "12"},      {-0.04, 1, "0"}};
     for (const auto& c : cases) EXPECT_EQ(SvgNumbers{c.decimals}.text(c.number), c.expected) << c.number;
     EXPECT_EQ(escape_xml("a<\"&'\x01>"), "a&lt;&quot;&amp;'&gt;");
+}
+
+TEST(SvgWrite, RoundingTurnsNoLine) {
+    std::string text;
+    SvgNumbers().append_path(text, path_of("M0,0 L9,5 L9.0004,5.0006 L20,11 L20.001,11 L30,16"));
+    EXPECT_EQ(text, "M0 0L9 5L20 11L20.001 11L30 16") << "what is exact stays";
 }
 
 TEST(SvgWrite, ChoosesElements) {
