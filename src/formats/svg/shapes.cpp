@@ -103,8 +103,9 @@ double svg_line_scale(const SvgStyle& style, const SvgViewport& viewport) {
 }
 
 Transform svg_transform(const SvgStyle& style, const SvgViewport& viewport, const std::optional<Rect>& box) {
-    const Transform transform = read_svg_transform(style[SvgProperty::transform]);
     const Rect room = box.value_or(Rect{0, 0, viewport.width, viewport.height});
+    const Transform transform =
+        read_svg_transform(style[SvgProperty::transform], {room.width(), style.em}, {room.height(), style.em});
     const auto about = [&](double x, double y) {
         return translation({room.x0 + x, room.y0 + y}) * transform * translation({-room.x0 - x, -room.y0 - y});
     };

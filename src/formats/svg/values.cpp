@@ -215,7 +215,9 @@ std::vector<double> read_numbers(std::string_view text) {
 static std::optional<double> in_user_units(double value, std::string_view name, const LengthContext& context) {
     const std::string unit = lower(name);
     constexpr std::pair<std::string_view, double> units[] = {
-        {"", 1}, {"px", 1}, {"pt", 4.0 / 3}, {"pc", 16}, {"rem", 16}, {"mm", 96 / 25.4}, {"cm", 96 / 2.54}, {"in", 96}};
+        {"", 1},     {"px", 1},         {"pt", 4.0 / 3},   {"pc", 16},
+        {"rem", 16}, {"mm", 96 / 25.4}, {"cm", 96 / 2.54}, {"in", 96},
+        {"deg", 1},  {"turn", 360},     {"grad", 0.9},     {"rad", 180 / std::numbers::pi}};  // angles are in degrees
     for (const auto& [name, size] : units)
         if (unit == name) return value * size;
     if (unit == "%") return value * context.whole / 100;
@@ -244,6 +246,21 @@ struct Calculation {
         return all;
     }
 
+    std::optional<double> value() {
+        constexpr int deepest = 32;
+        if (double number = 0; in.read(number)) {
+            const char next = in.left.empty() ? ' ' : in.left[0];
+            return in_user_units(
+                number, std::isalpha(static_cast<unsigned char>(next)) || next == '%' ? in.word() : "", context);
+        }
+        if (const std::string_view name = in.word(); !name.empty() && name != "calc") return {};
+        if (depth == deepest || !in.read('(')) return {};
+        ++depth;
+        const auto inside = sum();
+        --depth;
+        return in.read(')') ? inside : std::nullopt;
+    }
+
 private:
     static std::optional<double> both(double a, std::optional<double> b, const auto& operation) {
         return b ? std::optional(operation(a, *b)) : std::nullopt;
@@ -258,17 +275,6 @@ private:
             else
                 break;
         return all;
-    }
-    std::optional<double> value() {
-        constexpr int deepest = 32;
-        if (double number = 0; in.read(number))
-            return in_user_units(number, !in.left.empty() && is_word(in.left[0]) ? in.word() : "", context);
-        if (const std::string_view name = in.word(); !name.empty() && name != "calc") return {};
-        if (depth == deepest || !in.read('(')) return {};
-        ++depth;
-        const auto inside = sum();
-        --depth;
-        return in.read(')') ? inside : std::nullopt;
     }
 };
 
@@ -315,22 +321,30 @@ std::optional<Color> color_of_fade(std::string_view style) {
     return {};
 }
 
-Transform read_svg_transform(std::string_view text) {
+Transform read_svg_transform(std::string_view text, const LengthContext& across, const LengthContext& down) {
     Transform all;
     for (ValueReader in{text}; !in.at_end();) {
         const std::string_view function = in.word();
         if (function.empty() || !in.read('(')) return {};
         std::array<double, 6> n{};
         std::size_t count = 0;
-        for (; count != n.size() && in.read(n[count]); ++count)
-            for (const std::string_view unit : {"px", "deg"})  // as style sheets write them
-                if (in.left.starts_with(unit)) in.left.remove_prefix(unit.size());
+        for (; count != n.size(); ++count) {
+            Calculation argument{in, count == 0 ? across : down};
+            const auto value = argument.value();
+            if (!value) break;
+            n[count] = *value;
+            in = argument.in;
+        }
         if (!in.read(')') || count == 0) return {};
         const double radians = n[0] * std::numbers::pi / 180;
         if (function == "matrix" && count == 6)
             all = all * Transform{n[0], n[1], n[2], n[3], n[4], n[5]};
         else if (function == "translate")
             all = all * translation({n[0], n[1]});
+        else if (function == "translateX")
+            all = all * translation({n[0], 0});
+        else if (function == "translateY")
+            all = all * translation({0, n[0]});
         else if (function == "scale")
             all = all * scaling(n[0], count > 1 ? n[1] : n[0]);
         else if (function == "rotate")

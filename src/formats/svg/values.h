@@ -34,8 +34,9 @@ std::optional<double> read_length(std::string_view text, const LengthContext& co
 
 std::optional<Color> read_css_color(std::string_view text);
 std::optional<Color> color_of_fade(std::string_view style);  // the first one that can be seen
-Transform read_svg_transform(std::string_view text);         // the identity when it makes no sense
-bool is_finite(const Transform& transform);                  // else its numbers were too large
+// The identity when it makes no sense. What the ways across and down refer to counts in style sheets.
+Transform read_svg_transform(std::string_view text, const LengthContext& across = {}, const LengthContext& down = {});
+bool is_finite(const Transform& transform);  // else its numbers were too large
 
 // Where a view box comes to lie in a box of this size. None: nothing of it shows.
 std::optional<Transform> fit_view_box(
