@@ -50,6 +50,10 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             <g fill="red"><rect width="2" height="1"/><rect class="x a" x="2" width="2" height="1" fill="#00f"/>
             <rect id="b" x="4" width="2" height="1" style="fill:red"/></g><path class="a" d="M6 0h2v1h-2"/>)svg",
          "ggrrbbrr.."},
+        {"styles for light and dark pages",
+         R"svg(<style>@media (prefers-color-scheme: light) { rect { fill: red } path { fill: lime } } @media
+            (prefers-color-scheme: dark) { rect { fill: blue } }</style><rect width="2" height="1"/><path d="M4 0h2v1h-2"/>)svg",
+         "rr..gg...."},
         {"variables",
          R"svg(<style>:root { --main: red; --same: var(--main) } .a { fill: var(--same, lime) }</style><rect class="a" width="2" height="1"/>
             <rect x="2" width="2" height="1" fill="var(--missing, blue)"/><rect x="4" width="2" height="1" fill="var(--missing)"/>

@@ -211,13 +211,25 @@ void SvgStyleSheet::add_movement(std::string_view css) {
     }
 }
 
-void SvgStyleSheet::add(std::string_view css) {
-    std::string_view left = texts_.emplace_back(without_comments(css));
+// Whether "@media (prefers-color-scheme: light)" and the like are about a bright screen.
+static bool is_for_bright_screens(std::string_view rule) {
+    ValueReader in{rule.substr(0, rule.find('{'))};
+    if (in.piece() != "@media") return false;
+    std::string media;
+    while (!in.at_end()) media += in.piece();
+    return media == "all" || media == "screen" || media == "(prefers-color-scheme:light)";
+}
+
+void SvgStyleSheet::add(std::string_view css) { add_rules(texts_.emplace_back(without_comments(css)), true); }
+void SvgStyleSheet::add_rules(std::string_view left, bool may_hold_others) {
     while (!(left = trimmed(left)).empty()) {
         const std::string_view text = take_rule(left);
         const std::size_t open = text.find('{');
         if (text.starts_with('@')) {
-            add_movement(text);
+            if (may_hold_others && open != text.npos && is_for_bright_screens(text))
+                add_rules(text.substr(open + 1), false);
+            else
+                add_movement(text);
             continue;
         }
         if (open == text.npos) continue;

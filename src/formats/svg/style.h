@@ -145,6 +145,7 @@ private:
     using RuleNumbers = std::vector<std::uint32_t>;
 
     static Declarations read_declarations(std::string_view css);
+    void add_rules(std::string_view css, bool may_hold_others);
     void add_movement(std::string_view css);
     static bool read_selector(std::string_view text, Rule& rule);
     void add_rule(Rule rule);

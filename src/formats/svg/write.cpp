@@ -324,7 +324,7 @@ private:
 
     // Websites put several drawings into one page, where they share all ids.
     static void tell_ids_apart(std::string& file) {
-        const std::string end = "-" + to_hex(blake3(file)).substr(0, 4);
+        const std::string end = "-" + to_hex(blake3(file)).substr(0, 8);
         std::string told;
         told.reserve(file.size() + file.size() / 50);
         for (std::size_t at = 0; at < file.size();) {
