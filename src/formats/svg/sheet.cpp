@@ -215,8 +215,8 @@ void SvgStyleSheet::add_movement(std::string_view css) {
 static bool is_for_bright_screens(std::string_view rule) {
     ValueReader in{rule.substr(0, rule.find('{'))};
     if (in.piece() != "@media") return false;
-    std::string media;
-    while (!in.at_end()) media += in.piece();
+    std::string media(in.left);
+    std::erase_if(media, is_css_space);
     return media == "all" || media == "screen" || media == "(prefers-color-scheme:light)";
 }
 

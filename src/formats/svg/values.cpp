@@ -345,6 +345,10 @@ Transform read_svg_transform(std::string_view text, const LengthContext& across,
             all = all * translation({n[0], 0});
         else if (function == "translateY")
             all = all * translation({0, n[0]});
+        else if (function == "scaleX")
+            all = all * scaling(n[0], 1);
+        else if (function == "scaleY")
+            all = all * scaling(1, n[0]);
         else if (function == "scale")
             all = all * scaling(n[0], count > 1 ? n[1] : n[0]);
         else if (function == "rotate")

@@ -17,7 +17,7 @@ using testing::HasSubstr;
 
 // Their ends tell this file's from those of others.
 std::string with_short_ids(const std::string& file) {
-    return std::regex_replace(file, std::regex("-[0-9a-f]{4}(?=[\")])"), "*");
+    return std::regex_replace(file, std::regex("-[0-9a-f]{8}(?=[\")])"), "*");
 }
 
 std::string written(std::vector<Node> objects, std::function<void(Document&)> prepare = {}) {
