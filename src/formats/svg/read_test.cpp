@@ -303,6 +303,12 @@ TEST(SvgRead, KeepsObjectsEditable) {
         R"svg(<g clip-path="url(#c)"><path d="M0 0H5V1Z"/></g><clipPath id="c"><rect width="9" height="9"/></clipPath>)svg"));
     EXPECT_TRUE(std::holds_alternative<Group>(children(*icon->layers[0])->front()->kind)) << "nothing is cut off";
 
+    const auto badge = import_svg(svg(R"(<path id="p" d="M0 9H99"/><text font-size="9" textLength="90"
+        dominant-baseline="middle"><textPath href="#p">Fair</textPath></text>)"));
+    const auto& words = std::get<TextObject>(children(*badge->layers[0])->back()->kind);
+    EXPECT_GT(words.paragraphs[0].runs[0].style.tracking, 0);
+    EXPECT_LT(words.paragraphs[0].runs[0].style.baseline_shift, 0);
+
     const auto egg = import_svg(svg(R"(<ellipse cx="5" cy="5" rx="2" ry="4"/>)"));
     const Path& outline = std::get<PathObject>(children(*egg->layers[0])->front()->kind).path;
     EXPECT_EQ(end_of(outline.front()).x, 7) << "where dashes begin";

@@ -24,8 +24,10 @@ std::optional<Rect> room_of(const SvgTextBlock& block) {
 
 // Headings may be fitted to their page. Charts and diagrams only say what they measured: their letters stay as they
 // are.
-void fit_line(Paragraph& line, std::size_t letters, double length, bool stretches) {
+void fit_line(Paragraph& line, std::size_t letters, double length, const XmlElement& element) {
     constexpr double measured = 0.1;
+    const bool stretches = element["lengthAdjust"] == "spacingAndGlyphs";
+    if (!(length > 0) || (!stretches && letters < 2)) return;
     double width = line_width(line);
     if (!(width > 0) || std::abs(length - width) <= measured * width) return;
     for (int pass = 0; pass != 2; ++pass) {  // letters with room between them are no longer kerned
@@ -103,6 +105,8 @@ std::optional<SvgTextBlock> SvgConversion::text_on_path(
     if (letters.all.empty()) return {};
     SvgTextBlock block;
     Paragraph words = svg_paragraph(letters, &block.looks.emplace_back());
+    for (const XmlElement* fitted : {element.parent, &element})
+        fit_line(words, letters.all.size(), own.look.length((*fitted)["textLength"], length), *fitted);
     double start = own.look.length(element["startOffset"], length) / length;
     const double anchor = svg_text_anchor(own.look);
     if (anchor == 0.5 && start >= 0.5) {  // as far from the place as the path's end
@@ -112,13 +116,10 @@ std::optional<SvgTextBlock> SvgConversion::text_on_path(
         start -= anchor * line_width(words) / length;
     }
     // Words are moved off the line by their text or by what lies within, but not by the element that names the line.
-    const auto move = [&](const XmlElement& by) {
-        ValueReader in{by["dy"]};
-        const double lowered = in.at_end() ? 0 : style.length(in.piece(), viewport.height);
-        for (TextRun& run : words.runs) run.style.baseline_shift -= lowered;
-    };
-    move(*element.parent);
-    if (const XmlElement* inner = element.first_child; inner->name == "tspan") move(*inner);
+    double lowered = below_svg_line(own);
+    for (const XmlElement* mover : {element.parent, element.first_child})
+        if (ValueReader in{(*mover)["dy"]}; !in.at_end()) lowered += style.length(in.piece(), viewport.height);
+    for (TextRun& run : words.runs) run.style.baseline_shift -= lowered;
     block.text.frame = OnPathFrame{*path, std::clamp(start, 0.0, 1.0)};
     block.text.paragraphs.push_back(std::move(words));
     return block;
@@ -134,10 +135,8 @@ SvgConversion::MaybeNode SvgConversion::convert_text(
     letters.trim_end();
     std::vector<SvgTextBlock> blocks = set_svg_letters(letters);
     const double length = style.length(element["textLength"], viewport.width);
-    const bool stretches = element["lengthAdjust"] == "spacingAndGlyphs";
-    if (length > 0 && (stretches || letters.all.size() > 1) && blocks.size() == 1 &&
-        blocks[0].text.paragraphs.size() == 1)
-        fit_line(blocks[0].text.paragraphs[0], letters.all.size(), length, stretches);
+    if (blocks.size() == 1 && blocks[0].text.paragraphs.size() == 1)
+        fit_line(blocks[0].text.paragraphs[0], letters.all.size(), length, element);
     for (const XmlElement& child : element)
         if (child.name == "textPath")
             if (auto along = text_on_path(child, style, viewport, all.emplace_back()))
