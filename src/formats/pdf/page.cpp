@@ -16,6 +16,7 @@ constexpr std::size_t most_operands = 64, most_saved = 1000;
 constexpr int deepest_form = 12;
 constexpr double farthest_corner = 5;  // of a line, in its widths
 constexpr double thinnest = 0.5;       // of what has no width at all, such as the axes of some charts
+constexpr double hairline = 0.1;
 
 float share(double value) { return static_cast<float>(std::clamp(value, 0.0, 1.0)); }
 
@@ -40,7 +41,8 @@ StrokeJoin join_of(double number) {
 }
 
 // Lines that were stretched or slanted are thicker in one direction. They get an even line, in an object that is
-// stretched as much; but only where anybody sees the difference, as such objects are harder to work with.
+// stretched as much; but only where anybody sees the difference, as such objects are harder to work with, and where no
+// part of the line would vanish.
 Transform stretch_of_line(const Transform& device, double width) {
     const double area = std::abs(device.determinant());
     if (!(area > 0)) return {};
@@ -48,8 +50,8 @@ Transform stretch_of_line(const Transform& device, double width) {
                  xy = (device.a * device.b + device.c * device.d) / area,
                  yy = (device.b * device.b + device.d * device.d) / area;
     const double uneven = std::sqrt(std::max(xx + yy - 2, 0.0));  // by how many widths the thickest part is thicker
-    if (!(uneven > 0.05 && uneven * width > 0.2 && uneven < 1000)) return {};
-    const double sum = std::sqrt(xx + yy + 2);
+    const double sum = std::sqrt(xx + yy + 2), thinnest_part = width * (sum - uneven) / 2;
+    if (!(uneven > 0.05 && uneven * width > 0.2 && thinnest_part > hairline)) return {};
     return {(xx + 1) / sum, xy / sum, xy / sum, (yy + 1) / sum, 0, 0};
 }
 
@@ -235,7 +237,6 @@ Stroke PdfPageReader::line(const State& state, const Transform& place) const {
     line.paint = state.stroke.paint(place);
     line.opacity = state.stroke_opacity;
     // Office programs write 0.1 for lines that have no width, in some places only. Thinner ones are for laser cutters.
-    constexpr double hairline = 0.1;
     const double width = state.line_width * scale;
     const bool has_width = state.line_width > 0 && (state.line_width != hairline || width > hairline);
     line.width = has_width ? std::max(width, hairline) : thinnest;

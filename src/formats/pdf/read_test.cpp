@@ -78,7 +78,7 @@ TEST(PdfReader, DrawsPathsWhereTheyStand) {
         EXPECT_EQ(std::get<Stroke>(std::get<PathObject>(drawn(line)[0]->kind).appearance.items[0]).width, width)
             << line;
 
-    for (const char* even : {"1.1 0 0 1 0 0 cm", "9 0 0 1 0 0 cm 0 w", "0 0 0 1 0 0 cm"})
+    for (const char* even : {"1.1 0 0 1 0 0 cm", "9 0 0 1 0 0 cm 0 w", "9 0 0 1 0 0 cm 0.09 w", "0 0 0 1 0 0 cm"})
         EXPECT_EQ(drawn(even + " 0 0 9 9 re S"s)[0]->transform, Transform()) << even;
 
     EXPECT_EQ(drawn("0 0 612 792 re W n 0 0 9 9 re f")[0]->kind.index(), 2u);  // a clip that hides nothing
