@@ -304,8 +304,10 @@ TextObject text_object(const Editor& editor, std::string_view text) {
     }
     // Lines that would run off the page begin further left and higher, as far as it has room.
     Point at = middle;
-    const Rect page = editor.document()->active_artboard();
-    if (const auto room = own_bounds(editor.shown()->drawing, {.kind = object}); room && contains(page, middle)) {
+    const Document& drawing = editor.shown()->drawing;
+    const Rect page =
+        active_artboard(drawing, artboard_at(drawing, editor.document()->history.active_artboard, middle));
+    if (const auto room = own_bounds(drawing, {.kind = object}); room && contains(page, middle)) {
         at.x -= std::clamp(room->x1 - page.x1, 0.0, std::max(room->x0 - page.x0, 0.0));
         at.y -= std::clamp(room->y1 - page.y1, 0.0, std::max(room->y0 - page.y0, 0.0));
     }

@@ -68,14 +68,17 @@ TEST(Clipboard, CopiesLandWhereTheyAreWanted) {
 
 TEST(Clipboard, WordsStayOnThePage) {
     TestEditor editor;
-    const Rect page = editor->document()->active_artboard();
+    const Rect first = editor->document()->active_artboard(), beside{1000, 0, 1700, 800};
+    edit(*editor, tr("Artboard"), [&](Edit& e) { e.drawing().artboards.push_back({.rect = beside}); });
     editor->view().resize({1000, 1000}, 1);
-    editor->view().fit(page, 0);
     gui::clipboard().set_text("Wednesday, 8:00 to 14:30");
-    paste(*editor, PasteMode::paste);
-    const Rect words = *editor->selection_bounds();
-    EXPECT_NEAR(words.x1, page.x1, 0.1);
-    EXPECT_LT(words.x0, page.center().x);
+    for (const Rect& page : {first, beside}) {  // the first one stays active
+        editor->view().fit(page, 0);
+        paste(*editor, PasteMode::paste);
+        const Rect words = *editor->selection_bounds();
+        EXPECT_NEAR(words.x1, page.x1, 0.1);
+        EXPECT_LT(words.x0, page.center().x);
+    }
 }
 
 TEST(Clipboard, NumbersThatOverflowAreHeldInRange) {
