@@ -6,11 +6,16 @@
 
 // Whoever doesn't see it learns it here, and not from the print.
 static Text lies_beyond_page(const Document& drawing, const Node& text) {
-    const auto box = node_world_bounds(drawing, text.id, Extent::geometric);
-    const auto holds = [&](const Artboard& page) { return box && overlap(upright(page.rect), *box); };
-    const auto page = std::ranges::find_if(drawing.artboards, holds);
-    if (page == drawing.artboards.end() || united(upright(page->rect), *box) == upright(page->rect)) return {};
-    return tr("Some text runs over the edge of the artboard.");
+    auto words = node_world_bounds(drawing, text.id, Extent::geometric);
+    if (!words) return {};
+    words = grown(*words, -0.01);  // what was aligned to an edge may lie a hair beyond it
+    bool is_on_page = false;
+    for (const Artboard& artboard : drawing.artboards) {
+        const Rect page = upright(artboard.rect);
+        if (united(page, *words) == page) return {};
+        is_on_page |= overlap(page, *words);
+    }
+    return is_on_page ? tr("Some text runs over the edge of the artboard.") : Text();
 }
 
 static SelectionSummary summarize(const DocumentState& state, const std::vector<Id>& selection) {

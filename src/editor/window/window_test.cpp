@@ -63,6 +63,14 @@ TEST_F(WindowTest, NamesWhatIsSelectedAndOffersWhatFitsIt) {
 }
 
 TEST_F(WindowTest, TellsReadersOfWordsBeyondThePage) {
+    const auto told = [&] {
+        stage.settle();
+        const auto parts = stage.window().parts().accessible();
+        const auto canvas = std::ranges::find_if(
+            parts, [](const auto& part) { return part.description.starts_with("Selected: Text"); });
+        EXPECT_NE(canvas, parts.end());
+        return canvas != parts.end() && canvas->description.contains("runs over the edge");
+    };
     const Rect page = editor->document()->active_artboard();
     for (const double left : {page.x0, page.x1 - 20}) {
         edit(*editor, tr("Place"), [&](Edit& e) {
@@ -70,13 +78,14 @@ TEST_F(WindowTest, TellsReadersOfWordsBeyondThePage) {
                 .frame = PointFrame{{left, 100}}, .paragraphs = {{{}, {{"Müller-Lüdenscheidt", {}}}}}};
             e.selection = {add_to_layer(e.drawing(), 0, {.id = e.drawing().next_id++, .kind = words})};
         });
-        stage.settle();
-        const auto parts = stage.window().parts().accessible();
-        const auto canvas = std::ranges::find_if(
-            parts, [](const auto& part) { return part.description.starts_with("Selected: Text"); });
-        ASSERT_NE(canvas, parts.end());
-        EXPECT_EQ(canvas->description.contains("runs over the edge"), left != page.x0);
+        EXPECT_EQ(told(), left != page.x0);
     }
+    Rect around = grown(page, 500);
+    edit(*editor, tr("Artboard"), [&](Edit& e) { e.drawing().artboards.push_back({.rect = around}); });
+    EXPECT_FALSE(told()) << "another page has room for them";
+    around.x1 = editor->selection_bounds()->x1 - 1e-9;
+    edit(*editor, tr("Artboard"), [&](Edit& e) { e.drawing().artboards[1].rect = around; });
+    EXPECT_FALSE(told()) << "aligned to its edge";
 }
 
 struct LowRail final : gui::View {
