@@ -24,7 +24,15 @@ struct OutlineDrag : CanvasDrag {
 
     virtual void drag(Outline& outline, Point by, bool alt) const = 0;  // in the object's own coordinates
     virtual Point end(const Pointer& p) const {
-        return held ? start + (on_raster(editor, *held + (p.at - start)) - *held) : p.at;
+        if (!held) return p.at;
+        const Point by = p.at - start, at = *held + by, rest = on_raster(editor, at);
+        // Who drags straight down moves nothing sideways, also where it lies between the pixels.
+        const auto moved = [&](double Point::*axis) {
+            constexpr double slip = 3;  // pixels of the screen
+            if (rest.*axis == at.*axis) return p.at.*axis;
+            return start.*axis + (std::abs(by.*axis) * p.zoom < slip ? 0 : rest.*axis - (*held).*axis);
+        };
+        return {moved(&Point::x), moved(&Point::y)};
     }
 
     auto change(const Pointer& p) const {
@@ -76,12 +84,20 @@ struct DragPoint final : OutlineDrag {
 
 struct DragSegment final : OutlineDrag {
     const SegmentHit hit;
+    bool is_level = false, is_upright = false;
 
     DragSegment(const Editor& editor, const SegmentHit& hit, Point start)
         : OutlineDrag(editor, hit.node, start), hit(hit) {
         const AnchorPath line = page_outline(editor.shown()->drawing, hit.node).at(hit.subpath);
         const Segment segment = segment_at(line, hit.segment);
         if (segment.is_line()) held = segment.start();  // both its ends move
+        is_level = segment.is_line() && segment.start().y == segment.end().y;
+        is_upright = segment.is_line() && segment.start().x == segment.end().x;
+    }
+    // Along itself an edge moves in whole steps: it may begin between the pixels.
+    Point end(const Pointer& p) const override {
+        const Point free = OutlineDrag::end(p), step = start + on_pixels(p.at - start);
+        return {is_level ? step.x : free.x, is_upright ? step.y : free.y};
     }
     void drag(Outline& outline, Point by, bool) const override {
         if (hit.subpath < outline.size()) bend_segment(outline[hit.subpath], hit.segment, hit.t, by);
