@@ -68,6 +68,22 @@ int crossings(const Segment& segment, Point point) {
 
 }  // namespace
 
+bool is_rectangle(const Path& path, const Rect& box) {
+    const double rounding = 1e-7 * (box.width() + box.height());
+    const auto is_edge = [&](double at, double low, double high) {
+        return at - low <= rounding || high - at <= rounding;
+    };
+    const auto is_corner = [&](const PathElement& element) {
+        if (element.verb == Verb::close) return true;
+        const Point p = end_of(element);
+        const bool is_line = element.verb == Verb::move || element.verb == Verb::line;
+        return is_line && is_edge(p.x, box.x0, box.x1) && is_edge(p.y, box.y0, box.y1);
+    };
+    // Three corners make a triangle, which is half as large.
+    return path.size() <= 6 && std::ranges::all_of(path, is_corner) &&
+           std::abs(signed_area(path)) >= 0.75 * box.width() * box.height();
+}
+
 double signed_area(std::span<const PathElement> path) {
     double area = 0;
     Point start, at;

@@ -12,6 +12,9 @@ Rect bounds(std::span<const PathElement> path, const Transform& by);
 // With the stroke, whose width is transformed too.
 Rect stroked_bounds(const Path& path, const StrokeShape& stroke, const Transform& by = {});
 
+// Whether a path is no more than this box, which is its own.
+bool is_rectangle(const Path& path, const Rect& box);
+
 // Of the polygon through all points, controls included. Above 0 when the outer subpaths run clockwise on screen.
 double signed_area(std::span<const PathElement> path);
 

@@ -20,16 +20,6 @@ constexpr double hairline = 0.1;
 
 float share(double value) { return static_cast<float>(std::clamp(value, 0.0, 1.0)); }
 
-// Whether a path is no more than its box.
-bool is_rectangle(const Path& path, const Rect& box) {
-    return path.size() <= 6 && std::ranges::all_of(path, [&](const PathElement& element) {
-               if (element.verb == Verb::close) return true;
-               const Point p = end_of(element);
-               const bool is_line = element.verb == Verb::move || element.verb == Verb::line;
-               return is_line && (p.x == box.x0 || p.x == box.x1) && (p.y == box.y0 || p.y == box.y1);
-           });
-}
-
 BlendMode blend_mode(std::string_view name) {
     const auto* found = std::ranges::find(pdf_blend_names, name);
     return found == std::end(pdf_blend_names) ? BlendMode::normal : static_cast<BlendMode>(found - pdf_blend_names);

@@ -84,6 +84,8 @@ TEST(PdfReader, DrawsPathsWhereTheyStand) {
     EXPECT_EQ(drawn("0 0 612 792 re W n 0 0 9 9 re f")[0]->kind.index(), 2u);  // a clip that hides nothing
     const Nodes diamond = drawn("306 -400 m 1200 396 l 306 1200 l -600 396 l h W n 0 0 9 9 re f");
     EXPECT_TRUE(std::holds_alternative<ClipGroup>(diamond[0]->kind)) << "reaches all edges, but not the corners";
+    const Nodes triangle = drawn("0 0 m 9 0 l 9 9 l h W n 0 0 9 9 re f");
+    EXPECT_TRUE(std::holds_alternative<ClipGroup>(triangle[0]->kind)) << "lacks a corner";
     const Nodes clipped = drawn("10 10 50 50 re W n 0 0 30 30 re f 0 0 9 9 re f");
     ASSERT_EQ(clipped.size(), 2u);
     const auto& clip = std::get<PathObject>(std::get<ClipGroup>(clipped[0]->kind).clip->kind);

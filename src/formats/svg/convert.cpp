@@ -319,7 +319,8 @@ std::optional<Rect> SvgConversion::content_box(const Node& node, Extent extent, 
     } else if (const ImageObject* image = std::get_if<ImageObject>(&node.kind)) {
         include(transformed(place, image->rect));
     } else if (const TextObject* text = std::get_if<TextObject>(&node.kind)) {
-        if (const auto drawn = text_outline_paths(*text)->bounds) include(transformed(place, *drawn));
+        const double reach = extent == Extent::visual ? stroke_reach(text->appearance) : 0;
+        if (const auto drawn = text_outline_paths(*text)->bounds) include(transformed(place, grown(*drawn, reach)));
     }
     return box;
 }
@@ -338,9 +339,7 @@ Node SvgConversion::clipped(Node content, const Rect& room) {
 // Design tools clip each icon to its page, which cuts nothing off.
 bool SvgConversion::cuts(const FilledPath& clip, const Node& content) {
     const Rect room = bounds(clip.path);
-    const double area = room.width() * room.height();
-    const bool is_rect = std::abs(std::abs(signed_area(clip.path)) - area) <= 1e-9 * area;
-    return !is_rect || !fits(content, room);
+    return !is_rectangle(clip.path, room) || !fits(content, room);
 }
 
 SvgConversion::MaybeNode SvgConversion::finish(const XmlElement& element, const SvgStyle& style, Node node,

@@ -302,6 +302,9 @@ TEST(SvgRead, KeepsObjectsEditable) {
     const auto icon = import_svg(svg(
         R"svg(<g clip-path="url(#c)"><path d="M0 0H5V1Z"/></g><clipPath id="c"><rect width="9" height="9"/></clipPath>)svg"));
     EXPECT_TRUE(std::holds_alternative<Group>(children(*icon->layers[0])->front()->kind)) << "nothing is cut off";
+    const auto photo = import_svg(svg(R"svg(<g clip-path="url(#c)"><path d="M0 0H8V8H0Z"/></g>
+        <clipPath id="c"><path d="M4 0Q8 0 8 4T4 8 0 4 4 0Z"/></clipPath>)svg"));
+    EXPECT_TRUE(std::holds_alternative<ClipGroup>(children(*photo->layers[0])->front()->kind)) << "round corners";
 
     const auto badge = import_svg(svg(R"(<path id="p" d="M0 9H99"/><text font-size="9" textLength="90"
         dominant-baseline="middle"><textPath href="#p">Fair</textPath></text>)"));
