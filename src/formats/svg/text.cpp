@@ -49,6 +49,7 @@ void SvgConversion::read_letters(const XmlElement& element, const SvgTextStyle& 
                                  const SvgLetters::Places* outer, SvgLetters& letters) {
     const auto list = [&](std::string_view name, double whole) {
         std::vector<double> lengths;
+        if (element.name == "textPath") return lengths;  // it has no places of its own
         for (ValueReader in{element[name]}; !in.at_end() && budget_.take_points(1);)
             lengths.push_back(style.look.length(in.piece(), whole));
         return lengths;
@@ -99,12 +100,15 @@ std::optional<SvgTextBlock> SvgConversion::text_on_path(
     if (!(length > 0) || !budget_.take_points(path->size())) return {};
 
     letters.styles.push_back(svg_text_style(style_of(element, style), 0));
-    const SvgTextStyle& own = letters.styles.back();
-    read_letters(element, own, viewport, nullptr, letters);
+    SvgTextStyle& own = letters.styles.back();
+    own.lowered += below_svg_line(own);
+    const double dy = style.length(ValueReader{(*element.parent)["dy"]}.piece(), viewport.height);
+    const SvgLetters::Places around{.dy = {dy}};
+    read_letters(element, own, viewport, &around, letters);
     letters.trim_end();
     if (letters.all.empty()) return {};
     SvgTextBlock block;
-    Paragraph words = svg_paragraph(letters, &block.looks.emplace_back());
+    Paragraph words = svg_paragraph_along_path(letters, &block.looks.emplace_back());
     for (const XmlElement* fitted : {element.parent, &element})
         fit_line(words, letters.all.size(), own.look.length((*fitted)["textLength"], length), *fitted);
     double start = own.look.length(element["startOffset"], length) / length;
@@ -115,11 +119,6 @@ std::optional<SvgTextBlock> SvgConversion::text_on_path(
     } else if (anchor != 0) {
         start -= anchor * line_width(words) / length;
     }
-    // Words are moved off the line by their text or by what lies within, but not by the element that names the line.
-    double lowered = below_svg_line(own);
-    for (const XmlElement* mover : {element.parent, element.first_child})
-        if (ValueReader in{(*mover)["dy"]}; !in.at_end()) lowered += style.length(in.piece(), viewport.height);
-    for (TextRun& run : words.runs) run.style.baseline_shift -= lowered;
     block.text.frame = OnPathFrame{*path, std::clamp(start, 0.0, 1.0)};
     block.text.paragraphs.push_back(std::move(words));
     return block;

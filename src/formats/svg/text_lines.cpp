@@ -82,6 +82,14 @@ public:
         return paragraph;
     }
 
+    Paragraph along_path(std::vector<const SvgStyle*>* looks) {
+        double y = 0;
+        for (std::size_t i = 0; i != letters_.size(); ++i) y_[i] = (y += letters_[i].dy) + letters_[i].style->lowered;
+        Paragraph all = paragraph(0, letters_.size(), looks);
+        for (TextRun& run : all.runs) run.style.baseline_shift -= baseline(0, letters_.size());
+        return all;
+    }
+
 private:
     std::size_t end_of(std::size_t letter) const {
         return letter + 1 == letters_.size() ? text_.text.size() : letters_[letter + 1].start;
@@ -281,4 +289,8 @@ double svg_text_anchor(const SvgStyle& style) {
 
 Paragraph svg_paragraph(const SvgLetters& letters, std::vector<const SvgStyle*>* looks) {
     return TextSetter(letters).paragraph(0, letters.all.size(), looks);
+}
+
+Paragraph svg_paragraph_along_path(const SvgLetters& letters, std::vector<const SvgStyle*>* looks) {
+    return TextSetter(letters).along_path(looks);
 }

@@ -16,3 +16,5 @@ double svg_text_anchor(const SvgStyle& style);  // 0 to 1, from the start of a l
 
 // All letters on one line, whatever their places.
 Paragraph svg_paragraph(const SvgLetters& letters, std::vector<const SvgStyle*>* looks);
+// As far off the path as the file says.
+Paragraph svg_paragraph_along_path(const SvgLetters& letters, std::vector<const SvgStyle*>* looks);
