@@ -508,6 +508,7 @@ TEST(SvgRead, PagesAreAsLargeAsTheFileSays) {
         Rect expected;
     } cases[] = {
         {R"svg(width="100%" height="300" viewBox="0 0 200 100")svg", "", {0, 0, 600, 300}},
+        {R"svg(width="calc(100% - 8px)" viewBox="0 0 200 100")svg", "", {0, 0, 200, 100}},
         {"", "", {0, 0, 100, 100}},
         {"", "<rect x='-10' width='310' height='20'/>", {-10, 0, 300, 100}},
     };

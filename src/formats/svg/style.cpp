@@ -103,7 +103,7 @@ bool is_paint(std::string_view value) {
            std::ranges::count(keywords, value) || read_css_color(value);
 }
 
-// The same for sizes, such as "calc(100% - 9px)".
+// The same for sizes, such as "min(100%, 9px)".
 bool is_size(std::string_view value) {
     return value == "auto" || value == "inherit" || value.contains("var(") || read_length(value, {});
 }

@@ -282,6 +282,8 @@ private:
 
 std::optional<double> read_length(std::string_view text, const LengthContext& context) {
     if (text.contains('(')) {
+        constexpr std::size_t longest = 1000;  // each element that inherits it calculates anew
+        if (text.size() > longest) return {};
         Calculation calculation{{text}, context};
         const auto length = calculation.sum();
         return length && std::isfinite(*length) && calculation.in.at_end() ? length : std::nullopt;
