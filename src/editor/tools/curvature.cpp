@@ -18,10 +18,10 @@ struct CurvePen final : CanvasTool {
     std::optional<Point> next;         // where a press sets a point
     GrowingPath line;
 
-    // Shift doesn't keep anyone from the points that are there.
+    // Neither Shift nor snapping keeps anyone from the points that are there.
     Point place(const Editor& editor, const Pointer& p) const {
-        const bool adds = !points.empty() && index_at(p.at, p) == points.size();
-        return next_point(editor, p, adds ? std::optional(points.back().at) : std::nullopt);
+        if (const std::size_t index = index_at(p.at, p); index != points.size()) return points[index].at;
+        return next_point(editor, p, points.empty() ? std::nullopt : std::optional(points.back().at));
     }
     std::size_t index_at(Point at, const Pointer& p) const {
         const auto near = [&](const PointOnCurve& point) { return distance(point.at, at) <= 1.5 * p.hit_tolerance(); };

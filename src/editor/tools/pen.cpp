@@ -109,10 +109,10 @@ struct Pen final : CanvasTool {
     void hover(Editor& editor, const Pointer& p) override {
         next = has_begun() ? std::optional(place(editor, p)) : std::nullopt;
     }
-    // Shift doesn't keep anyone from closing the path.
+    // Neither Shift nor snapping keeps anyone from closing the path.
     Point place(const Editor& editor, const Pointer& p) const {
-        const bool goes_on = has_begun() && !closes_at(p);
-        return next_point(editor, p, goes_on ? std::optional(path.anchors.back().point) : std::nullopt);
+        if (closes_at(p)) return path.anchors.front().point;
+        return next_point(editor, p, has_begun() ? std::optional(path.anchors.back().point) : std::nullopt);
     }
 
     static bool is_near(const Anchor& anchor, const Pointer& p) { return p.pixels(anchor.point, p.at) <= 7.5; }

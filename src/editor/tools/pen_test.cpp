@@ -119,7 +119,7 @@ TEST(Pen, ContinuesOpenPaths) {
 }
 
 TEST(Pen, ContinuesBetweenWholePixels) {
-    Canvas editor("pen", {Node{.kind = PathObject{path_of("M1,1 L5.5,5.5"), {}, {}}}});
+    Canvas editor("pen", {Node{.kind = PathObject{path_of("M1.5,1.5 L5.5,5.5"), {}, {}}}});
     editor->view().zoom_to(40, {});
     editor->view().pan_by(-editor->view().pan());
     change_preferences([](Preferences& wanted) { wanted.snap_pixels = true; });
@@ -127,9 +127,9 @@ TEST(Pen, ContinuesBetweenWholePixels) {
     editor.click({400, 80});
     editor.stage.press({497, 93}, gui::MouseButton::left, {.shift = true});
     editor.stage.release({.shift = true});
+    editor.click({60, 60});
     change_preferences([](Preferences& wanted) { wanted.snap_pixels = false; });
-    run(*editor, "vector::FinishTool");
-    EXPECT_EQ(editor.path(2), "M1,1 L5.5,5.5 L10,2 L12,2");
+    EXPECT_EQ(editor.path(2), "M1.5,1.5 L5.5,5.5 L10,2 L12,2 Z");
 }
 
 TEST(Pen, KeysHelpWhileDrawing) {
