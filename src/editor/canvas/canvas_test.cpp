@@ -319,6 +319,24 @@ TEST(SmartGuides, LeaveObjectsOnTheGridAndThePixels) {
     }
 }
 
+TEST(SmartGuides, LeaveBordersOfAPixelSharp) {
+    Node field = square({100.5, 500.5, 200.5, 540.5});
+    Stroke border;
+    for (const double width : {1.0, 2.0}) {
+        border.width = width;
+        appearance(field)->items = {border};
+        TestEditor editor({field});
+        editor->select({2});
+        change_preferences([](Preferences& p) { p = {.smart_guides = false, .snap_pixels = true}; });
+        const double beyond = width == 1 ? 0 : 0.5;
+        EXPECT_NEAR(SmartGuides(*editor).rest(*editor, {10.2, 3}).offset.x, 10 + beyond, 1e-9);
+        Node placed{.transform = translation({0.2, 0.2}), .kind = Group{{field}}};
+        rest_on_pixels(editor.drawing(), placed);
+        EXPECT_NEAR(placed.transform.e, beyond, 1e-9);
+        change_preferences([](Preferences& p) { p = {}; });
+    }
+}
+
 TEST(SmartGuides, LineObjectsOfAGroupUpWithEachOther) {
     Node first = square({100, 100, 200, 200}), last = square({333, 300, 433, 400});
     first.id = 10;

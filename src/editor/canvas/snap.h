@@ -51,5 +51,6 @@ public:
 private:
     bool copies_;
     std::optional<Rect> moved_;
+    Point between_;  // the pixels
     std::vector<Rect> others_;
 };
