@@ -111,14 +111,14 @@ void rest_on_pixels(const Document& drawing, Node& object) {
     object.transform = translation(on_pixels(corner - between) + between - corner) * object.transform;
 }
 
-Point on_raster(const Editor& editor, Point point) {
+static Point on_near_crossing(const Editor& editor, Point point) {
     const DocumentSettings& settings = *editor.shown()->settings;
     const double near = radius(editor);
     const bool is_fine = grid_step(settings) <= 7 * near;  // then nobody sees which points missed it
     const Point crossing{on_grid(settings, point.x), on_grid(settings, point.y)};
-    const bool is_held = preferences().snap_grid && (is_fine || distance(crossing, point) <= near);
-    return on_pixels(is_held ? crossing : point);
+    return preferences().snap_grid && (is_fine || distance(crossing, point) <= near) ? crossing : point;
 }
+Point on_raster(const Editor& editor, Point point) { return on_pixels(on_near_crossing(editor, point)); }
 
 Point straight_on(const Editor& editor, Point from, Point to) {
     constexpr double eighth = std::numbers::pi / 4;
@@ -128,14 +128,15 @@ Point straight_on(const Editor& editor, Point from, Point to) {
     return from + (way.x != 0 ? end.x * way.x : end.y * way.y) * way;
 }
 
-Point snap_point(const Editor& editor, Point point, std::span<const Id> without) {
+Point snap_point(const Editor& editor, Point point, std::span<const Id> without, bool draws) {
     const DocumentState* shown = editor.shown();
     if (!shown) return point;
     const Preferences& wanted = preferences();
     const double near = radius(editor);
     const auto known = wanted.snap_points ? nearest_point(*shown, point, near, without) : std::nullopt;
     const Point pointer = known.value_or(point);  // guides between the lines of the grid are in reach of it
-    point = known ? on_pixels(*known) : on_raster(editor, point);
+    point = known ? *known : on_near_crossing(editor, point);
+    if (draws) point = on_pixels(point);
     if (wanted.guides)
         for (const Guide& guide : shown->settings->guides) {
             const auto axis = guide.axis == GuideAxis::vertical ? &Point::x : &Point::y;

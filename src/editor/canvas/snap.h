@@ -14,8 +14,8 @@ struct Editor;
 struct Node;
 
 // The nearest point of another object, an artboard, the grid, the pixels or a guide, as the person prefers. The objects
-// named are left out with all that they hold: those that are dragged.
-Point snap_point(const Editor& editor, Point point, std::span<const Id> without = {});
+// named are left out with all that they hold: those that are dragged. What is only measured doesn't go to the pixels.
+Point snap_point(const Editor& editor, Point point, std::span<const Id> without = {}, bool draws = true);
 
 // The same without other objects and guides.
 Point on_raster(const Editor& editor, Point point);
