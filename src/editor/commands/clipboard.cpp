@@ -189,7 +189,7 @@ std::string words_of(const Document& drawing, std::span<const Id> ids) {
 std::vector<gui::Clipboard::Form> forms_of(const std::shared_ptr<const Copied>& copied, std::string words) {
     const auto pdf = [copied] {
         const auto page = page_of(copied->clip());
-        return page ? write_pdf(*page, PdfOptions()) : "";
+        return page ? write_pdf(*page, {.pasted = true}) : "";
     };
     const auto png = [copied] {
         const auto page = page_of(copied->clip());

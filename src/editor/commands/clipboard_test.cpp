@@ -34,6 +34,7 @@ TEST(Clipboard, CopiesLandWhereTheyAreWanted) {
     editor->select({2});
     copy_selection(*editor, false);
     EXPECT_TRUE(gui::clipboard().read("image/png")->starts_with("\x89PNG"));
+    EXPECT_TRUE(gui::clipboard().read("application/pdf")->contains("/BM /Screen")) << "the ground stays in sight";
 
     paste(*editor, PasteMode::in_place);
     EXPECT_EQ(objects(editor).back()->transform, Transform());

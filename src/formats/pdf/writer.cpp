@@ -242,6 +242,10 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
         const Rect paper = grown(r, bleed);
         page.op({paper.x0, paper.y0, paper.width(), paper.height()}, "re");
         page.ops += "W\nn\n";
+        // LibreOffice lays pages on white where nothing in them blends.
+        for (const char* blend : {"Screen", "Normal"})
+            if (options.pasted)
+                page.use(PdfResource::state, 'G', objects.put(fmt::format("/Type /ExtGState\n/BM /{}\n", blend)), "gs");
         const std::size_t ground = page.ops.size();
         if (const auto& background = artboard.background) {
             page.op({background->r, background->g, background->b}, "rg");
