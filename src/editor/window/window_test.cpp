@@ -80,6 +80,11 @@ TEST_F(WindowTest, TellsReadersOfWordsBeyondThePage) {
         });
         EXPECT_EQ(told(), left != page.x0);
     }
+    edit(*editor, tr("Move"), [&](Edit& e) {
+        find_node_mut(e.drawing(), editor->selection()[0])->transform = translation({-300, 0});
+    });
+    EXPECT_FALSE(told()) << "moved back onto it";
+    run(*editor, "vector::Undo");
     Rect around = grown(page, 500);
     edit(*editor, tr("Artboard"), [&](Edit& e) { e.drawing().artboards.push_back({.rect = around}); });
     EXPECT_FALSE(told()) << "another page has room for them";

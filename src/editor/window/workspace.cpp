@@ -74,7 +74,8 @@ El canvas_area(Editor& editor, Window& window) {
     std::string said;
     if (!selected.title.empty()) said = fill(tr("Selected: {name}"), {{"name", selected.title}});
     // Who types hears it from a notice.
-    if (!selected.missing.empty() && !editor.text_edit) said += fmt::format(". {}", selected.missing.shown());
+    for (const Text& lack : {selected.missing, words_beyond_page(editor)})
+        if (!lack.empty() && !editor.text_edit) said += fmt::format(". {}", lack.shown());
     const El canvas =
         canvas_element(editor, window)
             .role(Role::picture, editor.document() ? std::string_view(editor.document()->title) : "", said);
