@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/commands/transform.h"
+#include "document/paints.h"
 #include "editor/canvas/snap.h"
 #include "editor/commands/transform.h"
 #include "editor/edit.h"
@@ -19,13 +20,20 @@ struct OutlineDrag : CanvasDrag {
     const Id node;
     const Point start;
     std::optional<Point> held;  // a point of the outline that comes to rest on the pixels and the grid
+    Point reach;                // of its line to both sides
 
-    OutlineDrag(const Editor& editor, Id node, Point start) : editor(editor), node(node), start(start) {}
+    OutlineDrag(const Editor& editor, Id node, Point start) : editor(editor), node(node), start(start) {
+        const Found found = *find_node(editor.shown()->drawing, node);
+        const Appearance* look = appearance(*found.node);
+        const Stroke* line = look ? first_visible_stroke(*look) : nullptr;
+        if (line) reach.x = reach.y = line->width * found.world.scale() / 2;
+    }
 
     virtual void drag(Outline& outline, Point by, bool alt) const = 0;  // in the object's own coordinates
     virtual Point end(const Pointer& p) const {
         if (!held) return p.at;
-        const Point by = p.at - start, at = *held + by, rest = on_raster(editor, at);
+        const Point by = p.at - start, at = *held + by, between = between_pixels(*held, reach);
+        const Point rest = between == Point() ? on_raster(editor, at) : on_pixels(at - between) + between;
         // Who drags straight down moves nothing sideways, also where it lies between the pixels.
         const auto moved = [&](double Point::*axis) {
             constexpr double slip = 3;  // pixels of the screen
