@@ -64,7 +64,16 @@ void edit_outline(Node& node, const std::function<void(Outline&)>& change) {
 }
 
 void remove_points(Outline& outline, std::vector<AnchorRef> points) {
+    std::vector<std::size_t> left;
+    for (const AnchorPath& line : outline) left.push_back(line.anchors.size());
+    for (const AnchorRef& point : points)
+        if (point.subpath < left.size()) --left[point.subpath];
     outline = anchors_from_path(remove_anchors(path_from_anchors(outline), std::move(points)));
+    // A line or a hole goes with all its points, unless nothing else would be left.
+    Outline rest;
+    for (std::size_t i = 0; i != outline.size(); ++i)
+        if (left[i] != 0) rest.push_back(outline[i]);
+    if (!rest.empty()) outline = std::move(rest);
 }
 
 std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces) {

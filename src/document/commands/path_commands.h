@@ -15,7 +15,7 @@ Outline outline_on_page(const Document& document, Id id);
 PathObject* path_object(Node& node);  // shapes become paths; null for all other objects
 // A shape becomes a path, unless nothing changes.
 void edit_outline(Node& node, const std::function<void(Outline&)>& change);
-void remove_points(Outline& outline, std::vector<AnchorRef> points);  // two of each subpath stay
+void remove_points(Outline& outline, std::vector<AnchorRef> points);  // two of each subpath stay, or none
 
 // Paths in the place of one object, lowest first. They look as it does and have no name.
 std::vector<Id> split_node(Document& document, Id id, std::vector<Path> pieces);

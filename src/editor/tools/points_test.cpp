@@ -56,6 +56,14 @@ TEST(Points, AreRemoved) {
     EXPECT_EQ(editor.steps(), 2u);
 }
 
+TEST(Points, TakeTheirLineAlongWhenAllAreDeleted) {
+    const std::string triangle = "M100,100 L200,100 L200,200 Z";
+    Canvas editor("direct", (triangle + " M130,120 L160,120").c_str());
+    editor->document()->selected_points = {{2, 1, 0}, {2, 1, 1}};
+    run(*editor, "vector::Delete");
+    EXPECT_EQ(editor.path(), triangle);
+}
+
 TEST(Points, MoveByArrowKeysWithoutTheOthers) {
     Canvas editor("direct", "M100,100 L200,100 L200,200");
     editor.click({200, 100});
