@@ -370,4 +370,9 @@ TEST(SmartGuides, LineUpAndTellTheGap) {
     EXPECT_EQ(rest.offset, (Point{-3, -4}));  // down to the middle of the artboard
     ASSERT_FALSE(rest.lines.empty());
     EXPECT_EQ(rest.lines[0].label, "100");
+
+    edit(*editor, tr("Move"), [](Edit& e) { find_node_mut(e.drawing(), 2)->transform = translation({0.4, 0}); });
+    change_preferences([](Preferences& p) { p = {.snap_pixels = true}; });
+    EXPECT_TRUE(SmartGuides(*editor).rest(*editor, {-3, 30}).lines.empty()) << "the pixels keep it from the other";
+    change_preferences([](Preferences& p) { p = {}; });
 }

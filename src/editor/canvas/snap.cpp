@@ -236,16 +236,18 @@ SmartGuides::Rest SmartGuides::rest(const Editor& editor, Point offset, Free fre
         const double held = std::abs(line - at) <= near ? line : at;
         return (wanted.snap_pixels ? std::floor(held - between + 0.5) + between : held) - at;
     };
-    if (free.across) rest.offset.x += to_raster(moved_->x0 + rest.offset.x, upright.other, between_.x);
-    if (free.down) rest.offset.y += to_raster(moved_->y0 + rest.offset.y, level.other, between_.y);
-    if (const Rect* other = upright.other) {
+    const double across = free.across ? to_raster(moved_->x0 + rest.offset.x, upright.other, between_.x) : 0;
+    const double down = free.down ? to_raster(moved_->y0 + rest.offset.y, level.other, between_.y) : 0;
+    rest.offset = rest.offset + Point{across, down};
+    const auto is_held = [](double by) { return std::abs(by) < 0.01; };  // the pixels may lead away from a line
+    if (const Rect* other = is_held(across) ? upright.other : nullptr) {
         const double top = moved_->y0 + offset.y, bottom = moved_->y1 + offset.y;
         rest.lines.push_back(
             {gap(top, bottom, other->y0, other->y1),
              {upright.at, std::min(top, other->y0)},
              {upright.at, std::max(bottom, other->y1)}});
     }
-    if (const Rect* other = level.other) {
+    if (const Rect* other = is_held(down) ? level.other : nullptr) {
         const double left = moved_->x0 + rest.offset.x, right = moved_->x1 + rest.offset.x;
         rest.lines.push_back(
             {gap(left, right, other->x0, other->x1),
