@@ -198,6 +198,7 @@ void discard_journal(DocumentTab& tab) {
     if (tab.journal) tab.journal->discard();
     tab.journal.reset();
     tab.journaled = false;
+    tab.last_autosave.reset();
 }
 
 JournalInfo journal_info(const DocumentTab& tab) {

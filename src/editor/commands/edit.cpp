@@ -43,6 +43,9 @@ void show_other_step(Editor& editor, const Document& before, const Rect& artboar
     editor.canvas_tool().abandon(editor);
     keep_points(editor.document()->selected_points, before, editor.document()->history.state().drawing);
     editor.document()->preview.reset();
+    // Work that was taken back and comes again was done long ago: its copy may be gone, and is kept anew at once.
+    if (auto& changed = editor.document()->history.first_change_time; changed && !editor.document()->journaled)
+        *changed -= std::chrono::minutes(1);
     leave_group_unless_inside(*editor.document());
     follow_artboard(editor, artboard_before);
     editor.notify();
