@@ -311,10 +311,6 @@ TEST(SvgRead, KeepsObjectsEditable) {
     EXPECT_GT(words.paragraphs[0].runs[0].style.tracking, 0);
     EXPECT_LT(words.paragraphs[0].runs[0].style.baseline_shift, 0);
 
-    const auto clock = import_svg(svg(R"(<path d="M3 12a9 9 0 1 0 18 0a9 9 0 0 0 -18 0M12 7v5l3 3"/>)"));
-    const auto parts = split_subpaths(std::get<PathObject>(children(*clock->layers[0])->front()->kind).path);
-    EXPECT_TRUE(is_closed(parts[0]) && !is_closed(parts[1])) << "a ring that only ends where it starts";
-
     const auto egg = import_svg(svg(R"(<ellipse cx="5" cy="5" rx="2" ry="4"/>)"));
     const Path& outline = std::get<PathObject>(children(*egg->layers[0])->front()->kind).path;
     EXPECT_EQ(end_of(outline.front()).x, 7) << "where dashes begin";
