@@ -33,6 +33,9 @@ struct PointRef {
     auto operator<=>(const PointRef&) const = default;
 };
 
+// Points stay chosen in paths that have as many as before.
+void keep_points(std::set<PointRef>& points, const Document& before, const Document& now);
+
 // A document that is open in a window. Results of background work find it again by its number, never by its place.
 struct OpenDocument : DocumentTab, Owner {
     explicit OpenDocument(DocumentTab tab) : DocumentTab(std::move(tab)) {}

@@ -64,6 +64,20 @@ TEST(Points, TakeTheirLineAlongWhenAllAreDeleted) {
     EXPECT_EQ(editor.path(), triangle);
 }
 
+TEST(Points, StayTheSameOnesWhenTheirLineChanges) {
+    Canvas editor("direct", "M100,100 L200,100 L200,200");
+    editor.click({200, 100});
+    run(*editor, "vector::Delete");
+    run(*editor, "vector::Undo");
+    editor.stage.key("up");
+    EXPECT_EQ(editor.path(), "M100,100 L200,99 L200,200") << "the one that is back";
+    for (const char* command : {"vector::AddAnchors", "vector::ReversePath"}) {
+        editor->document()->selected_points = {{2, 0, 1}};
+        run(*editor, command);
+        EXPECT_TRUE(editor->document()->selected_points.empty()) << command;
+    }
+}
+
 TEST(Points, MoveByArrowKeysWithoutTheOthers) {
     Canvas editor("direct", "M100,100 L200,100 L200,200");
     editor.click({200, 100});
