@@ -91,8 +91,12 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
     std::get<TextObject>(unfilled.kind).paragraphs[0].runs[0].style.fill = Solid{no_fill};
     std::get<TextObject>(unfilled.kind).appearance = plain_fill(red);
     const auto red_pixel = std::make_shared<const raster::Picture>(1, 1, std::vector<std::uint32_t>{0xffff0000});
-    const auto two_marks =
-        std::make_shared<const raster::Picture>(3, 1, std::vector<std::uint32_t>{0xffff0000, 0, 0xffff0000});
+    const auto marks = [](const std::vector<std::uint32_t>& px) {
+        const auto pixels = std::make_shared<const raster::Picture>(3, 1, px);
+        return Node{
+            .id = 2,
+            .kind = ImageObject{.rect = {40, 40, 60, 60}, .pixel_width = 3, .pixel_height = 1, .pixels = pixels}};
+    };
     const struct {
         const char* name;
         Node object;
@@ -135,10 +139,17 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
          {PixelateEffect{.cell = 16}},
          {{41, 41, 255, 255}, {58, 58, 255, 255}, {38, 50, 0}}},
         {"large pixels hide a signature without its paper",
-         {.id = 2,
-          .kind = ImageObject{.rect = {40, 40, 60, 60}, .pixel_width = 3, .pixel_height = 1, .pixels = two_marks}},
+         marks({0xffff0000, 0, 0xffff0000}),
          {PixelateEffect{.cell = 30}},
          {{43, 50, 118}, {50, 50, 118}}},
+        {"large pixels hide see-through words beside a photo",
+         marks({0xffff0000, 0, 0x7f7f0000}),
+         {PixelateEffect{.cell = 30}},
+         {{43, 50, 86}, {50, 50, 86}, {57, 50, 86}}},
+        {"large pixels hide words on a see-through ground",
+         marks({0xbfbf0000, 0x9f9f0000, 0xbfbf0000}),
+         {PixelateEffect{.cell = 30}},
+         {{43, 50, 191}, {50, 50, 191}, {57, 50, 191}}},
         {"round corners", square(), {RoundCornersEffect{.radius = 10}}, {{50, 50, 255}, {41, 41, 0}, {50, 41, 255}}},
         {"round corners right beside a point of a straight side",
          dotted,
@@ -245,6 +256,15 @@ TEST(EffectKinds, ShowWhatTheirNamesSay) {
             EXPECT_TRUE(probe.red < 0 || std::abs(int(px >> 16 & 255) - probe.red) <= 3) << c.name << ": red";
         }
     }
+}
+
+TEST(EffectKinds, LargePixelsAreTheSameForSymbols) {
+    const auto pixels = [](const Node& object) {
+        Document document = with(object, {PixelateEffect{.cell = 10}});
+        document.symbols.push_back(Symbol{7, "", {square()}});
+        return shown(expand_effects(document, {.scale = 1})).px;
+    };
+    EXPECT_EQ(pixels({.id = 2, .kind = Instance{7}}), pixels(square()));
 }
 
 TEST(EffectKinds, RoundCornersEndsOnOutlinesTooSmallToBeSeen) {
