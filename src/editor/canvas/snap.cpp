@@ -93,14 +93,6 @@ double on_grid(const DocumentSettings& settings, double at) {
     return step > 0 && std::isfinite(step) ? std::round(at / step) * step : at;
 }
 
-constexpr std::size_t few_parts = 1000;  // the outlines of more strokes take too long
-
-std::size_t count_parts(const Node& object) {
-    std::size_t count = 0;
-    visit_all(object, [&](const Node&) { ++count; });
-    return count;
-}
-
 }  // namespace
 
 Point on_pixels(Point point) {
@@ -111,9 +103,7 @@ void rest_on_pixels(const Document& drawing, Node& object) {
     const auto box = preferences().snap_pixels ? node_bounds(drawing, object, {}, Extent::geometric) : std::nullopt;
     if (!box) return;
     const Rect own = own_bounds(drawing, object).value_or(*box),
-               seen = node_bounds(
-                          drawing, object, {}, count_parts(object) <= few_parts ? Extent::visual : Extent::geometric)
-                          .value_or(*box);
+               seen = node_bounds(drawing, object, {}, Extent::visual, box).value_or(*box);
     const Point corner{box->x0, box->y0}, between = between_pixels({own.x0, own.y0}, corner - Point{seen.x0, seen.y0});
     object.transform = translation(on_pixels(corner - between) + between - corner) * object.transform;
 }
@@ -154,13 +144,7 @@ Point snap_point(const Editor& editor, Point point, std::span<const Id> without,
 
 Point reach_of_lines(const Editor& editor) {
     const auto box = preferences().snap_pixels ? editor.selection_bounds() : std::nullopt;
-    if (!box) return {};
-    const Document& drawing = editor.shown()->drawing;
-    std::size_t parts = 0;
-    for (const Id id : editor.selection())
-        if (const auto found = parts <= few_parts ? find_node(drawing, id) : std::nullopt)
-            parts += count_parts(*found->node);
-    const auto seen = parts <= few_parts ? selection_bounds(drawing, editor.selection(), Extent::visual) : std::nullopt;
+    const auto seen = box ? selection_bounds(editor.shown()->drawing, editor.selection(), Extent::visual, box) : box;
     return seen ? Point{box->x0 - seen->x0, box->y0 - seen->y0} : Point();
 }
 
