@@ -225,7 +225,7 @@ SmartGuides::Rest SmartGuides::rest(const Editor& editor, Point offset, Free fre
     rest.offset = rest.offset + Point{across, down};
     const auto is_held = [](double by) { return std::abs(by) < 0.01; };  // the pixels may lead away from a line
     if (const Rect* other = is_held(across) ? upright.other : nullptr) {
-        const double top = moved_->y0 + offset.y, bottom = moved_->y1 + offset.y;
+        const double top = moved_->y0 + rest.offset.y, bottom = moved_->y1 + rest.offset.y;
         rest.lines.push_back(
             {gap(top, bottom, other->y0, other->y1),
              {upright.at, std::min(top, other->y0)},
