@@ -267,7 +267,7 @@ TEST(Snapping, FindsPointsThenTheGrid) {
         EXPECT_NEAR(found.y, c.expected.y, 1e-9) << c.name;
     }
     change_preferences([&](Preferences& p) { p = {.snap_pixels = true}; });
-    EXPECT_NEAR(snap_point(*editor, {101, 101}, {}, false).x, 100.4, 1e-9) << "measured as it is";
+    EXPECT_NEAR(snap_point(*editor, {101, 101}, {}, std::nullopt).x, 100.4, 1e-9) << "measured as it is";
     edit(*editor, tr("Guide"), [](Edit& e) {
         DocumentSettings& settings = e.state.settings.edit();
         settings.grid = 20 * settings.subdivisions;

@@ -95,8 +95,9 @@ double on_grid(const DocumentSettings& settings, double at) {
 
 }  // namespace
 
-Point on_pixels(Point point) {
-    return preferences().snap_pixels ? Point{std::round(point.x), std::round(point.y)} : point;
+Point on_pixels(Point point, Point between) {
+    if (!preferences().snap_pixels) return point;
+    return Point{std::round(point.x - between.x), std::round(point.y - between.y)} + between;
 }
 
 void rest_on_pixels(const Document& drawing, Node& object) {
@@ -105,7 +106,7 @@ void rest_on_pixels(const Document& drawing, Node& object) {
     const Rect own = own_bounds(drawing, object).value_or(*box),
                seen = node_bounds(drawing, object, {}, Extent::visual, box).value_or(*box);
     const Point corner{box->x0, box->y0}, between = between_pixels({own.x0, own.y0}, corner - Point{seen.x0, seen.y0});
-    object.transform = translation(on_pixels(corner - between) + between - corner) * object.transform;
+    object.transform = translation(on_pixels(corner, between) - corner) * object.transform;
 }
 
 static Point on_near_crossing(const Editor& editor, Point point) {
@@ -115,17 +116,19 @@ static Point on_near_crossing(const Editor& editor, Point point) {
     const Point crossing{on_grid(settings, point.x), on_grid(settings, point.y)};
     return preferences().snap_grid && (is_fine || distance(crossing, point) <= near) ? crossing : point;
 }
-Point on_raster(const Editor& editor, Point point) { return on_pixels(on_near_crossing(editor, point)); }
+Point on_raster(const Editor& editor, Point point, Point between) {
+    return on_pixels(on_near_crossing(editor, point), between);
+}
 
-Point straight_on(const Editor& editor, Point from, Point to) {
+Point straight_on(const Editor& editor, Point from, Point to, Point between) {
     constexpr double eighth = std::numbers::pi / 4;
     const double angle = std::round(std::atan2(to.y - from.y, to.x - from.x) / eighth) * eighth;
     const Point way{std::round(std::cos(angle)), std::round(std::sin(angle))};
-    const Point end = on_raster(editor, from + distance(from, to) / distance(way, {}) * way) - from;
+    const Point end = on_raster(editor, from + distance(from, to) / distance(way, {}) * way, between) - from;
     return from + (way.x != 0 ? end.x * way.x : end.y * way.y) * way;
 }
 
-Point snap_point(const Editor& editor, Point point, std::span<const Id> without, bool draws) {
+Point snap_point(const Editor& editor, Point point, std::span<const Id> without, std::optional<Point> between) {
     const DocumentState* shown = editor.shown();
     if (!shown) return point;
     const Preferences& wanted = preferences();
@@ -133,7 +136,7 @@ Point snap_point(const Editor& editor, Point point, std::span<const Id> without,
     const auto known = wanted.snap_points ? nearest_point(*shown, point, near, without) : std::nullopt;
     const Point pointer = known.value_or(point);  // guides between the lines of the grid are in reach of it
     point = known ? *known : on_near_crossing(editor, point);
-    if (draws) point = on_pixels(point);
+    if (between) point = on_pixels(point, *between);
     if (wanted.guides)
         for (const Guide& guide : shown->settings->guides) {
             const auto axis = guide.axis == GuideAxis::vertical ? &Point::x : &Point::y;

@@ -14,16 +14,18 @@ struct Editor;
 struct Node;
 
 // The nearest point of another object, an artboard, the grid, the pixels or a guide, as the person prefers. The objects
-// named are left out with all that they hold: those that are dragged. What is only measured doesn't go to the pixels.
-Point snap_point(const Editor& editor, Point point, std::span<const Id> without = {}, bool draws = true);
+// named are left out with all that they hold: those that are dragged. `between`: see between_pixels. None: the point is
+// only measured and doesn't go to the pixels.
+Point snap_point(const Editor& editor, Point point, std::span<const Id> without = {},
+                 std::optional<Point> between = Point());
 
 // The same without other objects and guides.
-Point on_raster(const Editor& editor, Point point);
+Point on_raster(const Editor& editor, Point point, Point between = {});
 // From a point level, upright or in between, as far as the pixels and the grid let it.
-Point straight_on(const Editor& editor, Point from, Point to);
+Point straight_on(const Editor& editor, Point from, Point to, Point between = {});
 
 // What is placed or pasted rests on whole pixels too, where people want that. Gives the nearest ones.
-Point on_pixels(Point point);
+Point on_pixels(Point point, Point between = {});
 void rest_on_pixels(const Document& drawing, Node& object);
 // Lines are sharp where their edges lie on the pixels: those of a pixel's width between them. Gives how far between the
 // pixels such a place stays, where people want them, when a line reaches so far to its sides. 0 for others.

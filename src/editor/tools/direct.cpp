@@ -26,19 +26,18 @@ struct OutlineDrag : CanvasDrag {
         const Found found = *find_node(editor.shown()->drawing, node);
         const Appearance* look = appearance(*found.node);
         const Stroke* line = look ? first_visible_stroke(*look) : nullptr;
-        if (line) reach.x = reach.y = line->width * found.world.scale() / 2;
+        if (line && line->align == StrokeAlign::center) reach.x = reach.y = line->width * found.world.scale() / 2;
     }
 
     virtual void drag(Outline& outline, Point by, bool alt) const = 0;  // in the object's own coordinates
     virtual Point end(const Pointer& p) const {
         if (!held) return p.at;
-        const Point by = p.at - start, at = *held + by, between = between_pixels(*held, reach);
-        const Point rest = between == Point() ? on_raster(editor, at) : on_pixels(at - between) + between;
+        const Point by = p.at - start, at = *held + by, rest = on_raster(editor, at, between_pixels(*held, reach));
         // Who drags straight down moves nothing sideways, also where it lies between the pixels.
         const auto moved = [&](double Point::*axis) {
-            constexpr double slip = 3;  // pixels of the screen
+            const double slip = std::min(3 / p.zoom, 0.5);  // pixels of the screen, but no whole one of the drawing
             if (rest.*axis == at.*axis) return p.at.*axis;
-            return start.*axis + (std::abs(by.*axis) * p.zoom < slip ? 0 : rest.*axis - (*held).*axis);
+            return start.*axis + (std::abs(by.*axis) < slip ? 0 : rest.*axis - (*held).*axis);
         };
         return {moved(&Point::x), moved(&Point::y)};
     }
@@ -77,8 +76,9 @@ struct DragPoint final : OutlineDrag {
     }
     Point end(const Pointer& p) const override {
         if (!p.shift || toggled) return OutlineDrag::end(p);
-        return held ? start + (straight_on(editor, around, around + (p.at - start)) - around)
-                    : in_steps(around, p.at, 45);
+        if (!held) return in_steps(around, p.at, 45);
+        const Point to = around + (p.at - start);
+        return start + (straight_on(editor, around, to, between_pixels(around, reach)) - around);
     }
     void drag(Outline& outline, Point by, bool alt) const override {
         if (hit.part != PointPart::point) {

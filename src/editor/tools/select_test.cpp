@@ -256,6 +256,23 @@ TEST(Select, TakesStraightLinesByTheirEndsAndMiddle) {
     EXPECT_EQ(drag({320, 130}, {320, 230}), (LineShape{{120, 130}, {320, 230}}));
 }
 
+TEST(Select, SidesOfThinBordersStaySharpButReachGuides) {
+    Stroke border;
+    border.width = 1;
+    TestEditor field({{.kind = ShapeObject{RectShape{{100.5, 100.5, 200.5, 200.5}, {}}, {{border}}}}});
+    edit(*field, tr("Guide"), [](Edit& e) { e.state.settings.edit().guides = {{GuideAxis::vertical, 300}}; });
+    change_preferences([](Preferences& p) { p = {.snap_pixels = true}; });
+    field.open_canvas();
+    field->select({2});
+    for (const auto& [from, to, side] : {std::tuple(200.5, 230.2, 230.5), {230.5, 298, 300}}) {
+        field.stage.press({from, 150.5});
+        field.stage.move({to, 150.5});
+        field.stage.release();
+        EXPECT_NEAR(field->selection_bounds()->x1, side, 1e-9);
+    }
+    change_preferences([](Preferences& p) { p = {}; });
+}
+
 TEST(Select, SnappingNeverHoldsBackWhatIsDragged) {
     Canvas c;
     change_preferences([](Preferences& p) { p = {}; });

@@ -97,9 +97,7 @@ struct Resize final : TransformDrag {
           now(box) {}
 
     std::optional<Transform> transform(const Editor& editor, const Pointer& p) override {
-        const Point at = p.at + grip;
-        const Point to = between == Point() ? snap_point(editor, at, ids)
-                                            : on_pixels(snap_point(editor, at, ids, false) - between) + between;
+        const Point to = snap_point(editor, p.at + grip, ids, between);
         if (const auto line = lengthened(box, handle, to, p.shift, p.alt)) {
             now = transformed(*line, box);
             return line;
