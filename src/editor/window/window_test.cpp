@@ -72,12 +72,16 @@ TEST_F(WindowTest, TellsReadersOfWordsBeyondThePage) {
         return canvas != parts.end() && canvas->description.contains("runs over the edge");
     };
     const Rect page = editor->document()->active_artboard();
-    for (const double left : {page.x0, page.x1 - 20}) {
+    const auto place = [&](const TextFrame& frame) {
         edit(*editor, tr("Place"), [&](Edit& e) {
-            const TextObject words{
-                .frame = PointFrame{{left, 100}}, .paragraphs = {{{}, {{"Müller-Lüdenscheidt", {}}}}}};
+            const TextObject words{.frame = frame, .paragraphs = {{{}, {{"Müller-Lüdenscheidt", {}}}}}};
             e.selection = {add_to_layer(e.drawing(), 0, {.id = e.drawing().next_id++, .kind = words})};
         });
+    };
+    place(AreaFrame{{page.x1 - 300, 100, page.x1 + 300, 200}});
+    EXPECT_FALSE(told()) << "only its frame does";
+    for (const double left : {page.x0, page.x1 - 20}) {
+        place(PointFrame{{left, 100}});
         EXPECT_EQ(told(), left != page.x0);
     }
     edit(*editor, tr("Move"), [&](Edit& e) {
