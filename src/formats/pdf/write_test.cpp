@@ -208,8 +208,11 @@ TEST(PdfWriter, PagesBringThePaperThatThingsAreBlendedWith) {
         document.artboards[0].background.reset();
         const Fill fill{.paint = Solid{{1, 0, 0, 1}}, .blend = blend};
         add_to_layer(document, 0, {.kind = ShapeObject{RectShape{{3, 0, 6, 9}, {}}, {{fill}}}});
-        const auto read = read_pdf(write_pdf(document, {}), {});
-        EXPECT_EQ(visible_bounds(*read, Extent::geometric)->width(), brings ? 9 : 3);
+        const auto width = [&](const PdfOptions& options) {
+            return visible_bounds(*read_pdf(write_pdf(document, options), {}), Extent::geometric)->width();
+        };
+        EXPECT_EQ(width({}), brings ? 9 : 3);
+        EXPECT_EQ(width({.pasted = true}), 3) << "what lies below stays in sight";
     }
 }
 

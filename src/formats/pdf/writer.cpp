@@ -252,7 +252,7 @@ std::string write_pdf(const Document& document, const PdfOptions& options) {
             page.op({r.x0, r.y0, width, height}, "re");
             page.ops += "f\n";
         }
-        if (drawing.draw_page(page, paper)) {
+        if (drawing.draw_page(page, paper) && !options.pasted) {
             PdfContent white;
             white.op({1, 1, 1}, "rg");
             white.op({paper.x0, paper.y0, paper.width(), paper.height()}, "re");
