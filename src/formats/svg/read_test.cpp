@@ -51,7 +51,7 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             <rect id="b" x="4" width="2" height="1" style="fill:red"/></g><path class="a" d="M6 0h2v1h-2"/>)svg",
          "ggrrbbrr.."},
         {"styles for light and dark pages",
-         R"svg(<style>@media (prefers-color-scheme: light) { rect { fill: red } path { fill: lime } } @media
+         R"svg(<style>@media(prefers-color-scheme:light) { rect { fill: red } } @media screen { path { fill: lime } } @media
             (prefers-color-scheme: dark) { rect { fill: blue } }</style><rect width="2" height="1"/><path d="M4 0h2v1h-2"/>)svg",
          "rr..gg...."},
         {"variables",

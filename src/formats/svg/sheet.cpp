@@ -213,11 +213,9 @@ void SvgStyleSheet::add_movement(std::string_view css) {
 
 // Whether "@media (prefers-color-scheme: light)" and the like are about a bright screen.
 static bool is_for_bright_screens(std::string_view rule) {
-    ValueReader in{rule.substr(0, rule.find('{'))};
-    if (in.piece() != "@media") return false;
-    std::string media(in.left);
+    std::string media(rule.substr(0, rule.find('{')));
     std::erase_if(media, is_css_space);
-    return media == "all" || media == "screen" || media == "(prefers-color-scheme:light)";
+    return media == "@mediaall" || media == "@mediascreen" || media == "@media(prefers-color-scheme:light)";
 }
 
 void SvgStyleSheet::add(std::string_view css) { add_rules(texts_.emplace_back(without_comments(css)), true); }
