@@ -324,6 +324,9 @@ std::optional<Color> color_of_fade(std::string_view style) {
 }
 
 Transform read_svg_transform(std::string_view text, const LengthContext& across, const LengthContext& down) {
+    constexpr std::size_t longest = 10'000;  // each element that a style is for reads it anew
+    if (text.size() > longest) return {};
+    constexpr LengthContext once{.whole = 1};  // 100% is as large as before
     Transform all;
     for (ValueReader in{text}; !in.at_end();) {
         const std::string_view function = in.word();
@@ -331,7 +334,7 @@ Transform read_svg_transform(std::string_view text, const LengthContext& across,
         std::array<double, 6> n{};
         std::size_t count = 0;
         for (; count != n.size(); ++count) {
-            Calculation argument{in, count == 0 ? across : down};
+            Calculation argument{in, function.starts_with("scale") ? once : count == 0 ? across : down};
             const auto value = argument.value();
             if (!value) break;
             n[count] = *value;
