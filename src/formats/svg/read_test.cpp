@@ -117,7 +117,7 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
          R"svg(<path><animate attributeName="d" values="M0 0h2v1h-2; M5 0h2v1h-2" repeatCount="indefinite"/></path>)svg",
          "kk........"},
         {"transforms in units of style sheets",
-         R"svg(<rect width="2" height="1" style="transform: translate(calc(50% + .0625em), 100%) rotate(.5turn) scale(100%)"/>)svg",
+         R"svg(<rect width="2" height="1" style="transform: translate(calc(50% + .0625em), 100%) rotate(.5turn) scale(100%) translateZ(0)"/>)svg",
          "....kk...."},
         {"transforms about the middle of the element",
          R"svg(<rect x="2" width="2" height="1" style="transform: translate(3px, 0px) rotate(180deg); transform-box: fill-box; transform-origin: center"/>)svg",

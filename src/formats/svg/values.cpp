@@ -344,7 +344,7 @@ Transform read_svg_transform(std::string_view text, const LengthContext& across,
         const double radians = n[0] * std::numbers::pi / 180;
         if (function == "matrix" && count == 6)
             all = all * Transform{n[0], n[1], n[2], n[3], n[4], n[5]};
-        else if (function == "translate")
+        else if (function == "translate" || function == "translate3d")
             all = all * translation({n[0], n[1]});
         else if (function == "translateX")
             all = all * translation({n[0], 0});
@@ -362,7 +362,7 @@ Transform read_svg_transform(std::string_view text, const LengthContext& across,
             all = all * Transform{1, 0, std::tan(radians), 1, 0, 0};
         else if (function == "skewY")
             all = all * Transform{1, std::tan(radians), 0, 1, 0, 0};
-        else
+        else if (function != "translateZ")  // pages add it to draw faster
             return {};
     }
     return all;
