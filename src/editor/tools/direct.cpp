@@ -48,7 +48,11 @@ struct OutlineDrag : CanvasDrag {
             const auto from_page = found ? inverse(found->world) : std::nullopt;
             if (!from_page) return;
             const Point own = *from_page * by - *from_page * Point{};
-            edit_outline(*find_node_mut(e.drawing(), node), [&](Outline& outline) { drag(outline, own, alt); });
+            edit_outline(*find_node_mut(e.drawing(), node), [&](Outline& outline) {
+                const Outline before = outline;
+                drag(outline, own, alt);
+                keep_ends_together(before, outline);
+            });
         };
     }
     void move(Editor& editor, const Pointer& p) override { preview(editor, change(p)); }

@@ -34,6 +34,9 @@ bool add_points_in(const Document& drawing, Id id, const std::function<bool(Poin
 // Points take their handles along. Objects all of whose points are meant change as wholes, with fades and live corners.
 void transform_points(Edit& e, const std::set<PointRef>& points, const Transform& by);
 
+// Rings of many icons only end where they start. Where one of these ends was moved, the other goes along.
+void keep_ends_together(const Outline& before, Outline& outline);
+
 struct SegmentHit {
     Id node = 0;
     std::size_t subpath = 0, segment = 0;

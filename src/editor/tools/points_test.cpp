@@ -167,6 +167,16 @@ TEST(Direct, MovesSelectedPointsTogether) {
     EXPECT_TRUE(editor->document()->selected_points.empty() && editor->selection().empty());
 }
 
+TEST(Direct, RingsThatOnlyEndWhereTheyStartStayWhole) {
+    Canvas editor("direct", "M100,100 L200,100 L200,200 L100,100");
+    editor.drag({100, 100}, {90, 80});
+    EXPECT_EQ(editor.path(), "M90,80 L200,100 L200,200 L90,80");
+    editor.stage.key("left");
+    EXPECT_EQ(editor.path(), "M89,80 L200,100 L200,200 L89,80");
+    editor.drag({145, 90}, {145, 95});
+    EXPECT_EQ(editor.path(), "M89,85 L200,105 L200,200 L89,85");
+}
+
 TEST(Direct, PointsAndEdgesRestOnWholePixels) {
     Canvas editor("direct", "M10,10 L20,10.1 L20,20 Z");
     editor->view().zoom_to(10, {});
