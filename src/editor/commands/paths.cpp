@@ -163,6 +163,7 @@ Result<void> grow_outlines(Edit& e, double distance, StrokeJoin corners, double 
     if (others != 0) show_toast({.message = others_stay});
     Document shown = e.drawing();
     for (const Id id : ids) show_outlines(shown, *find_node_mut(shown, id));
+    separate_lines(shown, ids);
     std::vector<Id> grown;
     for (const Id id : ids) {
         const Found found = *find_node(shown, id);

@@ -173,6 +173,18 @@ TEST(Paths, LinesOfAGroupGrowAsLines) {
     EXPECT_EQ(std::abs(signed_area(std::get<PathObject>(editor.node(editor->selection().at(0)).kind).path)), 80);
 }
 
+TEST(Paths, RingsThatOnlyEndWhereTheyStartGrowAsAreas) {
+    const Path ring = path_of("M0,10 C0,0 20,0 20,10 C20,20 0,20 0,10");
+    TestEditor editor({Node{.kind = PathObject{ring, {}, plain_stroke(Color())}}});
+    for (const double by : {3.0, -2.0}) {
+        editor->select({2});
+        edit(*editor, "Grow", [&](Edit& e) { grow_outlines(e, by, StrokeJoin::round, 4); });
+        const Path& grown = std::get<PathObject>(editor.node(editor->selection().at(0)).kind).path;
+        EXPECT_EQ(split_subpaths(grown).size(), 1u);
+        EXPECT_NEAR(bounds(grown).x1, 20 + by, 0.05);
+    }
+}
+
 TEST(Paths, ClipsAndHolesComeApartAgain) {
     TestEditor editor({box(0, {0, 0, 30, 30}), Node{.kind = ImageObject{}}, box(0, {10, 10, 20, 20})});
     editor->select({2, 3, 4});
