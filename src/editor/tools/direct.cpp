@@ -51,7 +51,7 @@ struct OutlineDrag : CanvasDrag {
             edit_outline(*find_node_mut(e.drawing(), node), [&](Outline& outline) {
                 const Outline before = outline;
                 drag(outline, own, alt);
-                keep_ends_together(before, outline);
+                keep_ends_together(editor, node, before, outline);
             });
         };
     }
@@ -203,7 +203,7 @@ struct Direct final : CanvasTool {
         const std::set<PointRef> points = editor.selected_points();
         if (points.empty()) return false;
         edit(
-            editor, tr("Move"), [&](Edit& e) { transform_points(e, points, translation(by)); }, Merge::nudge);
+            editor, tr("Move"), [&](Edit& e) { transform_points(editor, e, points, translation(by)); }, Merge::nudge);
         return true;
     }
     gui::Cursor cursor(const Editor&, const Pointer&) const override { return gui::Cursor::arrow; }

@@ -96,7 +96,8 @@ bool add_points_in(const Document& drawing, Id id, const std::function<bool(Poin
     return any;
 }
 
-void keep_ends_together(const Outline& before, Outline& outline) {
+void keep_ends_together(const Editor& editor, Id id, const Outline& before, Outline& outline) {
+    if (editor.document()->own<CutLines>().ids.contains(id)) return;
     for (std::size_t i = 0; i != before.size(); ++i) {
         if (before[i].closed || before[i].anchors.size() < 3) continue;
         const Point start = before[i].anchors.front().point, end = before[i].anchors.back().point;
@@ -106,7 +107,7 @@ void keep_ends_together(const Outline& before, Outline& outline) {
     }
 }
 
-void transform_points(Edit& e, const std::set<PointRef>& points, const Transform& by) {
+void transform_points(const Editor& editor, Edit& e, const std::set<PointRef>& points, const Transform& by) {
     std::set<Id> ids;
     for (const PointRef& point : points) ids.insert(point.node);
     std::vector<Id> wholes;  // all of whose points move: their fades and live corners go along
@@ -126,7 +127,7 @@ void transform_points(Edit& e, const std::set<PointRef>& points, const Transform
             for (AnchorPath& subpath : moved) transform(subpath, own);
             for (auto point = points.lower_bound({id}); point != points.end() && point->node == id; ++point)
                 if (Anchor* anchor = anchor_at(outline, *point)) *anchor = *anchor_at(moved, *point);
-            keep_ends_together(before, outline);
+            keep_ends_together(editor, id, before, outline);
         });
     }
     transform_selection(e.drawing(), wholes, by, pattern_preference(), 1);

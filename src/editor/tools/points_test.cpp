@@ -177,6 +177,17 @@ TEST(Direct, RingsThatOnlyEndWhereTheyStartStayWhole) {
     EXPECT_EQ(editor.path(), "M89,85 L200,105 L200,200 L89,85");
 }
 
+TEST(Direct, RingsComeApartWhereTheyWereCut) {
+    for (const char* ring : {"M100,100 L200,100 L200,200 Z", "M100,100 L200,100 L200,200 L100,100"}) {
+        Canvas editor("scissors", ring);
+        editor.click({100, 100});
+        set_tool(*editor, tool_named("direct"));
+        editor.drag({100, 100}, {90, 80});
+        const Node& cut = editor.node(editor->selection().at(0));
+        EXPECT_EQ(text_of(std::get<PathObject>(cut.kind).path), "M90,80 L200,100 L200,200 L100,100") << ring;
+    }
+}
+
 TEST(Direct, PointsAndEdgesRestOnWholePixels) {
     Canvas editor("direct", "M10,10 L20,10.1 L20,20 Z");
     editor->view().zoom_to(10, {});
