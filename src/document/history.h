@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <deque>
+#include <set>
 
 #include "base/texts.h"
 #include "document/state.h"
@@ -11,12 +12,21 @@ using Time = std::chrono::steady_clock::time_point;
 
 struct Differences;
 
+// An anchor point of a path.
+struct PointRef {
+    Id node = 0;
+    std::size_t subpath = 0, point = 0;
+
+    auto operator<=>(const PointRef&) const = default;
+};
+
 struct HistoryStep {
     std::vector<Id> selection_before, selection_after;
     Text label;
     DocumentState state;
-    std::uint64_t size = 0;         // about the memory that the step adds
-    bool shows_all_assets = false;  // no picture data is left over; false when not known
+    std::uint64_t size = 0;            // about the memory that the step adds
+    bool shows_all_assets = false;     // no picture data is left over; false when not known
+    std::set<PointRef> points_before;  // that were chosen, where the step took them away or gave them other numbers
 };
 
 struct History {

@@ -25,14 +25,6 @@ struct CanvasTool;
 struct ToolKind;
 using Tool = const ToolKind*;
 
-// An anchor point of a path.
-struct PointRef {
-    Id node = 0;
-    std::size_t subpath = 0, point = 0;
-
-    auto operator<=>(const PointRef&) const = default;
-};
-
 // Points stay chosen in paths that have as many as before.
 void keep_points(std::set<PointRef>& points, const Document& before, const Document& now);
 

@@ -18,19 +18,14 @@
 
 namespace {
 
-// Whoever takes their deletion back goes on with them.
-struct DeletedPoints {
-    Document drawing;
-    std::set<PointRef> points;
-};
-
-void show_other_step(Editor& editor, const Document& before, const Rect& artboard_before) {
+void show_other_step(Editor& editor, std::size_t before, const Rect& artboard_before) {
     // What was begun belongs to the drawing as it was.
     editor.canvas_tool().abandon(editor);
-    const Document& now = editor.document()->history.state().drawing;
-    keep_points(editor.document()->selected_points, before, now);
-    if (const auto& deleted = editor.document()->own<DeletedPoints>(); deleted.drawing == now)
-        editor.document()->selected_points = deleted.points;
+    const History& history = editor.document()->history;
+    std::set<PointRef>& points = editor.document()->selected_points;
+    keep_points(points, history.steps[before].state.drawing, history.state().drawing);
+    // Whoever takes back what deleted or renumbered their points goes on with them.
+    if (before > history.current && points.empty()) points = history.steps[history.current + 1].points_before;
     editor.document()->preview.reset();
     // Work that was taken back and comes again was done long ago: its copy may be gone, and is kept anew at once.
     if (auto& changed = editor.document()->history.first_change_time; changed && !editor.document()->journaled)
@@ -44,17 +39,16 @@ void move_in_history(Editor& editor, bool (History::*step)(Time)) {
     OpenDocument* document = editor.document();
     if (!document || editor.drag) return;
     const Rect artboard = document->active_artboard();
-    const Document drawing = document->history.state().drawing;
+    const std::size_t before = document->history.current;
     if (!(document->history.*step)(std::chrono::steady_clock::now())) return;
-    show_other_step(editor, drawing, artboard);
+    show_other_step(editor, before, artboard);
     // A text without words can't be seen: only who writes in it stops there.
     if (!editor.text_edit && awaits_words(document->history))
         (document->history.*step)(std::chrono::steady_clock::now());
 }
 
 void delete_points(Editor& editor) {
-    const std::set<PointRef> points = std::exchange(editor.document()->selected_points, {});
-    editor.document()->own<DeletedPoints>() = {editor.document()->history.state().drawing, points};
+    const std::set<PointRef> points = editor.document()->selected_points;
     edit(editor, tr("Delete points"), [&](Edit& e) {
         for (Node* node : edit_nodes(e.drawing(), editable_selection(e.drawing(), e.selection))) {
             std::vector<AnchorRef> own;
@@ -63,6 +57,7 @@ void delete_points(Editor& editor) {
             edit_outline(*node, [&](Outline& outline) { remove_points(outline, std::move(own)); });
         }
     });
+    editor.document()->selected_points.clear();
     editor.notify();
 }
 
@@ -90,7 +85,6 @@ void go_to_step(Editor& editor, std::size_t step) {
     History& history = editor.document()->history;
     const std::size_t before = history.current;
     const Rect artboard = editor.document()->active_artboard();
-    const Document drawing = history.state().drawing;
     history.steps[before].selection_after = history.selection;  // for whoever only looks, and returns
     const Time now = std::chrono::steady_clock::now();
     while (history.current > step && history.undo(now)) {
@@ -100,7 +94,7 @@ void go_to_step(Editor& editor, std::size_t step) {
     // What was asked for since would be added here, and be the end of all later steps.
     while (history.current < before && give_up_awaited_change(*editor.document())) {
     }
-    if (history.current != before) show_other_step(editor, drawing, artboard);
+    if (history.current != before) show_other_step(editor, before, artboard);
 }
 
 void delete_selected(Editor& editor) {

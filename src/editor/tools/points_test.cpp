@@ -71,11 +71,28 @@ TEST(Points, StayTheSameOnesWhenTheirLineChanges) {
     run(*editor, "vector::Undo");
     editor.stage.key("up");
     EXPECT_EQ(editor.path(), "M100,100 L200,99 L200,200") << "the one that is back";
+    editor.click({200, 200});
+    editor.stage.key("up");
+    run(*editor, "vector::Undo");
+    editor.stage.key("up");
+    EXPECT_EQ(editor.path(), "M100,100 L200,99 L200,199") << "chosen since";
     for (const char* command : {"vector::AddAnchors", "vector::ReversePath"}) {
         editor->document()->selected_points = {{2, 0, 1}};
         run(*editor, command);
         EXPECT_TRUE(editor->document()->selected_points.empty()) << command;
     }
+}
+
+TEST(Points, ComeBackChosenOneDeletionAfterTheOther) {
+    Canvas editor("direct", "M100,100 L200,100 L200,200 L100,200 Z");
+    for (const Point at : {Point{200, 100}, Point{200, 200}}) {
+        editor.click(at);
+        run(*editor, "vector::Delete");
+    }
+    run(*editor, "vector::Undo");
+    run(*editor, "vector::Undo");
+    editor.stage.key("up");
+    EXPECT_EQ(editor.path(), "M100,100 L200,99 L200,200 L100,200 Z");
 }
 
 TEST(Points, MoveByArrowKeysWithoutTheOthers) {
