@@ -192,6 +192,9 @@ TEST(Direct, RingsThatOnlyEndWhereTheyStartStayWhole) {
     EXPECT_EQ(editor.path(), "M89,80 L200,100 L200,200 L89,80");
     editor.drag({145, 90}, {145, 95});
     EXPECT_EQ(editor.path(), "M89,85 L200,105 L200,200 L89,85");
+    editor->document()->selected_points = {{2, 0, 0}, {2, 0, 1}};
+    run(*editor, "vector::AverageH");
+    EXPECT_EQ(editor.path(), "M89,95 L200,95 L200,200 L89,95");
 }
 
 TEST(Direct, RingsComeApartWhereTheyWereCut) {
