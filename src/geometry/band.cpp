@@ -107,9 +107,11 @@ private:
 // ---- Segments
 
 void BandTracer::begin_segment(const Traced& segment) {
-    if (last_)
+    if (last_) {
+        const bool leads_in = cross(last_->end.along, segment.start.along) * style_.area_side < 0;
         join(last_->end, segment.start, std::min(last_->length, segment.length), last_->is_line && segment.is_line,
-             style_.join);
+             leads_in ? StrokeJoin::round : style_.join);
+    }
     if (!first_) first_ = segment;
     last_ = segment;
 }

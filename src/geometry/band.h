@@ -22,6 +22,7 @@ struct PenStyle {
     StrokeCap start_cap = StrokeCap::butt, end_cap = StrokeCap::butt;
     double tolerance = 0.01;
     StrokeJoin beyond_limit = StrokeJoin::bevel;  // of miters that would be too long
+    int area_side = 0;  // where an area lies beside its edge, as the sign of a cross product: corners into it are round
 };
 
 // Appends outlines that fill exactly the band with the non-zero rule, also where the pen is wider than a bend: all of

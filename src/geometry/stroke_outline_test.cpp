@@ -67,6 +67,11 @@ TEST(Strokes, BecomeOutlines) {
         EXPECT_EQ(text_of(outline_stroke(path_of(c.path), FillRule::non_zero, c.stroke)), c.expected) << c.name;
 }
 
+TEST(Strokes, PointedCornersInAShapeDontGrowThroughIt) {
+    const Path plate = path_of("M0,0 L100,0 L100,60 L0,60 Z M50,5 L80,50 L20,50 Z");
+    EXPECT_EQ(bounds(offset_path(plate, FillRule::even_odd, 10, StrokeJoin::miter, 10)), (Rect{-10, -10, 110, 70}));
+}
+
 // An outline around the outline would have spikes there.
 TEST(Strokes, HaveNoCrumbsBesideGentleCorners) {
     const Path corner = path_of("M21,8 L21,15.5 C21,16.3 20.5,17 19.8,17.4 L13,21.7 Z");
