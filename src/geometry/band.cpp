@@ -107,11 +107,9 @@ private:
 // ---- Segments
 
 void BandTracer::begin_segment(const Traced& segment) {
-    if (last_) {
-        const bool leads_in = cross(last_->end.along, segment.start.along) * style_.area_side < 0;
+    if (last_)
         join(last_->end, segment.start, std::min(last_->length, segment.length), last_->is_line && segment.is_line,
-             leads_in ? StrokeJoin::round : style_.join);
-    }
+             style_.join);
     if (!first_) first_ = segment;
     last_ = segment;
 }
@@ -226,10 +224,14 @@ void BandTracer::join(const Stance& in, const Stance& out, double shortest, bool
     // Where both edges would meet if they ran on, as a way from the point of the line.
     const Point tip = (normal(in.along) + normal(out.along)) * (radius / (1 + straight));
     const bool slight = straight > 0 && radius * turn * turn < style_.tolerance;
-    // A miter's length over the width is one over the cosine of half the turn.
-    const bool pointed =
-        slight || (kind == StrokeJoin::miter && style_.miter_limit * style_.miter_limit * (1 + straight) >= 2);
-    if (kind == StrokeJoin::miter && !pointed) kind = style_.beyond_limit;
+    if (kind == StrokeJoin::miter) {
+        // A miter's length over the width is one over the cosine of half the turn.
+        if (style_.miter_limit * style_.miter_limit * (1 + straight) < 2)
+            kind = style_.beyond_limit;
+        else if (outer.side * style_.pointed_side < 0)
+            kind = StrokeJoin::round;
+    }
+    const bool pointed = slight || kind == StrokeJoin::miter;
 
     if (slight && in.radius == out.radius && radius * std::abs(turn) <= shortest / 2) {
         for (Edge& edge : edges_) {

@@ -22,7 +22,7 @@ struct PenStyle {
     StrokeCap start_cap = StrokeCap::butt, end_cap = StrokeCap::butt;
     double tolerance = 0.01;
     StrokeJoin beyond_limit = StrokeJoin::bevel;  // of miters that would be too long
-    int area_side = 0;  // where an area lies beside its edge, as the sign of a cross product: corners into it are round
+    double pointed_side = 0;  // with mitered corners: 1 where the normal points, -1 on the other side, 0 on both
 };
 
 // Appends outlines that fill exactly the band with the non-zero rule, also where the pen is wider than a bend: all of

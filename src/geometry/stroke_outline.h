@@ -16,7 +16,7 @@ struct StrokeStyle {
     std::vector<double> dashes;  // an even number of them; empty: solid
     double dash_offset = 0;
     StrokeJoin beyond_limit = StrokeJoin::bevel;  // of miters that would be too long
-    int area_side = 0;                            // see PenStyle
+    double pointed_side = 0;                      // see PenStyle
 };
 // How many dashes and gaps there are on a path of this length. None where the stroke is solid, as when they would be
 // too small to see or too many to draw.

@@ -72,6 +72,27 @@ TEST(Strokes, PointedCornersInAShapeDontGrowThroughIt) {
     EXPECT_EQ(bounds(offset_path(plate, FillRule::even_odd, 10, StrokeJoin::miter, 10)), (Rect{-10, -10, 110, 70}));
 }
 
+TEST(Strokes, CornersStayPointedWhereTheyShow) {
+    const struct {
+        const char* name;
+        const char* path;
+        double distance;
+        const char* expected;
+    } cases[] = {
+        {"edges that cross each other", "M0,0 L60,0 L60,60 L0,60 Z M30,-40 L50,-40 L50,40 L30,40 Z", 5,
+         "M-5,-5 L25,-5 L25,-45 L55,-45 L55,-5 L65,-5 L65,65 L-5,65 L-5,-5 Z M35,5 L35,35 L45,35 L45,5 L35,5 Z"},
+        {"an edge that crosses itself", "M0,0 L100,100 L100,0 L0,100 Z", 5,
+         "M-5,-12.0711 L50,42.9289 L105,-12.0711 L105,112.0711 L50,57.0711 L-5,112.0711 L-5,-12.0711 Z"},
+        {"a line there and back", "M0,0 L100,0 Z", 5, "M0,-5 L100,-5 L100,0 L100,5 L0,5 L0,0 L0,-5 Z"},
+        {"not over a gap", "M0,0 L100,0 L100,100 L0,100 Z M30,-31 L70,-31 L50,-1 Z", -2,
+         "M98,98 L2,98 L2,2 L98,2 L98,98 Z M50,-4.6056 L33.737,-29 L66.263,-29 L50,-4.6056 Z"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(
+            text_of(offset_path(path_of(c.path), FillRule::even_odd, c.distance, StrokeJoin::miter, 10)), c.expected)
+            << c.name;
+}
+
 // An outline around the outline would have spikes there.
 TEST(Strokes, HaveNoCrumbsBesideGentleCorners) {
     const Path corner = path_of("M21,8 L21,15.5 C21,16.3 20.5,17 19.8,17.4 L13,21.7 Z");
