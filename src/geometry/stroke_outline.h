@@ -38,15 +38,25 @@ std::optional<Path> with_open_dots(const Path& path, const StrokeShape& stroke);
 // The stroked band, to fill with the non-zero rule. Its pieces may overlap; `outline_stroke` gives a clean outline.
 Path stroke_path(std::span<const PathElement> path, const StrokeStyle& style, double tolerance);
 
+// What a stroke follows, ready to be drawn.
+struct StrokeLine {
+    Path path;
+    FillRule rule;
+    StrokeStyle style;
+    // An aligned stroke is twice as wide, and only the half inside or outside of the path's area shows.
+    bool aligned = false;
+};
+StrokeLine stroke_line(const Path& path, FillRule rule, const StrokeShape& stroke);
+
 // The pieces of a stroke before they become one outline. They may overlap, and are found much sooner.
 struct StrokeParts {
     Path band;
-    // An aligned stroke has a band of twice its width, and only the half inside or outside of this area shows.
-    bool aligned = false;
+    bool aligned = false;  // as above
     Path area;
+    FillRule rule = FillRule::non_zero;  // of the area
     Path start_arrows, end_arrows;
 };
-StrokeParts stroke_parts(const Path& path, const StrokeShape& stroke, double tolerance);
+StrokeParts stroke_parts(const Path& path, FillRule rule, const StrokeShape& stroke, double tolerance);
 
 // Everything that a stroke shows, with alignment, width profile and arrowheads, as one clean outline. The fill rule is
 // that of the path, which tells inside from outside. Where the line crosses itself too often for that, it is the band

@@ -42,6 +42,11 @@ TEST(Strokes, BecomeOutlines) {
          box,
          {.width = 10, .align = StrokeAlign::inside},
          "M0,0 L100,0 L100,100 L0,100 L0,0 Z M10,10 L10,90 L90,90 L90,10 L10,10 Z"},
+        {"outside, with a notch whose corner would reach through",
+         "M0,0 L45,0 L50,40 L55,0 L100,0 L100,46 L0,46 Z",
+         {.width = 6, .align = StrokeAlign::outside},
+         "M-6,-6 L50.2967,-6 L106,-6 L106,52 L-6,52 L-6,-6 Z "
+         "M50,40 L45,0 L0,0 L0,46 L100,46 L100,0 L55,0 L50,40 Z"},
         {"open lines have no inside",
          line,
          {.width = 10, .align = StrokeAlign::inside},

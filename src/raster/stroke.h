@@ -39,6 +39,7 @@ private:
     double half_ = 0;  // of the width, in pixels
     StrokeJoin join_ = StrokeJoin::miter;
     double miter_limit_ = 10;
+    double pointed_side_ = 0;  // see PenStyle
     StrokeCap start_cap_ = StrokeCap::butt, end_cap_ = StrokeCap::butt;
     Point flat_normal_;  // of a line without length
 

@@ -200,11 +200,16 @@ TEST(Render, StrokesBesideTheirPathLookLikeTheirOutlines) {
     Path ring = shape_path(EllipseShape{{10, 10, 90, 90}, {}});
     const Path hole = shape_path(EllipseShape{{30, 30, 70, 70}, {}});
     ring.insert(ring.end(), hole.begin(), hole.end());
+    const Path notched = {move_to({10, 10}), line_to({45, 10}), line_to({50, 50}), line_to({55, 10}),
+                          line_to({90, 10}), line_to({90, 56}), line_to({10, 56}), close_path()};
     const struct {
         const char* name;
         Path path;
         Stroke stroke;
+        Transform place = {};
     } cases[] = {
+        {"a pointed notch", notched, {}},
+        {"the same, mirrored", notched, {}, {-1, 0, 0, 1, 100, 0}},
         {"a star", shape_path(StarShape{{50, 50}, 40, 20}), {}},
         {"a ring", ring, {}},
         {"dashes", shape_path(EllipseShape{{10, 10, 90, 90}, {}}), dashed},
@@ -217,8 +222,9 @@ TEST(Render, StrokesBesideTheirPathLookLikeTheirOutlines) {
             stroke.align = align;
             stroke.paint = Solid{red};
             const Path outline = outline_stroke(c.path, FillRule::even_odd, stroke);
-            const auto pixels = [](Path path, FillRule rule, PaintItem item) {
-                const Document document = drawing({{.kind = PathObject{std::move(path), rule, {{std::move(item)}}}}});
+            const auto pixels = [&](Path path, FillRule rule, PaintItem item) {
+                const Document document =
+                    drawing({{.transform = c.place, .kind = PathObject{std::move(path), rule, {{std::move(item)}}}}});
                 return render_region(document, {0, 0, 100, 100}, 2, {})->px;
             };
             const auto clipped = pixels(c.path, FillRule::even_odd, stroke);

@@ -40,7 +40,7 @@ std::vector<Stretch> rubbed(const Path& line, const StrokeShape& rubber, double 
     for (std::size_t i = 1; i < line.size(); i += curves) {
         Path part{move_to(end_of(line[i - 1]))};
         part.insert(part.end(), line.begin() + i, line.begin() + std::min(line.size(), i + curves));
-        Path band = stroke_parts(part, rubber, tolerance).band;
+        Path band = stroke_parts(part, FillRule::non_zero, rubber, tolerance).band;
         const Rect box = bounds(band);
         stretches.push_back({{std::move(band)}, box});
     }

@@ -27,7 +27,8 @@ static void add(std::vector<CanvasOverlay::Ink>& ink, const Document& drawing, c
         if (!visible) continue;
         Color color = paint_of(item).sample_color();
         color.a *= own * opacity;
-        const Path area = transformed(place, stroke ? stroke_parts(outline.path, *stroke, fine).band : outline.path);
+        const Path area =
+            transformed(place, stroke ? stroke_parts(outline.path, outline.rule, *stroke, fine).band : outline.path);
         if (ink.empty() || ink.back().color != color) ink.push_back({{}, color});
         ink.back().area.insert(ink.back().area.end(), area.begin(), area.end());
     }

@@ -70,7 +70,7 @@ std::optional<Grip> grip_at(const Editor& editor, const Pointer& p) {
     Grip grip{hit->node, *from_page, nearest_part(outline->path, at)};
     const auto place = arc_position_of_point(grip.line, at);
     if (!place) return {};
-    const StrokeParts drawn = stroke_parts(outline->path, *stroke, p.hit_tolerance());
+    const StrokeParts drawn = stroke_parts(outline->path, outline->rule, *stroke, p.hit_tolerance());
     const Point on_line = object.world * place_at(grip.line, place->along).point;
     if (distance(on_line, p.at) > p.hit_tolerance() && !contains(drawn.band, FillRule::non_zero, at)) return {};
     const double position = place->along / grip.line.length;
