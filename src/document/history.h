@@ -24,9 +24,9 @@ struct HistoryStep {
     std::vector<Id> selection_before, selection_after;
     Text label;
     DocumentState state;
-    std::uint64_t size = 0;            // about the memory that the step adds
-    bool shows_all_assets = false;     // no picture data is left over; false when not known
-    std::set<PointRef> points_before;  // that were chosen, where the step took them away or gave them other numbers
+    std::uint64_t size = 0;         // about the memory that the step adds
+    bool shows_all_assets = false;  // no picture data is left over; false when not known
+    std::set<PointRef> points;      // that were chosen when the drawing last went on from here, or back
 };
 
 struct History {

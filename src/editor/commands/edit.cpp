@@ -21,12 +21,13 @@ namespace {
 void show_other_step(Editor& editor, std::size_t before, const Rect& artboard_before) {
     // What was begun belongs to the drawing as it was.
     editor.canvas_tool().abandon(editor);
-    const History& history = editor.document()->history;
-    std::set<PointRef>& points = editor.document()->selected_points;
-    keep_points(points, history.steps[before].state.drawing, history.state().drawing);
-    // Whoever takes back what deleted or renumbered their points goes on with them.
-    if (before > history.current && points.empty()) points = history.steps[history.current + 1].points_before;
     editor.document()->preview.reset();
+    History& history = editor.document()->history;
+    std::set<PointRef>& points = editor.document()->selected_points;
+    history.steps[before].points = points;
+    keep_points(points, history.steps[before].state.drawing, history.state().drawing);
+    // Whoever takes back what deleted their points, or comes back to their object, goes on with them.
+    if (editor.selected_points().empty()) points = history.steps[history.current].points;
     // Work that was taken back and comes again was done long ago: its copy may be gone, and is kept anew at once.
     if (auto& changed = editor.document()->history.first_change_time; changed && !editor.document()->journaled)
         *changed -= std::chrono::minutes(1);

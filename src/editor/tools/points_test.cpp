@@ -95,6 +95,19 @@ TEST(Points, ComeBackChosenOneDeletionAfterTheOther) {
     EXPECT_EQ(editor.path(), "M100,100 L200,99 L200,200 L100,200 Z");
 }
 
+TEST(Points, ComeBackWithTheirObject) {
+    Canvas editor("direct", "M100,100 L200,100 L200,200");
+    run(*editor, "vector::Duplicate");
+    editor->select({2});
+    editor.click({200, 100});
+    run(*editor, "vector::Delete");
+    editor->select({3});
+    editor.click({210, 210});
+    run(*editor, "vector::Undo");
+    run(*editor, "vector::Delete");
+    EXPECT_EQ(editor.path(), "M100,100 L200,200") << "not all of it";
+}
+
 TEST(Points, MoveByArrowKeysWithoutTheOthers) {
     Canvas editor("direct", "M100,100 L200,100 L200,200");
     editor.click({200, 100});
