@@ -59,9 +59,9 @@ Path path_from_anchors(std::span<const AnchorPath> subpaths) {
             const Segment segment = segment_at(subpath, i);
             const bool closes = i + 1 == subpath.anchors.size();
             // The close element draws a straight line back by itself.
-            if (!closes || !segment.is_line()) path.push_back(element_of(segment));
+            if (!closes || !segment.is_line() || subpath.unmarked) path.push_back(element_of(segment));
         }
-        if (subpath.closed) path.push_back(close_path());
+        if (subpath.closed && !subpath.unmarked) path.push_back(close_path());
     }
     return path;
 }
@@ -134,8 +134,7 @@ void remove_anchor(AnchorPath& path, std::size_t index) {
 
 }  // namespace
 
-Path remove_anchors(std::span<const PathElement> path, std::vector<AnchorRef> anchors) {
-    std::vector<AnchorPath> subpaths = anchors_from_path(path);
+void remove_anchors(std::vector<AnchorPath>& subpaths, std::vector<AnchorRef> anchors) {
     std::ranges::sort(anchors, std::greater{});  // from the last, so that the others keep their places
     anchors.erase(std::unique(anchors.begin(), anchors.end()), anchors.end());
     for (const AnchorRef& ref : anchors) {
@@ -143,7 +142,6 @@ Path remove_anchors(std::span<const PathElement> path, std::vector<AnchorRef> an
         AnchorPath& subpath = subpaths[ref.subpath];
         if (subpath.anchors.size() > 2 && ref.anchor < subpath.anchors.size()) remove_anchor(subpath, ref.anchor);
     }
-    return path_from_anchors(subpaths);
 }
 
 std::optional<NearestSegment> nearest_segment_point(std::span<const PathElement> path, Point to) {

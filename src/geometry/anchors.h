@@ -19,6 +19,7 @@ struct Anchor {
 struct AnchorPath {
     std::vector<Anchor> anchors;
     bool closed = false;
+    bool unmarked = false;  // closed, but its path only ends where it starts
 
     bool operator==(const AnchorPath&) const = default;
 };
@@ -46,7 +47,7 @@ struct AnchorRef {
     auto operator<=>(const AnchorRef&) const = default;
 };
 // Removes anchors and keeps the outline as far as the others can. A subpath keeps two.
-Path remove_anchors(std::span<const PathElement> path, std::vector<AnchorRef> anchors);
+void remove_anchors(std::vector<AnchorPath>& subpaths, std::vector<AnchorRef> anchors);
 
 struct NearestSegment {
     Point point;

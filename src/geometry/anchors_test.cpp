@@ -65,9 +65,14 @@ TEST(Anchors, CanBeRemoved) {
         {"at the start of a curve", "M0,0 C1,1 4,1 5,1 C6,1 9,1 10,0", {{0, 0}}, "M5,1 C6,1 9,1 10,0"},
         {"two anchors stay", "M0,0 L5,1 L10,0", {{0, 0}, {0, 0}, {0, 1}, {7, 0}, {0, 9}}, "M0,0 L10,0"},
     };
-    for (const auto& c : cases) EXPECT_EQ(text_of(remove_anchors(path_of(c.path), c.anchors)), c.expected) << c.name;
+    const auto without = [](const char* path, const std::vector<AnchorRef>& anchors) {
+        std::vector<AnchorPath> subpaths = anchors_from_path(path_of(path));
+        remove_anchors(subpaths, anchors);
+        return path_from_anchors(subpaths);
+    };
+    for (const auto& c : cases) EXPECT_EQ(text_of(without(c.path, c.anchors)), c.expected) << c.name;
 
-    const Path rest = remove_anchors(path_of(circle), {{0, 1}});
+    const Path rest = without(circle, {{0, 1}});
     ASSERT_EQ(rest.size(), 5u);
     const Point* half = rest[1].points;
     EXPECT_NEAR(half[0].x, 10, 1e-9);

@@ -21,6 +21,7 @@ namespace {
 constexpr double closing_distance = 0.01;
 
 void close(AnchorPath& path) {
+    path.unmarked = false;
     if (path.closed || path.anchors.size() < 2) return;
     path.closed = true;
     Anchor& first = path.anchors.front();
@@ -28,6 +29,14 @@ void close(AnchorPath& path) {
     if (distance(first.point, last.point) > closing_distance) return;
     first.in = last.in;
     path.anchors.pop_back();
+}
+
+// Rounding parts the ends of a ring by less, and strokes close where a line ends within 10,000 times as much.
+double one_spot(Point at) { return 1e-13 * (1 + std::abs(at.x) + std::abs(at.y)); }
+bool ends_where_it_starts(const AnchorPath& path) {
+    if (path.closed || path.anchors.size() < 3) return false;
+    const Point start = path.anchors.front().point;
+    return distance(start, path.anchors.back().point) <= one_spot(start);
 }
 
 }  // namespace
@@ -38,7 +47,7 @@ PathObject* path_object(Node& node) {
     return std::get_if<PathObject>(&node.kind);
 }
 
-Outline editable_outline(const Node& node) {
+Outline lines_of(const Node& node) {
     Outline outline;
     if (has_points(node)) outline = anchors_from_path(node_local_path(node)->path);
     // Paths give a corner beside a curve a handle without length, which nobody could take hold of.
@@ -49,18 +58,39 @@ Outline editable_outline(const Node& node) {
     return outline;
 }
 
-Outline outline_on_page(const Document& document, Id id) {
+Outline editable_outline(const Node& node) {
+    Outline outline = lines_of(node);
+    for (AnchorPath& subpath : outline) {
+        if (!ends_where_it_starts(subpath)) continue;
+        subpath.anchors.front().in = subpath.anchors.back().in;
+        subpath.anchors.pop_back();
+        subpath.closed = subpath.unmarked = true;
+    }
+    return outline;
+}
+
+static Outline on_page(const Document& document, Id id, Outline (*outline_of)(const Node&)) {
     const auto found = find_node(document, id);
-    Outline outline = found ? editable_outline(*found->node) : Outline();
+    Outline outline = found ? outline_of(*found->node) : Outline();
     for (AnchorPath& subpath : outline) transform(subpath, found->world);
     return outline;
+}
+Outline outline_on_page(const Document& document, Id id) { return on_page(document, id, editable_outline); }
+
+Path edited_path(Outline outline) {
+    for (AnchorPath& subpath : outline)
+        if (ends_where_it_starts(subpath)) {
+            Point& end = subpath.anchors.back().point;
+            end.x += 1000 * one_spot(end);
+        }
+    return path_from_anchors(outline);
 }
 
 void edit_outline(Node& node, const std::function<void(Outline&)>& change) {
     const Outline before = editable_outline(node);
     Outline outline = before;
     change(outline);
-    if (outline != before) path_object(node)->path = path_from_anchors(outline);
+    if (outline != before) path_object(node)->path = edited_path(std::move(outline));
 }
 
 void remove_points(Outline& outline, std::vector<AnchorRef> points) {
@@ -68,7 +98,7 @@ void remove_points(Outline& outline, std::vector<AnchorRef> points) {
     for (const AnchorPath& line : outline) left.push_back(line.anchors.size());
     for (const AnchorRef& point : points)
         if (point.subpath < left.size()) --left[point.subpath];
-    outline = anchors_from_path(remove_anchors(path_from_anchors(outline), std::move(points)));
+    remove_anchors(outline, std::move(points));
     // A line or a hole goes with all its points, unless nothing else would be left.
     Outline rest;
     for (std::size_t i = 0; i != outline.size(); ++i)
@@ -134,15 +164,15 @@ static bool is_open(const AnchorPath& path) { return !path.closed && path.anchor
 static bool encloses_area(const AnchorPath& path) {
     return path.anchors.size() > 2 || path.anchors[0].out || path.anchors[1].in;
 }
-bool has_ends(const Node& node) { return std::ranges::any_of(editable_outline(node), is_open); }
+bool has_ends(const Node& node) { return std::ranges::any_of(lines_of(node), is_open); }
 bool can_close(const Node& node) {
     return std::ranges::any_of(
-        editable_outline(node), [](const AnchorPath& path) { return is_open(path) && encloses_area(path); });
+        lines_of(node), [](const AnchorPath& path) { return is_open(path) && encloses_area(path); });
 }
 
 bool is_straight(const Node& node) {
     const auto is_bent = [](const Anchor& anchor) { return anchor.in || anchor.out; };
-    return std::ranges::all_of(editable_outline(node), [&](const AnchorPath& path) {
+    return std::ranges::all_of(lines_of(node), [&](const AnchorPath& path) {
         return path.anchors.size() < 3 && std::ranges::none_of(path.anchors, is_bent);
     });
 }
@@ -151,7 +181,7 @@ std::vector<Id> close_selected_paths(Document& document, std::span<const Id> ids
     for (Node* node : edit_nodes(document, top_level_selection(document, ids)))
         edit_outline(*node, [](Outline& outline) {
             for (AnchorPath& subpath : outline)
-                if (is_open(subpath) && encloses_area(subpath)) close(subpath);
+                if (subpath.unmarked || (is_open(subpath) && encloses_area(subpath))) close(subpath);
         });
     return {ids.begin(), ids.end()};
 }
@@ -223,12 +253,12 @@ std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet
     if (!from_page || without_clips(document, objects).size() != objects.size()) return {a.node, b.node};
     if (a.node != objects[0]) std::swap(a, b);
 
-    Outline parts = outline_on_page(document, a.node);
+    Outline parts = on_page(document, a.node, lines_of);
     std::optional<Appearance> look;
     if (a.node == b.node && a.subpath == b.subpath) {
         close(parts[a.subpath]);
     } else {
-        Outline others = a.node == b.node ? Outline() : outline_on_page(document, b.node);
+        Outline others = a.node == b.node ? Outline() : on_page(document, b.node, lines_of);
         Outline& of_b = a.node == b.node ? parts : others;
         const auto line_at = [&](const PathEnd& end, AnchorPath& path, bool last) {
             StrokedLine line{std::move(path), *appearance(*find_node(document, end.node)->node)};
@@ -283,7 +313,7 @@ bool may_meet(const Ends& a, const Ends& b, double widest) {
 // The first open part of an object, on the page.
 struct Line {
     Line(const Document& document, Id id) : node(id) {
-        const Outline outline = outline_on_page(document, id);
+        const Outline outline = on_page(document, id, lines_of);
         const auto open = std::ranges::find_if(outline, is_open);
         const Anchor &first = open->anchors.front(), &last = open->anchors.back();
         next_points = {open->anchors[1].point, open->anchors.end()[-2].point};

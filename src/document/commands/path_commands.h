@@ -10,8 +10,13 @@
 
 using Outline = std::vector<AnchorPath>;
 // Of a path or shape, in its own coordinates. Other objects have no points to edit.
+Outline lines_of(const Node& node);
+// The same as people edit it: many icons have rings that only end where they start, which are closed here, so that no
+// edit tears them.
 Outline editable_outline(const Node& node);
 Outline outline_on_page(const Document& document, Id id);
+// Where people cut a ring or led one end of a line to the other, the ends lie a hair apart. Else they would be a ring.
+Path edited_path(Outline outline);
 PathObject* path_object(Node& node);  // shapes become paths; null for all other objects
 // A shape becomes a path, unless nothing changes.
 void edit_outline(Node& node, const std::function<void(Outline&)>& change);

@@ -67,7 +67,11 @@ bool can_join(const Editor& editor) {
 void reverse_lines(Edit& e) {
     for (Node* node : e.nodes())
         edit_outline(*node, [](Outline& outline) {
-            for (AnchorPath& subpath : outline) subpath = reversed(std::move(subpath));
+            for (AnchorPath& subpath : outline) {
+                subpath = reversed(std::move(subpath));
+                // Closed ones begin where they did, with their dashes and arrowheads.
+                if (subpath.closed) std::ranges::rotate(subpath.anchors, subpath.anchors.end() - 1);
+            }
         });
 }
 

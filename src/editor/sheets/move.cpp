@@ -172,9 +172,8 @@ private:
     // What the preview shows and Apply does.
     Change change(const Editor& editor) const {
         if (!moves_points(editor)) return [this](Edit& e) { transform_objects(e); };
-        return [this, &editor, points = editor.selected_points()](Edit& e) {
-            transform_points(editor, e, points, amounts.around(pivot));
-        };
+        return
+            [this, points = editor.selected_points()](Edit& e) { transform_points(e, points, amounts.around(pivot)); };
     }
     void transform_objects(Edit& e) const {
         if (copies) e.selection = duplicate_selection(e.drawing(), e.selection, {}, pattern_preference());

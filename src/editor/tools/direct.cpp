@@ -48,11 +48,7 @@ struct OutlineDrag : CanvasDrag {
             const auto from_page = found ? inverse(found->world) : std::nullopt;
             if (!from_page) return;
             const Point own = *from_page * by - *from_page * Point{};
-            edit_outline(*find_node_mut(e.drawing(), node), [&](Outline& outline) {
-                const Outline before = outline;
-                drag(outline, own, alt);
-                keep_ends_together(editor, node, before, outline);
-            });
+            edit_outline(*find_node_mut(e.drawing(), node), [&](Outline& outline) { drag(outline, own, alt); });
         };
     }
     void move(Editor& editor, const Pointer& p) override { preview(editor, change(p)); }
@@ -203,7 +199,7 @@ struct Direct final : CanvasTool {
         const std::set<PointRef> points = editor.selected_points();
         if (points.empty()) return false;
         edit(
-            editor, tr("Move"), [&](Edit& e) { transform_points(editor, e, points, translation(by)); }, Merge::nudge);
+            editor, tr("Move"), [&](Edit& e) { transform_points(e, points, translation(by)); }, Merge::nudge);
         return true;
     }
     gui::Cursor cursor(const Editor&, const Pointer&) const override { return gui::Cursor::arrow; }

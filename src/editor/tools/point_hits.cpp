@@ -96,18 +96,7 @@ bool add_points_in(const Document& drawing, Id id, const std::function<bool(Poin
     return any;
 }
 
-void keep_ends_together(const Editor& editor, Id id, const Outline& before, Outline& outline) {
-    if (editor.document()->own<CutLines>().ids.contains(id)) return;
-    for (std::size_t i = 0; i != before.size(); ++i) {
-        if (before[i].closed || before[i].anchors.size() < 3) continue;
-        const Point start = before[i].anchors.front().point, end = before[i].anchors.back().point;
-        Anchor &first = outline[i].anchors.front(), &last = outline[i].anchors.back();
-        if (distance(start, end) > 1e-6 || (first.point != start && last.point != end)) continue;
-        move_with_handles(first.point == start ? first : last, first.point - start + (last.point - end));
-    }
-}
-
-void transform_points(const Editor& editor, Edit& e, const std::set<PointRef>& points, const Transform& by) {
+void transform_points(Edit& e, const std::set<PointRef>& points, const Transform& by) {
     std::set<Id> ids;
     for (const PointRef& point : points) ids.insert(point.node);
     std::vector<Id> wholes;  // all of whose points move: their fades and live corners go along
@@ -122,12 +111,10 @@ void transform_points(const Editor& editor, Edit& e, const std::set<PointRef>& p
         if (!from_page) continue;
         const Transform own = *from_page * by * found->world;
         edit_outline(*find_node_mut(e.drawing(), id), [&](Outline& outline) {
-            const Outline before = outline;
             Outline moved = outline;
             for (AnchorPath& subpath : moved) transform(subpath, own);
             for (auto point = points.lower_bound({id}); point != points.end() && point->node == id; ++point)
                 if (Anchor* anchor = anchor_at(outline, *point)) *anchor = *anchor_at(moved, *point);
-            keep_ends_together(editor, id, before, outline);
         });
     }
     transform_selection(e.drawing(), wholes, by, pattern_preference(), 1);

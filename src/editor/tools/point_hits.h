@@ -32,14 +32,7 @@ std::optional<PointRef> hit_anchor(const Editor& editor, const Pointer& p, std::
 bool add_points_in(const Document& drawing, Id id, const std::function<bool(Point)>& area, std::set<PointRef>& points);
 
 // Points take their handles along. Objects all of whose points are meant change as wholes, with fades and live corners.
-void transform_points(const Editor& editor, Edit& e, const std::set<PointRef>& points, const Transform& by);
-
-// Rings of many icons only end where they start. Where one of these ends was moved, the other goes along, unless people
-// cut the line there.
-void keep_ends_together(const Editor& editor, Id id, const Outline& before, Outline& outline);
-struct CutLines {
-    std::set<Id> ids;
-};
+void transform_points(Edit& e, const std::set<PointRef>& points, const Transform& by);
 
 struct SegmentHit {
     Id node = 0;

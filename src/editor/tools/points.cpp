@@ -112,7 +112,7 @@ struct ConvertPoint final : PointTool {
 enum class LineUp : std::uint8_t { at_one_height, above_each_other, into_one_spot };
 
 // Selected points move to the average of their places. Those of a turned object line up along its own sides.
-Result<void> line_up(const Editor& editor, Edit& e, const std::set<PointRef>& points, LineUp how) {
+Result<void> line_up(Edit& e, const std::set<PointRef>& points, LineUp how) {
     if (points.size() < 2) return fail(tr("Select two or more points with the Points tool first. Pro term: Average."));
     std::set<Id> ids;
     for (const PointRef& point : points) ids.insert(point.node);
@@ -135,14 +135,12 @@ Result<void> line_up(const Editor& editor, Edit& e, const std::set<PointRef>& po
         if (!from_page) continue;
         const Point middle = *from_page * (sum / count);
         edit_outline(*find_node_mut(e.drawing(), id), [&](Outline& outline) {
-            const Outline before = outline;
             for_each(id, outline, [&](Anchor& anchor) {
                 Point by = middle - anchor.point;
                 if (how == LineUp::at_one_height) by.x = 0;
                 if (how == LineUp::above_each_other) by.y = 0;
                 move_with_handles(anchor, by);
             });
-            keep_ends_together(editor, id, before, outline);
         });
     }
     return {};
@@ -150,7 +148,7 @@ Result<void> line_up(const Editor& editor, Edit& e, const std::set<PointRef>& po
 
 void line_up_points(Editor& editor, LineUp how) {
     const std::set<PointRef> points = editor.selected_points();
-    edit(editor, tr("Line Up Points"), [&](Edit& e) { return line_up(editor, e, points, how); });
+    edit(editor, tr("Line Up Points"), [&](Edit& e) { return line_up(e, points, how); });
 }
 
 }  // namespace

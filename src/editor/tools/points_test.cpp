@@ -208,6 +208,19 @@ TEST(Direct, RingsThatOnlyEndWhereTheyStartStayWhole) {
     editor->document()->selected_points = {{2, 0, 0}, {2, 0, 1}};
     run(*editor, "vector::AverageH");
     EXPECT_EQ(editor.path(), "M89,95 L200,95 L200,200 L89,95");
+    run(*editor, "vector::AddAnchors");
+    editor.click({89, 95});
+    run(*editor, "vector::Delete");
+    EXPECT_EQ(editor.path(), "M144.5,95 L200,95 L200,147.5 L200,200 L144.5,147.5 L144.5,95");
+}
+
+TEST(Direct, EndsThatPeopleLedTogetherComeApart) {
+    Canvas editor("direct", "M100,100 L200,100 L200,200 L110,100");
+    editor.click({112, 100});
+    editor.stage.key("shift-left");
+    EXPECT_EQ(editor.path(), "M100,100 L200,100 L200,200 L100,100");
+    editor.stage.key("shift-left");
+    EXPECT_EQ(editor.path(), "M100,100 L200,100 L200,200 L90,100");
 }
 
 TEST(Direct, RingsComeApartWhereTheyWereCut) {
@@ -215,9 +228,10 @@ TEST(Direct, RingsComeApartWhereTheyWereCut) {
         Canvas editor("scissors", ring);
         editor.click({100, 100});
         set_tool(*editor, tool_named("direct"));
-        editor.drag({100, 100}, {90, 80});
-        const Node& cut = editor.node(editor->selection().at(0));
-        EXPECT_EQ(text_of(std::get<PathObject>(cut.kind).path), "M90,80 L200,100 L200,200 L100,100") << ring;
+        run(*editor, "vector::Duplicate");
+        editor.drag({110, 110}, {90, 80});
+        const Node& copy = editor.node(editor->selection().at(0));
+        EXPECT_EQ(text_of(std::get<PathObject>(copy.kind).path), "M90,80 L210,110 L210,210 L110,110") << ring;
     }
 }
 

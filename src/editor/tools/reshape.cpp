@@ -126,6 +126,7 @@ struct Reshaped {
         Path path;
         for (const FineLine& line : lines) line.add_to(path);
         outline = anchors_from_path(transformed(from_page, std::move(path)));
+        for (std::size_t i = 0; i != outline.size(); ++i) outline[i].unmarked = lines[i].before.unmarked;
     }
 };
 
