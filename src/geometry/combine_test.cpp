@@ -223,6 +223,12 @@ TEST(Combine, TakesRoundLineEndsOnOnePointForOne) {
     EXPECT_EQ(united.size(), 16) << text_of(united);
     EXPECT_EQ(divide_paths(arrow).size(), 4);
 
+    // Circles that were turned stay as round as they were.
+    const Path one = path_of(circle);
+    for (const Piece& piece : divide_paths(std::vector<FilledPath>{{one}, {transformed(rotation(0.5), one)}}))
+        for (const Segment& segment : segments(piece.path))
+            for (const double t : {0.0, 0.5}) EXPECT_NEAR(length(point_at(segment, t)), 10, 0.005);
+
     // But the two edges of a hairline are not one.
     const Path hairline = outline_stroke(path_of("M0,0 C300,0 700,300 1000,1000"), {}, {.width = 0.01});
     EXPECT_GT(bounds(hairline).width(), 1000);
