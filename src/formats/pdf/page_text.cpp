@@ -267,6 +267,8 @@ void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const
             append_utf8(text, code);
         else if (const auto width = font.widths.find(code); width != font.widths.end() && width->second > 0)
             miss_text(state);  // what has room is seen
+        // Some programs can't name the shapes that a script font has for the ends of words.
+        if (text == "\ufffd") miss_text(state);
         const bool is_space = step == 1 && code == 32;
         // The line through a sign is written before it, and read behind it. The one at the start of an arrow, too.
         const bool is_line = text == "\u0338" || text == "↦";
