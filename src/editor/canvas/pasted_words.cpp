@@ -2,9 +2,9 @@
 
 #include <charconv>
 #include <map>
-#include <optional>
 #include <vector>
 
+#include "base/utf8.h"
 #include "gui/window/app.h"
 #include "text/characters.h"
 #include "text/raised_signs.h"
@@ -16,6 +16,11 @@ struct Look {
     BaselinePosition position = BaselinePosition::normal;
     const Signs* signs = nullptr;  // that the font shows for its letters
     bool operator==(const Look&) const = default;
+};
+// A part of the HTML, without its white space: words break their lines elsewhere.
+struct Paragraph {
+    std::string letters;
+    std::vector<Look> looks;  // of each byte
 };
 struct Piece {
     std::size_t start = 0, end = 0;  // in the words
@@ -34,11 +39,11 @@ std::string_view family_of(std::string_view tag) {
     return {};
 }
 
-// None for characters with names that are rare.
-std::optional<char32_t> shown_character(std::string_view html, std::size_t& at) {
+// 0 for characters with names that are rare.
+char32_t shown_character(std::string_view html, std::size_t& at) {
     if (html[at] != '&') return next_character(html, at);
     static const std::map<std::string_view, char32_t> names{
-        {"amp", '&'}, {"lt", '<'}, {"gt", '>'}, {"quot", '"'}, {"nbsp", ' '}};
+        {"amp", '&'}, {"lt", '<'}, {"gt", '>'}, {"quot", '"'}, {"nbsp", ' '}, {"shy", 0xad}};
     const std::size_t end = std::min(html.find(';', at), html.size());
     const std::string_view name = html.substr(at + 1, end - at - 1);
     at = std::min(end + 1, html.size());
@@ -46,7 +51,7 @@ std::optional<char32_t> shown_character(std::string_view html, std::size_t& at) 
     std::uint32_t number = 0;
     const bool is_number =
         name.starts_with('#') && std::from_chars(name.data() + 1, name.data() + name.size(), number).ec == std::errc();
-    return is_number ? std::optional<char32_t>(number) : std::nullopt;
+    return is_number ? number : 0;
 }
 
 std::size_t end_of_tag(std::string_view html, std::size_t at) {
@@ -57,21 +62,18 @@ std::size_t end_of_tag(std::string_view html, std::size_t at) {
     return found == html.npos ? html.size() : found + end.size();
 }
 
-// None where the HTML says anything else than the words. These may hold the marks of lists as well.
-std::vector<Piece> special_pieces(std::string_view words, std::string_view html, bool has_marks) {
-    constexpr std::string_view white = " \t\r\n";
-    std::vector<Piece> pieces;
+std::vector<Paragraph> paragraphs_of(std::string_view html) {
+    std::vector<Paragraph> paragraphs(1);
     Look look;
     std::vector<const Signs*> outer;  // of the tags around
-    std::size_t place = 0;
     for (std::size_t at = 0; at < html.size();) {
         if (html[at] == '<') {
             const std::string_view tag = html.substr(at, 5);
             if (tag.starts_with("<sup")) look.position = BaselinePosition::superscript;
             if (tag.starts_with("<sub")) look.position = BaselinePosition::subscript;
             if (tag == "</sup" || tag == "</sub") look.position = BaselinePosition::normal;
-            if (has_marks && tag.starts_with("<li"))
-                place = std::min(words.find_first_of(white, words.find_first_not_of(white, place)), words.size());
+            for (const std::string_view start : {"<p", "<h", "<li", "<td", "<div", "<br"})
+                if (tag.starts_with(start)) paragraphs.emplace_back();
             const std::size_t end = end_of_tag(html, at);
             if (tag == "<font" || tag == "<span") {
                 outer.push_back(look.signs);
@@ -84,20 +86,47 @@ std::vector<Piece> special_pieces(std::string_view words, std::string_view html,
             at = end;
             continue;
         }
-        const auto shown = shown_character(html, at);
-        if (!shown) return {};
-        if (is_white_space(*shown)) continue;
-        std::size_t start = place;
-        char32_t typed = ' ';
-        while (place != words.size() && is_white_space(typed)) {
-            start = place;
-            typed = next_character(words, place);
+        const char32_t shown = shown_character(html, at);
+        if (is_white_space(shown)) continue;
+        auto& [letters, looks] = paragraphs.back();
+        append_utf8(letters, shown);
+        looks.resize(letters.size(), look);
+    }
+    return paragraphs;
+}
+
+// Words also hold the marks of lists and the values of fields, and HTML has footnotes. What differs stays as it is.
+std::vector<Piece> special_pieces(std::string_view words, std::string_view html) {
+    constexpr std::size_t longest_gap = 10'000;  // before a paragraph is found again
+    std::string letters;
+    std::vector<std::size_t> places;  // of each byte in the words
+    for (std::size_t at = 0; at != words.size();) {
+        const std::size_t start = at;
+        if (is_white_space(next_character(words, at))) continue;
+        letters += words.substr(start, at - start);
+        for (std::size_t i = start; i != at; ++i) places.push_back(i);
+    }
+    const auto parts_words = [&](std::size_t i) {
+        return i == 0 || i == places.size() || places[i] != places[i - 1] + 1;
+    };
+    std::vector<Piece> pieces;
+    std::size_t done = 0;
+    for (const Paragraph& paragraph : paragraphs_of(html)) {
+        const std::size_t size = paragraph.letters.size();
+        const std::string_view near = std::string_view(letters).substr(0, done + size + longest_gap);
+        std::size_t start = near.find(paragraph.letters, done);
+        while (start != near.npos && !(parts_words(start) && parts_words(start + size)))
+            start = near.find(paragraph.letters, start + 1);
+        if (start == near.npos) continue;
+        done = start + size;
+        for (std::size_t i = 0; i != size; ++i) {
+            const Look& look = paragraph.looks[i];
+            const std::size_t place = places[start + i];
+            if (look == Look()) continue;
+            if (pieces.empty() || pieces.back().end != place || pieces.back().look != look)
+                pieces.push_back({place, place, look});
+            pieces.back().end = place + 1;
         }
-        if (typed != *shown) return {};
-        if (look == Look()) continue;
-        if (pieces.empty() || pieces.back().end != start || pieces.back().look != look)
-            pieces.push_back({start, start, look});
-        pieces.back().end = place;
     }
     return pieces;
 }
@@ -116,8 +145,7 @@ std::string pasted_words() {
     std::string html = gui::clipboard().read("text/html").value_or("");
     while (html.ends_with('\0')) html.pop_back();  // as word processors end it
     if (!html.contains("<su") && !html.contains("Symbol") && !html.contains("Wingdings")) return words;
-    std::vector<Piece> pieces = special_pieces(words, html, false);
-    if (pieces.empty()) pieces = special_pieces(words, html, true);  // from word processors
+    std::vector<Piece> pieces = special_pieces(words, html);
     // An exponent alone takes the place of another one, which may be raised.
     if (pieces.size() == 1 && pieces[0].end - pieces[0].start == trim_white_space(words).size())
         pieces[0].look.position = BaselinePosition::normal;

@@ -149,6 +149,10 @@ TEST(Clipboard, NumbersOfOthersKeepTheirExponents) {
          "μ✓m"},
         {"105", "something else<sup>5</sup>", "105"},
         {"105", "10&thinsp;<sup>5", "105"},
+        {"Ar\u00ADea 8 m2\nPage 7: 102\n3. 105 Pa1",  // with a field, and a footnote that only HTML has
+         "<p>Ar&shy;ea 8 m<sup>2</sup></p><p>Page : 10<sup>2</sup></p><ol><li>10<sup>5</sup> "
+         "Pa<sup>1</sup></ol><p><sup>1</sup>Or so",
+         "Ar\u00ADea 8 m²\nPage 7: 102\n3. 10⁵ Pa¹"},
     };
     for (const auto& c : cases) {
         gui::clipboard().write({{"text/plain;charset=utf-8", c.words}, {"text/html", c.html}});
