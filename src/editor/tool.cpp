@@ -6,6 +6,7 @@
 
 #include "editor/actions.h"
 #include "editor/editor.h"
+#include "editor/tools/select.h"
 #include "ui/color_picker.h"
 
 // Each stands in its file.
@@ -68,6 +69,15 @@ Tool tool_named(std::string_view id) {
     return *found;
 }
 
+// Enter ends what was begun; where nothing was, people go on with the words of the selected text.
+static void finish_tool(Editor& editor) {
+    if (editor.text_edit || editor.canvas_tool().has_begun())
+        editor.canvas_tool().finish(editor);
+    else
+        open_selected_text(editor);
+    editor.notify();
+}
+
 std::span<const Action> tool_actions() {
     static const std::vector<Action> rows = [] {
         const auto choose = [](Editor& editor, const Action& row, std::size_t) {
@@ -75,6 +85,7 @@ std::span<const Action> tool_actions() {
         };
         std::vector<Action> all;
         for (const Tool tool : tools) all.push_back({tool->command, tool->name, tool->keys, tool->find, choose});
+        all.push_back({"vector::FinishTool", {}, canvas("enter"), {}, runs<finish_tool>, has_document});
         return all;
     }();
     return rows;

@@ -66,7 +66,6 @@ struct CanvasTool {
     virtual void add_begun(const Editor&, Document&) const {}  // as if it ended now, for copies of unsaved work
     virtual void keep_begun(Editor&) {}
     virtual void finish(Editor&) {}
-    virtual void press_enter(Editor& editor) { finish(editor); }
     virtual void abandon(Editor&) {}
     virtual bool nudge(Editor&, Point) { return false; }  // by arrow keys; false: the selected objects move
     virtual bool step_back(Editor&) { return false; }     // undoes the last press; false when there is none

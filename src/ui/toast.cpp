@@ -36,7 +36,7 @@ El toast_button(ElementId id, Press press) {
         .focus_ring(keyboard_ring());
 }
 
-El notice(ElementId id, const Text& message) {
+El notice(ElementId id, const Text& message, int number = 0) {
     const UiColors& c = colors();
     return with_type_style(row(), type::body)
         .id(id)
@@ -50,7 +50,7 @@ El notice(ElementId id, const Text& message) {
         .color(c.inverse_text)
         .shadow(covering_shadows())
         .occlude()
-        .role(Role::status, message);
+        .role(Role::status, message, {}, static_cast<std::uint64_t>(number));
 }
 
 El word_button(ElementId id, const Text& label, Press press) {
@@ -66,7 +66,7 @@ El toast_notice(const ToastState& toasts, double risen) {
     const Toast& toast = *toasts.current;
     const El symbol = toast.symbol ? icon(toast.symbol.name)
                                    : icon("circle-alert").color(toast.sticky ? c.inverse_danger : c.inverse_text);
-    El all = notice("toast", toast.message).opacity(risen).add(symbol, text(toast.message).min_w(0));
+    El all = notice("toast", toast.message, toasts.count).opacity(risen).add(symbol, text(toast.message).min_w(0));
     if (toast.action)
         all.add(word_button("toast-action", toast.action->label, [run = toast.action->run](Window& window) {
             dismiss_toast();

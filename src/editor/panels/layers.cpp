@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <unordered_map>
+
 #include "base/overloaded.h"
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
@@ -107,11 +109,35 @@ El color_dot(Editor& editor, const Node& node, const Color& color) {
 }
 
 // Where there are several artboards, the one that an object lies on tells it from its copies on others.
-std::string_view page_of(const Document& drawing, Id id) {
-    const auto box = drawing.artboards.size() < 2 ? std::nullopt : node_world_bounds(drawing, id, Extent::geometric);
-    const auto holds = [&](const Artboard& page) { return box && contains(upright(page.rect), box->center()); };
-    const auto page = std::ranges::find_if(drawing.artboards, holds);
-    return page == drawing.artboards.end() ? std::string_view() : page->name;
+Text find_place(const Document& drawing, Id id) {
+    const auto box = node_world_bounds(drawing, id, Extent::geometric);
+    if (!box || drawing.artboards.empty()) return {};
+    const auto holds = [&](const Artboard& page) { return contains(upright(page.rect), box->center()); };
+    const auto touches = [&](const Artboard& page) { return overlap(upright(page.rect), *box); };
+    if (const auto page = std::ranges::find_if(drawing.artboards, holds); page != drawing.artboards.end())
+        return drawing.artboards.size() > 1 ? Text(page->name) : Text();
+    return std::ranges::any_of(drawing.artboards, touches) ? Text() : tr("outside the artboards");
+}
+
+// The bounds of large groups take long, so each row asks once after a change.
+struct Places {
+    Document drawing;
+    std::unordered_map<Id, Text> known;
+};
+const Text& place_of(Editor& editor, Id id) {
+    const Document& drawing = editor.shown()->drawing;
+    Places& places = editor.document()->own<Places>();
+    if (places.drawing != drawing) places = {drawing, {}};
+    const auto [place, is_new] = places.known.try_emplace(id);
+    if (is_new) place->second = find_place(drawing, id);
+    return place->second;
+}
+
+std::string joined(std::initializer_list<Text> words) {
+    std::string all;
+    for (const Text& each : words)
+        if (!each.empty()) all += fmt::format("{}{}", all.empty() ? "" : ", ", each.shown());
+    return all;
 }
 
 El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
@@ -122,9 +148,16 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
     const bool is_chosen = all.is_selected(id) || (is_top && layer == editor.document()->history.active_layer);
     const Nodes* const inside = children(node);
     const std::size_t held = inside ? inside->size() : 0;
-    std::string more(held ? tr_count("{n} object", "{n} objects", held) : Text());
-    if (const std::string_view page = is_top ? "" : page_of(editor.shown()->drawing, id); !page.empty())
-        more += fmt::format("{}{}", more.empty() ? "" : ", ", page);
+    const Document& drawing = editor.shown()->drawing;
+    const Finder::Ways ways = drawing.finder.ways_to(drawing.layers, {&id, 1});
+    // Itself or something around it.
+    const auto is_any = [&](auto state) {
+        return std::ranges::any_of(ways[0], [&](const Finder::Step& step) { return state(*step.node); });
+    };
+    const std::string more = joined(
+        {held ? tr_count("{n} object", "{n} objects", held) : Text(), is_top ? Text() : place_of(editor, id),
+         is_any([](const Node& node) { return !node.visible; }) ? tr("hidden") : Text(),
+         is_any([](const Node& node) { return node.locked; }) ? tr("locked") : Text()});
 
     El shown =
         row()

@@ -79,6 +79,13 @@ TEST_F(LayersTest, TellReadersWhatRowsHoldAndWhereTheyLie) {
     });
     stage.settle();
     EXPECT_THAT(said(), ElementsAre("1 object", "2 objects, Back", "Back", "Back", "2 objects", "Front", "Front"));
+    stage.click("eye#5");
+    stage.click("lock#7");
+    EXPECT_THAT(said(), ElementsAre("1 object", "2 objects, Back, hidden", "Back, hidden, locked", "Back, hidden",
+                                    "2 objects", "Front", "Front"));
+    edit(*editor, tr("Move"), [](Edit& e) { find_node_mut(e.drawing(), 2)->transform = translation({0, 500}); });
+    stage.settle();
+    EXPECT_EQ(said().back(), "outside the artboards");
 }
 
 TEST_F(LayersTest, ClicksSelectObjectsAndChooseLayers) {

@@ -253,7 +253,6 @@ struct Select final : GroupSelect {
         if (Drag drag = corner_radius_drag(editor, p)) return drag;
         return GroupSelect::press(editor, p);
     }
-    void press_enter(Editor& editor) override { open_selected_text(editor); }
     gui::Cursor cursor(const Editor& editor, const Pointer& p) const override {
         return is_near_corner(editor, p) ? gui::Cursor::turn : GroupSelect::cursor(editor, p);
     }

@@ -260,7 +260,6 @@ struct TextTool final : CanvasTool {
 
     gui::Cursor cursor(const Editor&, const Pointer&) const override { return gui::Cursor::text; }
     void finish(Editor& editor) override { end_text_edit(editor); }
-    void press_enter(Editor& editor) override { editor.text_edit ? finish(editor) : open_selected_text(editor); }
     // After an undo people go on typing, if the text is still there: their letters are no commands.
     void abandon(Editor& editor) override {
         if (editor.text_edit) editor.text_edit->resume();

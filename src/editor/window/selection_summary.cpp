@@ -17,13 +17,16 @@ static SelectionSummary summarize(const DocumentState& state, const std::vector<
         summary.has_picture |= std::holds_alternative<ImageObject>(node->kind);
     }
     if (count == 0) return summary;
+    for (const Id id : selection) summary.occasion = 31 * summary.occasion + id;
     if (count > 1) {
         summary.title = tr_count("{n} object", "{n} objects", count);
+        summary.said = summary.title;
         return summary;
     }
     const Tr kind = kind_name(first->kind);
     summary.title = first->name.empty() ? Text(kind) : Text(first->name);
     if (!first->name.empty()) summary.kind = kind;
+    summary.said = caption(*first);
     if (const auto* text = std::get_if<TextObject>(&first->kind)) {
         summary.missing = missing_room(*text);
         const auto bounds = selection_bounds(state.drawing, selection, Extent::geometric);

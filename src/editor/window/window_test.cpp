@@ -67,7 +67,7 @@ TEST_F(WindowTest, TellsReadersOfWordsBeyondThePage) {
         stage.settle();
         const auto parts = stage.window().parts().accessible();
         const auto canvas = std::ranges::find_if(
-            parts, [](const auto& part) { return part.description.starts_with("Selected: Text"); });
+            parts, [](const auto& part) { return part.description.starts_with("Selected: Müller"); });
         EXPECT_NE(canvas, parts.end());
         return canvas != parts.end() && canvas->description.contains("runs over the edge");
     };
@@ -95,6 +95,38 @@ TEST_F(WindowTest, TellsReadersOfWordsBeyondThePage) {
     around.x1 = editor->selection_bounds()->x1 - 1e-9;
     edit(*editor, tr("Artboard"), [&](Edit& e) { e.drawing().artboards[1].rect = around; });
     EXPECT_FALSE(told()) << "aligned to its edge";
+}
+
+// Two pasted words sound alike, and so do a copy and its original.
+TEST_F(WindowTest, TellsReadersOfEachNewSelection) {
+    const auto canvas = [&] {
+        stage.settle();
+        const auto parts = stage.window().parts().accessible();
+        return *std::ranges::find_if(parts, [](const auto& part) { return part.description.contains("elected"); });
+    };
+    const Id one = add_square({0, 0, 9, 9}), other = add_square({0, 0, 9, 9});
+    const gui::AccessiblePart last = canvas();
+    editor->select({one});
+    EXPECT_EQ(canvas().description, last.description);
+    EXPECT_NE(canvas().occasion, last.occasion);
+    editor->select({other});
+    EXPECT_EQ(canvas().occasion, last.occasion);
+    editor->select({});
+    EXPECT_EQ(canvas().description, "Nothing is selected.");
+}
+
+TEST_F(WindowTest, EnterOpensTheSelectedTextWithEachTool) {
+    const Node words{.kind = TextObject{.paragraphs = {{{}, {{"Ann", {}}}}}}};
+    edit(*editor, tr("Place"), [&](Edit& e) { e.selection = {add_to_layer(e.drawing(), 0, words)}; });
+    const std::vector<Id> text = editor->selection();
+    for (const Tool tool : all_tools()) {
+        set_tool(*editor, tool);
+        editor->select(text);
+        run(*editor, "vector::FinishTool");
+        EXPECT_TRUE(editor->text_edit) << tool->id;
+        run(*editor, "vector::FinishTool");
+        EXPECT_FALSE(editor->text_edit) << tool->id;
+    }
 }
 
 struct LowRail final : gui::View {

@@ -71,14 +71,15 @@ El context_row(Editor& editor, Window& window) {
 
 El canvas_area(Editor& editor, Window& window) {
     const SelectionSummary& selected = selection_summary(editor);
-    std::string said;
-    if (!selected.title.empty()) said = fill(tr("Selected: {name}"), {{"name", selected.title}});
+    std::string said(selected.said.empty() ? Text(tr("Nothing is selected."))
+                                           : fill(tr("Selected: {name}"), {{"name", selected.said}}));
     // Who types hears it from a notice.
     for (const Text& lack : {selected.missing, words_beyond_page(editor)})
         if (!lack.empty() && !editor.text_edit) said += fmt::format(". {}", lack.shown());
     const El canvas =
         canvas_element(editor, window)
-            .role(Role::picture, editor.document() ? std::string_view(editor.document()->title) : "", said);
+            .role(Role::picture, editor.document() ? std::string_view(editor.document()->title) : "", said,
+                  selected.occasion);
     // The keys of the canvas, such as Tab, are not those of the guide above it.
     return col().fill().min_h(0).clip().add(with_context_menu(canvas, fill_canvas_menu), task_checklist(editor));
 }

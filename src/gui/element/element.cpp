@@ -244,11 +244,12 @@ El El::tooltip(detail::Lazy content) {
     return rare(element).tooltip = frame_arena().make<detail::Lazy>(content), *this;
 }
 
-El El::role(Role role, std::string_view name, std::string_view description) {
+El El::role(Role role, std::string_view name, std::string_view description, std::uint64_t occasion) {
     Accessible& accessible = rare(element).accessible;
     accessible.role = role;
     accessible.name = frame_arena().copy(name);
     accessible.description = frame_arena().copy(description);
+    accessible.occasion = occasion;
     return *this;
 }
 El El::checked(bool on) { return rare(element).accessible.checked = on, *this; }

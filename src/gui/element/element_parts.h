@@ -54,6 +54,7 @@ struct LookWhen {
 struct Accessible {
     Role role = Role::none;
     std::string_view name, description;
+    std::uint64_t occasion = 0;
     std::optional<bool> checked;
     std::optional<std::string_view> value;
 };

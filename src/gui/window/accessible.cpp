@@ -81,6 +81,7 @@ AccessiblePart Collector::part_of(const Element& element, int around) const {
     }
     part.name = rare->accessible.name;
     part.description = rare->accessible.description;
+    part.occasion = rare->accessible.occasion;
     part.checked = rare->accessible.checked;
     part.focusable = rare->focusable;
     part.focused = rare->focusable && rare->focus == input.focused;

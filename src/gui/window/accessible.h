@@ -14,6 +14,7 @@ struct AccessiblePart {
     int parent = -1;         // the index of the part around it; -1: the window
     Role role = Role::none;  // none: plain text
     std::string name, description, value;
+    std::uint64_t occasion = 0;  // with another one, the same words are news
     std::optional<bool> checked;
     Rect at{};  // empty: scrolled away
     bool focusable = false, focused = false, disabled = false;
