@@ -30,7 +30,8 @@ void rest_on_pixels(const Document& drawing, Node& object);
 // Lines are sharp where their edges lie on the pixels: those of a pixel's width between them. Gives how far between the
 // pixels such a place stays, where people want them, when a line reaches so far to its sides. 0 for others.
 Point between_pixels(Point at, Point reach);
-Point reach_of_lines(const Editor& editor);  // beyond the bounds of what is selected
+double reach_of_line(const Node& object, const Transform& world);  // to both sides of its outline
+Point reach_of_lines(const Editor& editor);                        // beyond the bounds of what is selected
 
 // A measured line on the canvas.
 struct MeasuredLine {

@@ -24,9 +24,7 @@ struct OutlineDrag : CanvasDrag {
 
     OutlineDrag(const Editor& editor, Id node, Point start) : editor(editor), node(node), start(start) {
         const Found found = *find_node(editor.shown()->drawing, node);
-        const Appearance* look = appearance(*found.node);
-        const Stroke* line = look ? first_visible_stroke(*look) : nullptr;
-        if (line && line->align == StrokeAlign::center) reach.x = reach.y = line->width * found.world.scale() / 2;
+        reach.x = reach.y = reach_of_line(*found.node, found.world);
     }
 
     virtual void drag(Outline& outline, Point by, bool alt) const = 0;  // in the object's own coordinates
