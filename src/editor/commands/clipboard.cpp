@@ -70,6 +70,7 @@ struct MeasuredClip : Clip {
     std::optional<Rect> bounds = bounds_of(*this);
     std::uint32_t document = 0;      // that it was copied from
     std::optional<Point> page = {};  // the corner of its artboard there
+    LengthUnit units = {};           // that it is measured in there
 };
 
 Point corner(const Rect& artboard) { return {artboard.x0, artboard.y0}; }
@@ -83,6 +84,12 @@ std::optional<Document> page_of(const Clip& clip) {
     if (!bounds) return {};
     page.artboards = {{.name = "", .rect = *bounds, .background = {}}};
     store_pictures(page, 2);
+    return page;
+}
+
+std::optional<Document> page_for_screens(const MeasuredClip& clip) {
+    auto page = page_of(clip);
+    if (page) page->artboards[0].rect = picture_frame(page->artboards[0].rect, clip.units);
     return page;
 }
 
@@ -121,6 +128,7 @@ public:
         std::call_once(taken_out_, [&] {
             clip_ = {clip_of(state_, ids_)};
             clip_.document = document_;
+            clip_.units = state_.settings->units;
             clip_.page = corner(active_artboard(state_.drawing, artboard_of(clip_, state_.drawing, artboard_)));
             state_ = DocumentState();
         });
@@ -145,7 +153,7 @@ void copy_for_others(Editor& editor, const char* mime, Write write) {
     keep_begun(editor);
     if (editor.selection().empty()) return;
     const auto work = [write, copied = std::make_shared<const Copied>(editor)](const Progress& progress) {
-        const auto page = page_of(copied->clip());
+        const auto page = page_for_screens(copied->clip());
         return page ? write(*page, progress) : "";
     };
     const auto finish = [mime, number = ++editor.own<Copies>().begun](Editor& editor, Result<std::string> bytes) {
@@ -192,7 +200,7 @@ std::vector<gui::Clipboard::Form> forms_of(const std::shared_ptr<const Copied>& 
         return page ? write_pdf(*page, {.pasted = true}) : "";
     };
     const auto png = [copied] {
-        const auto page = page_of(copied->clip());
+        const auto page = page_for_screens(copied->clip());
         return page ? picture_of(*page, copied_scale(page->artboards[0].rect)).value_or("") : "";
     };
     std::vector<gui::Clipboard::Form> forms{

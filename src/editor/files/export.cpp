@@ -37,6 +37,7 @@ struct Snapshot {
           path(tab.path),
           real_path(tab.real_path),
           bleed(tab.history.state().settings->bleed),
+          units(tab.history.state().settings->units),
           drawing(with_settings(tab.history.state())) {
         // With the strokes: a straight line has no height of its own.
         const std::vector<Id>& selected = tab.history.selection;
@@ -50,6 +51,7 @@ struct Snapshot {
     std::optional<fs::path> path;
     fs::path real_path;
     double bleed;
+    LengthUnit units;
     Document drawing;
     std::optional<ExportSelection> selection;
 };
@@ -84,8 +86,11 @@ struct Job {
             if (files.size() > 1) progress.at(double(i) / files.size());
             ExportOptions options = files[i].options;
             options.notices = &notices;
+            std::optional<ExportSelection> shown = selection;
+            const bool is_for_screens = options.kind == ExportKind::svg || format_of(options.kind).flags & has_size;
+            if (shown && is_for_screens) shown->bounds = picture_frame(shown->bounds, snapshot->units);
             const auto paths = export_document(
-                snapshot->drawing, selection ? &*selection : nullptr, options, files[i].path,
+                snapshot->drawing, shown ? &*shown : nullptr, options, files[i].path,
                 files.size() > 1 ? nullptr : &progress);
             if (!paths) return {paths};
             written.insert(written.end(), paths->begin(), paths->end());

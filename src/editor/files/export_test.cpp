@@ -8,6 +8,7 @@
 #include "base/temporary_folder.h"
 #include "document/create.h"
 #include "editor/actions.h"
+#include "editor/commands/clipboard.h"
 #include "editor/commands/looks.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
@@ -110,6 +111,33 @@ TEST_F(ExportFiles, SelectedLinesKeepTheirWidthAndShadow) {
     prompt_export(*editor, {.scope = ExportScope::selection, .kind = ExportKind::png});
     choose(folder.path / "shadow.png");
     EXPECT_EQ(picture_size(*read_file(folder.path / "shadow.png"))->height, 24u);
+}
+
+TEST_F(ExportFiles, SelectionsAreAsSharpAsOnTheirArtboard) {
+    const struct {
+        const char* name;
+        LengthUnit units;
+        Rect box;
+        const char* expected;
+    } cases[] = {
+        {"whole pixels around it", LengthUnit::pixels, {2, 5.4, 8, 9}, "2 5 6 4"},
+        {"an icon that takes whole ones stays as large", LengthUnit::pixels, {2.4, 5.4, 26.4, 29.4}, "2.4 5.4 24 24"},
+        {"a part that is measured in mm", LengthUnit::millimetres, {2, 5.4, 8, 9}, "2 5.4 6 3.6"},
+    };
+    for (const auto& c : cases) {
+        edit(*editor, "Box", [&](Edit& e) {
+            e.state.settings.edit().units = c.units;
+            const Node box{.id = e.drawing().next_id++, .kind = ShapeObject{RectShape{c.box, {}}, {{Fill()}}}};
+            e.selection = {add_to_layer(e.drawing(), 0, box)};
+        });
+        const fs::path file = folder.path / (std::string(c.name) + ".svg");
+        prompt_export(*editor, {.scope = ExportScope::selection, .kind = ExportKind::svg});
+        choose(file);
+        copy_as_svg(*editor);
+        stage.settle();
+        for (const std::string& svg : {*read_file(file), *gui::clipboard().read("image/svg+xml")})
+            EXPECT_TRUE(svg.contains("viewBox=\"" + std::string(c.expected) + "\"")) << c.name << ": " << svg;
+    }
 }
 
 TEST_F(ExportFiles, FilesAreReplacedOnlyWhenPeopleAgree) {
