@@ -150,6 +150,7 @@ Path closed_where_it_meets(const Path& path, bool at_corners) {
 }
 
 std::optional<Path> with_open_dots(const Path& path, const StrokeShape& stroke) {
+    const Path line = closed_where_it_meets(path, false);
     using Part = std::span<const PathElement>;
     const auto size = [](Part part) {
         const Rect box = bounds(part);
@@ -161,7 +162,7 @@ std::optional<Path> with_open_dots(const Path& path, const StrokeShape& stroke) 
                size(part) > 0 && (stroke.join == StrokeJoin::round || !has_corner_at_start(part));
     };
     const auto has_caps = [&](Part part) { return !is_closed(part) || size(part) == 0; };
-    const std::vector<Part> parts = split_subpaths(path);
+    const std::vector<Part> parts = split_subpaths(line);
     if (!stroke.dashes.empty() || std::ranges::none_of(parts, is_dot)) return {};
     if (stroke.cap != StrokeCap::round && std::ranges::any_of(parts, has_caps)) return {};
     Path result;

@@ -201,6 +201,7 @@ TEST(Strokes, OpenDots) {
         std::string expected;
     } cases[] = {
         {"a dot", dot, {.width = 3}, ring},
+        {"that only ends where it starts", ring, {.width = 3}, ring},
         {"larger ones have a middle", dot, {.width = 2}, ""},
         {"beside a line", both, {.width = 3, .cap = StrokeCap::round}, ring + " " + text_of(path_of(line))},
         {"the line has other caps", both, {.width = 3}, ""},
