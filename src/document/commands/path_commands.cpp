@@ -31,12 +31,13 @@ void close(AnchorPath& path) {
     path.anchors.pop_back();
 }
 
-// Rounding parts the ends of a ring by less, and strokes close where a line ends within 10,000 times as much.
-double one_spot(Point at) { return 1e-13 * (1 + std::abs(at.x) + std::abs(at.y)); }
 bool ends_where_it_starts(const AnchorPath& path) {
     if (path.closed || path.anchors.size() < 3) return false;
-    const Point start = path.anchors.front().point;
-    return distance(start, path.anchors.back().point) <= one_spot(start);
+    // Many files tell each point from the last one. Rounding adds up on the way, the more the further it leads.
+    double farthest = 1;
+    for (const Anchor& anchor : path.anchors)
+        farthest = std::max({farthest, std::abs(anchor.point.x), std::abs(anchor.point.y)});
+    return distance(path.anchors.front().point, path.anchors.back().point) <= 2e-14 * farthest;
 }
 
 }  // namespace
@@ -81,7 +82,7 @@ Path edited_path(Outline outline) {
     for (AnchorPath& subpath : outline)
         if (ends_where_it_starts(subpath)) {
             Point& end = subpath.anchors.back().point;
-            end.x += 1000 * one_spot(end);
+            end.x += 1e-10 * (1 + std::abs(end.x) + std::abs(end.y));  // strokes close over ten times as much
         }
     return path_from_anchors(outline);
 }

@@ -214,6 +214,12 @@ TEST(Direct, RingsThatOnlyEndWhereTheyStartStayWhole) {
     EXPECT_EQ(editor.path(), "M144.5,95 L200,95 L200,147.5 L200,200 L144.5,147.5 L144.5,95");
 }
 
+TEST(Direct, RingsWhoseEndsRoundingPartsStayWhole) {
+    Canvas editor("direct", "M0,0 L700,100 L200,700 L0.0000000000004,0");
+    editor.drag({0, 0}, {20, 30});
+    EXPECT_EQ(editor.path(), "M20,30 L700,100 L200,700 L20,30");
+}
+
 TEST(Direct, EndsThatPeopleLedTogetherComeApart) {
     Canvas editor("direct", "M100,100 L200,100 L200,200 L110,100");
     editor.click({112, 100});
