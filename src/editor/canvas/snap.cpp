@@ -38,7 +38,8 @@ namespace {
 // never sharp. Those that lie there already stay so; else the first from the left and from above go there.
 class SharpParts {
 public:
-    explicit SharpParts(const Document& drawing) : drawing_(drawing) {}
+    explicit SharpParts(const Document& drawing, Extent extent = Extent::geometric)
+        : drawing_(drawing), extent_(extent) {}
 
     // Nothing shows to the left of the window or above it.
     void add(const Node& node, const Transform& parent, Point window = {-infinity, -infinity}, int level = 0) {
@@ -54,9 +55,9 @@ public:
         if (inside)
             for (const Shared<Node>& child : *inside) add(*child, world, window, level + 1);
         if (inside || std::holds_alternative<TextObject>(node.kind)) return;
-        const auto box = node_bounds(drawing_, node, parent, Extent::geometric);
+        const auto box = node_bounds(drawing_, node, parent, extent_);
         if (!box) return;
-        const double reach = reach_of_line(node, world);
+        const double reach = extent_ == Extent::geometric ? reach_of_line(node, world) : 0;
         const Point corner{std::max(box->x0, window.x), std::max(box->y0, window.y)};
         const Point at = corner - between_pixels(corner, {reach, reach});
         hold(x_, at.x);
@@ -78,6 +79,7 @@ private:
     }
 
     const Document& drawing_;
+    const Extent extent_;
     std::optional<double> x_, y_;  // these go to whole pixels
     std::size_t count_ = 0;
 };
@@ -169,6 +171,24 @@ void rest_on_pixels(const Document& drawing, Node& object) {
     parts.add(object, {});
     const Point corner{box->x0, box->y0};
     place = translation(on_pixels(corner, parts.between(corner)) - corner) * place;
+}
+
+Rect picture_frame(const Document& drawing, std::span<const Id> objects, Rect box, LengthUnit units) {
+    if (units != LengthUnit::pixels) return box;
+    SharpParts parts(drawing, Extent::visual);
+    for (const Id id : objects)
+        if (const auto found = find_node(drawing, id)) parts.add(*found->node, found->parent);
+    const Point between = parts.between({box.x0, box.y0});
+    if (is_whole(between.x) && is_whole(between.y)) return box;  // photos get no border
+    constexpr double rounding = 1e-3;
+    const auto fit = [](double& start, double& end, double between) {
+        if (is_whole(end - start)) return;  // icons keep their size
+        start -= between - std::floor(between + rounding);
+        end = start + std::ceil(end - start - rounding);
+    };
+    fit(box.x0, box.x1, between.x);
+    fit(box.y0, box.y1, between.y);
+    return box;
 }
 
 static Point on_near_crossing(const Editor& editor, Point point) {

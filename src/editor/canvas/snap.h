@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/units.h"
 #include "document/paint.h"
 #include "geometry/point.h"
 
@@ -27,6 +28,9 @@ Point straight_on(const Editor& editor, Point from, Point to, Point between = {}
 // What is placed or pasted rests on whole pixels too, where people want that. Gives the nearest ones.
 Point on_pixels(Point point, Point between = {});
 void rest_on_pixels(const Document& drawing, Node& object);
+// For a picture of these objects alone, which take that box. In drawings in pixels it begins so that boxes, lines and
+// pictures in it are as sharp as on their artboard, also where a text or a shadow reaches beyond them.
+Rect picture_frame(const Document& drawing, std::span<const Id> objects, Rect box, LengthUnit units);
 // Lines are sharp where their edges lie on the pixels: those of a pixel's width between them. Gives how far between the
 // pixels such a place stays, where people want them, when a line reaches so far to its sides. 0 for others.
 Point between_pixels(Point at, Point reach);

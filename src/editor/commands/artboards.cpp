@@ -23,13 +23,6 @@ Rect on_whole_pixels(const Rect& box, LengthUnit units) {
             std::ceil(box.y1 - rounding)};
 }
 
-Rect picture_frame(const Rect& box, LengthUnit units) {
-    const auto is_whole = [](double length) { return std::abs(std::remainder(length, 1)) < 1e-3; };
-    const Rect whole = on_whole_pixels(box, units), across = is_whole(box.width()) ? box : whole,
-               down = is_whole(box.height()) ? box : whole;
-    return {across.x0, down.y0, across.x1, down.y1};
-}
-
 namespace {
 
 // Frames of one size become artboards of one size, and those that touch become neighbours.

@@ -13,8 +13,6 @@ std::string artboard_name(std::size_t number);  // the first is 1
 constexpr double between_artboards = 60;
 // In drawings in pixels. What is sharp on a screen shall be so in each picture of it.
 Rect on_whole_pixels(const Rect& box, LengthUnit units);
-// The same for pictures of single objects. Where these take whole pixels already, their size and place stay.
-Rect picture_frame(const Rect& box, LengthUnit units);
 
 // The artboard where new content goes and that most commands mean.
 void choose_artboard(Editor& editor, std::size_t index);

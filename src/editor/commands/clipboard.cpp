@@ -89,7 +89,9 @@ std::optional<Document> page_of(const Clip& clip) {
 
 std::optional<Document> page_for_screens(const MeasuredClip& clip) {
     auto page = page_of(clip);
-    if (page) page->artboards[0].rect = picture_frame(page->artboards[0].rect, clip.units);
+    if (!page) return {};
+    Rect& frame = page->artboards[0].rect;
+    frame = picture_frame(*page, std::vector{page->layers[0]->id}, frame, clip.units);
     return page;
 }
 

@@ -5,6 +5,7 @@
 #include "base/without_links.h"
 #include "document/bounds.h"
 #include "editor/actions.h"
+#include "editor/canvas/snap.h"
 #include "editor/commands/artboards.h"
 #include "editor/editor.h"
 #include "editor/files/documents.h"
@@ -88,7 +89,8 @@ struct Job {
             options.notices = &notices;
             std::optional<ExportSelection> shown = selection;
             const bool is_for_screens = options.kind == ExportKind::svg || format_of(options.kind).flags & has_size;
-            if (shown && is_for_screens) shown->bounds = picture_frame(shown->bounds, snapshot->units);
+            if (shown && is_for_screens && options.scope == ExportScope::selection)
+                shown->bounds = picture_frame(snapshot->drawing, shown->ids, shown->bounds, snapshot->units);
             const auto paths = export_document(
                 snapshot->drawing, shown ? &*shown : nullptr, options, files[i].path,
                 files.size() > 1 ? nullptr : &progress);

@@ -117,18 +117,25 @@ TEST_F(ExportFiles, SelectionsAreAsSharpAsOnTheirArtboard) {
     const struct {
         const char* name;
         LengthUnit units;
-        Rect box;
+        std::vector<Rect> boxes;
         const char* expected;
     } cases[] = {
-        {"whole pixels around it", LengthUnit::pixels, {2, 5.4, 8, 9}, "2 5 6 4"},
-        {"an icon that takes whole ones stays as large", LengthUnit::pixels, {2.4, 5.4, 26.4, 29.4}, "2.4 5.4 24 24"},
-        {"a part that is measured in mm", LengthUnit::millimetres, {2, 5.4, 8, 9}, "2 5.4 6 3.6"},
+        {"whole pixels around what lies on them", LengthUnit::pixels, {{2, 5, 8, 9}, {1.4, 4.4, 7, 7}}, "1 4 7 5"},
+        {"an icon that takes whole ones stays as large",
+         LengthUnit::pixels,
+         {{2.4, 5.4, 26.4, 29.4}, {4, 7, 20, 20}},
+         "2.4 5.4 24 24"},
+        {"a photo from between them has no border", LengthUnit::pixels, {{2.4, 5.4, 8, 9}}, "2.4 5.4 5.6 3.6"},
+        {"parts that are measured in mm", LengthUnit::millimetres, {{2, 5, 8, 9}, {1.4, 4.4, 7, 7}}, "1.4 4.4 6.6 4.6"},
     };
     for (const auto& c : cases) {
         edit(*editor, "Box", [&](Edit& e) {
             e.state.settings.edit().units = c.units;
-            const Node box{.id = e.drawing().next_id++, .kind = ShapeObject{RectShape{c.box, {}}, {{Fill()}}}};
-            e.selection = {add_to_layer(e.drawing(), 0, box)};
+            e.selection.clear();
+            for (const Rect& rect : c.boxes) {
+                const Node box{.id = e.drawing().next_id++, .kind = ShapeObject{RectShape{rect, {}}, {{Fill()}}}};
+                e.selection.push_back(add_to_layer(e.drawing(), 0, box));
+            }
         });
         const fs::path file = folder.path / (std::string(c.name) + ".svg");
         prompt_export(*editor, {.scope = ExportScope::selection, .kind = ExportKind::svg});
