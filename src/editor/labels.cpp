@@ -55,4 +55,11 @@ std::string caption(const Node& node) {
     return std::string(kind_name(node.kind).text());
 }
 
+std::string spoken(const Node& node) {
+    const auto* text = std::get_if<TextObject>(&node.kind);
+    std::string said = text ? first_chars(plain_text(*text), 1000) : std::string();
+    if (said.empty()) said = kind_name(node.kind).text();
+    return node.name.empty() ? said : fmt::format("{}, {}", shown_name(node.name), said);
+}
+
 std::string shown_name(std::string_view name) { return first_chars(name, 200); }

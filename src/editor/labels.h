@@ -19,5 +19,6 @@ std::string format_angle(Point from, Point to);                         // count
 Tr kind_name(const NodeKind& kind);
 Text missing_room(const TextObject& text);  // how all of its words would show; empty when they do
 std::string caption(const Node& node);      // its name or its words, else what it is
+std::string spoken(const Node& node);       // the same for who can't see it: a name alone tells no words
 // As much of a name as can show anywhere: files may hold names of any length.
 std::string shown_name(std::string_view name);

@@ -166,7 +166,7 @@ El object_row(Editor& editor, const LayerRows& all, const LayerRow& at) {
             .pad({0, 4, 0, 8 + 16.0 * at.depth})
             .margin({.right = 8})  // room for the scroll bar
             .gap(6)
-            .role(Role::tree_item, name, more)
+            .role(Role::tree_item, is_top ? name : spoken(node), more)
             .drag_over<DraggedRow>(look().bg(colors().accent_tint))
             .on_drag(DraggedRow{id, name})
             .on_drop<DraggedRow>(on_edit(editor, tr("Arrange"), drop, id));

@@ -26,7 +26,7 @@ static SelectionSummary summarize(const DocumentState& state, const std::vector<
     const Tr kind = kind_name(first->kind);
     summary.title = first->name.empty() ? Text(kind) : Text(first->name);
     if (!first->name.empty()) summary.kind = kind;
-    summary.said = caption(*first);
+    summary.said = spoken(*first);
     if (const auto* text = std::get_if<TextObject>(&first->kind)) {
         summary.missing = missing_room(*text);
         const auto bounds = selection_bounds(state.drawing, selection, Extent::geometric);

@@ -113,6 +113,14 @@ TEST_F(WindowTest, TellsReadersOfEachNewSelection) {
     EXPECT_EQ(canvas().occasion, last.occasion);
     editor->select({});
     EXPECT_EQ(canvas().description, "Nothing is selected.");
+
+    const Node price{.name = "Price", .kind = TextObject{.paragraphs = {{{}, {{"5 Euro", {}}}}}}};
+    edit(*editor, tr("Place"), [&](Edit& e) { e.selection = {add_to_layer(e.drawing(), 0, price)}; });
+    const std::string placed = canvas().description;
+    EXPECT_TRUE(placed.starts_with("Selected: Price, 5 Euro. X ")) << placed;
+    editor->window->focus(editor->canvas_focus);
+    stage.key("down");
+    EXPECT_NE(canvas().description, placed);
 }
 
 TEST_F(WindowTest, EnterOpensTheSelectedTextWithEachTool) {

@@ -61,10 +61,11 @@ TEST(Controls, SayWhatTheyAre) {
         std::string all;
         for (const AccessiblePart& part : t.window().parts().accessible())
             if (part.role != Role::none)
-                all += (part.disabled ? "!" : "") + part.name + (part.value.empty() ? "" : "=" + part.value) + ", ";
+                all += (part.disabled ? "!" : "") + part.name + (part.value.empty() ? "" : "=" + part.value) +
+                       part.description + ", ";
         return all;
     };
-    EXPECT_EQ(parts(), "Go, Send, !Off, Box, Sound, Width=3, Unit=mm, ");
+    EXPECT_EQ(parts(), "Go, Send, !Off, Box, Sound, Width=3mm, Unit=mm, ");
     t.click("unit");
-    EXPECT_EQ(parts(), "!Go, !Send, !Off, !Box, !Sound, !Width=3, Unit=mm, Unit, mm, in, ") << "as for the pointer";
+    EXPECT_EQ(parts(), "!Go, !Send, !Off, !Box, !Sound, !Width=3mm, Unit=mm, Unit, mm, in, ") << "as for the pointer";
 }

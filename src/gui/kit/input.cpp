@@ -300,7 +300,7 @@ El TextField::render(Window& window) const {
             .items(Center)
             .nowrap()
             .value(input->text())
-            .role(Role::text_field, name.empty() ? input->placeholder : name);
+            .role(Role::text_field, name.empty() ? input->placeholder : name, description);
     if (bare)
         field.fill();
     else

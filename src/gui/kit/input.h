@@ -118,7 +118,8 @@ struct TextField {
     El leading{}, trailing{};  // inside the frame, beside the text
     bool bare = false;         // without a frame of its own, in the font around it
     bool disabled = false;
-    Text name{};  // for assistive technology, where the placeholder says too little
+    Text name{};         // for assistive technology, where the placeholder says too little
+    Text description{};  // the same, such as the unit of a number
 
     El render(Window& window) const;
 };

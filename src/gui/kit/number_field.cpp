@@ -226,7 +226,8 @@ El NumField::render(Window& window) const {
         .trailing = after,
         .name = !name.empty()      ? name
                 : !tooltip.empty() ? tooltip
-                                   : label});
+                                   : label,
+        .description = unit});
 }
 
 }  // namespace gui
