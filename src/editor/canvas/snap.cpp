@@ -57,9 +57,11 @@ public:
         if (inside || std::holds_alternative<TextObject>(node.kind)) return;
         const auto box = node_bounds(drawing_, node, parent, extent_);
         if (!box) return;
-        const double reach = extent_ == Extent::geometric ? reach_of_line(node, world) : 0;
-        const Point corner{std::max(box->x0, window.x), std::max(box->y0, window.y)};
-        const Point at = corner - between_pixels(corner, {reach, reach});
+        Point at{std::max(box->x0, window.x), std::max(box->y0, window.y)};
+        if (extent_ == Extent::geometric) {
+            const double reach = reach_of_line(node, world);
+            at = at - between_pixels(at, {reach, reach});
+        }
         hold(x_, at.x);
         hold(y_, at.y);
     }
@@ -181,13 +183,15 @@ Rect picture_frame(const Document& drawing, std::span<const Id> objects, Rect bo
     const Point between = parts.between({box.x0, box.y0});
     if (is_whole(between.x) && is_whole(between.y)) return box;  // photos get no border
     constexpr double rounding = 1e-3;
-    const auto fit = [](double& start, double& end, double between) {
-        if (is_whole(end - start)) return;  // icons keep their size
+    const Rect outline = selection_bounds(drawing, objects, Extent::geometric).value_or(box);
+    const auto fit = [](double& start, double& end, double between, double edge) {
+        if (is_whole(end - start) && !is_whole(edge))
+            return;  // icons keep their size, cards with a border their pixels
         start -= between - std::floor(between + rounding);
         end = start + std::ceil(end - start - rounding);
     };
-    fit(box.x0, box.x1, between.x);
-    fit(box.y0, box.y1, between.y);
+    fit(box.x0, box.x1, between.x, outline.x0);
+    fit(box.y0, box.y1, between.y, outline.y0);
     return box;
 }
 

@@ -119,12 +119,18 @@ TEST_F(ExportFiles, SelectionsAreAsSharpAsOnTheirArtboard) {
         LengthUnit units;
         std::vector<Rect> boxes;
         const char* expected;
+        std::optional<Rect> border = {};
     } cases[] = {
         {"whole pixels around what lies on them", LengthUnit::pixels, {{2, 5, 8, 9}, {1.4, 4.4, 7, 7}}, "1 4 7 5"},
         {"an icon that takes whole ones stays as large",
          LengthUnit::pixels,
          {{2.4, 5.4, 26.4, 29.4}, {4, 7, 20, 20}},
          "2.4 5.4 24 24"},
+        {"a border between them around what lies on them",
+         LengthUnit::pixels,
+         {{2, 5, 8, 9}},
+         "0 3 11 8",
+         {{1, 4, 10, 10}}},
         {"a photo from between them has no border", LengthUnit::pixels, {{2.4, 5.4, 8, 9}}, "2.4 5.4 5.6 3.6"},
         {"parts that are measured in mm", LengthUnit::millimetres, {{2, 5, 8, 9}, {1.4, 4.4, 7, 7}}, "1.4 4.4 6.6 4.6"},
     };
@@ -132,10 +138,12 @@ TEST_F(ExportFiles, SelectionsAreAsSharpAsOnTheirArtboard) {
         edit(*editor, "Box", [&](Edit& e) {
             e.state.settings.edit().units = c.units;
             e.selection.clear();
-            for (const Rect& rect : c.boxes) {
-                const Node box{.id = e.drawing().next_id++, .kind = ShapeObject{RectShape{rect, {}}, {{Fill()}}}};
+            const auto add = [&](const Rect& rect, PaintItem look) {
+                const Node box{.id = e.drawing().next_id++, .kind = ShapeObject{RectShape{rect, {}}, {{look}}}};
                 e.selection.push_back(add_to_layer(e.drawing(), 0, box));
-            }
+            };
+            for (const Rect& rect : c.boxes) add(rect, Fill());
+            if (c.border) add(*c.border, Stroke());
         });
         const fs::path file = folder.path / (std::string(c.name) + ".svg");
         prompt_export(*editor, {.scope = ExportScope::selection, .kind = ExportKind::svg});
