@@ -83,18 +83,25 @@ TEST(Strokes, CornersStayPointedWhereTheyShow) {
         const char* path;
         double distance;
         const char* expected;
+        FillRule rule = FillRule::even_odd;
     } cases[] = {
         {"edges that cross each other", "M0,0 L60,0 L60,60 L0,60 Z M30,-40 L50,-40 L50,40 L30,40 Z", 5,
          "M-5,-5 L25,-5 L25,-45 L55,-45 L55,-5 L65,-5 L65,65 L-5,65 L-5,-5 Z M35,5 L35,35 L45,35 L45,5 L35,5 Z"},
         {"an edge that crosses itself", "M0,0 L100,100 L100,0 L0,100 Z", 5,
          "M-5,-12.0711 L50,42.9289 L105,-12.0711 L105,112.0711 L50,57.0711 L-5,112.0711 L-5,-12.0711 Z"},
         {"a line there and back", "M0,0 L100,0 Z", 5, "M0,-5 L100,-5 L100,0 L100,5 L0,5 L0,0 L0,-5 Z"},
+        {"not where an edge only crosses itself", "M0,0 L110,44 L110,36 L0,80 Z", 10,
+         "M-10,-14.7703 L100,29.2297 L106.2861,26.7152 L120,21.2297 L120,36 L120,44 L120,58.7703 L106.2861,53.2848 "
+         "L100,50.7703 L-10,94.7703 L-10,-14.7703 Z"},
+        {"a line that leads out of an edge and back", "M0,0 L50,0 L50,-30 L50,0 L100,0 L100,50 L0,50 Z", 5,
+         "M-5,-5 L45,-5 L45,-30 L50,-30 L55,-30 L55,-5 L105,-5 L105,55 L-5,55 L-5,-5 Z"},
+        {"no slit where a tip leads through an edge", "M0,0 L100,0 L100,50 L0,50 Z M50,-3 L52,20 L48,20 Z", 8,
+         "M-8,-8 L49.7391,-8 L50.2609,-8 L108,-8 L108,58 L-8,58 L-8,-8 Z", FillRule::non_zero},
         {"not over a gap", "M0,0 L100,0 L100,100 L0,100 Z M30,-31 L70,-31 L50,-1 Z", -2,
          "M98,98 L2,98 L2,2 L98,2 L98,98 Z M50,-4.6056 L33.737,-29 L66.263,-29 L50,-4.6056 Z"},
     };
     for (const auto& c : cases)
-        EXPECT_EQ(
-            text_of(offset_path(path_of(c.path), FillRule::even_odd, c.distance, StrokeJoin::miter, 10)), c.expected)
+        EXPECT_EQ(text_of(offset_path(path_of(c.path), c.rule, c.distance, StrokeJoin::miter, 10)), c.expected)
             << c.name;
 }
 
