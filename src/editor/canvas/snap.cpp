@@ -57,13 +57,18 @@ public:
         if (inside || std::holds_alternative<TextObject>(node.kind)) return;
         const auto box = node_bounds(drawing_, node, parent, extent_);
         if (!box) return;
-        Point at{std::max(box->x0, window.x), std::max(box->y0, window.y)};
-        if (extent_ == Extent::geometric) {
-            const double reach = reach_of_line(node, world);
-            at = at - between_pixels(at, {reach, reach});
-        }
-        hold(x_, at.x);
-        hold(y_, at.y);
+        const auto corner = [&](const Rect& box) {
+            return Point{std::max(box.x0, window.x), std::max(box.y0, window.y)};
+        };
+        const double reach = reach_of_line(node, world);
+        Point at = corner(*box), side = at;
+        if (extent_ == Extent::geometric)
+            at = side = at - between_pixels(at, {reach, reach});
+        else if (const auto outline = reach > 0 ? node_bounds(drawing_, node, parent, Extent::geometric) : std::nullopt)
+            side = corner(grown(*outline, reach));
+        // A line may end on the pixels while its sides lie between them, and these decide.
+        if (!is_whole(at.x) || is_whole(side.x)) hold(x_, at.x);
+        if (!is_whole(at.y) || is_whole(side.y)) hold(y_, at.y);
     }
 
     // How far from whole pixels the corner of all that moves stays.
@@ -185,8 +190,8 @@ Rect picture_frame(const Document& drawing, std::span<const Id> objects, Rect bo
     constexpr double rounding = 1e-3;
     const Rect outline = selection_bounds(drawing, objects, Extent::geometric).value_or(box);
     const auto fit = [](double& start, double& end, double between, double edge) {
-        if (is_whole(end - start) && !is_whole(edge))
-            return;  // icons keep their size, cards with a border their pixels
+        // Icons keep their size, but a border between the pixels stays there when what it holds lies on them.
+        if (is_whole(end - start) && (is_whole(start) || !is_whole(edge))) return;
         start -= between - std::floor(between + rounding);
         end = start + std::ceil(end - start - rounding);
     };

@@ -119,7 +119,7 @@ TEST_F(ExportFiles, SelectionsAreAsSharpAsOnTheirArtboard) {
         LengthUnit units;
         std::vector<Rect> boxes;
         const char* expected;
-        std::optional<Rect> border = {};
+        std::vector<Path> lines = {};
     } cases[] = {
         {"whole pixels around what lies on them", LengthUnit::pixels, {{2, 5, 8, 9}, {1.4, 4.4, 7, 7}}, "1 4 7 5"},
         {"an icon that takes whole ones stays as large",
@@ -130,7 +130,12 @@ TEST_F(ExportFiles, SelectionsAreAsSharpAsOnTheirArtboard) {
          LengthUnit::pixels,
          {{2, 5, 8, 9}},
          "0 3 11 8",
-         {{1, 4, 10, 10}}},
+         {rect_path({1, 4, 10, 10})}},
+        {"an icon of lines between them has sharp ones",
+         LengthUnit::pixels,
+         {},
+         "1.5 4.5 21 21",
+         {rect_path({2, 5, 22, 25}), {move_to({2, 11}), line_to({22, 11})}}},
         {"a photo from between them has no border", LengthUnit::pixels, {{2.4, 5.4, 8, 9}}, "2.4 5.4 5.6 3.6"},
         {"parts that are measured in mm", LengthUnit::millimetres, {{2, 5, 8, 9}, {1.4, 4.4, 7, 7}}, "1.4 4.4 6.6 4.6"},
     };
@@ -138,12 +143,12 @@ TEST_F(ExportFiles, SelectionsAreAsSharpAsOnTheirArtboard) {
         edit(*editor, "Box", [&](Edit& e) {
             e.state.settings.edit().units = c.units;
             e.selection.clear();
-            const auto add = [&](const Rect& rect, PaintItem look) {
-                const Node box{.id = e.drawing().next_id++, .kind = ShapeObject{RectShape{rect, {}}, {{look}}}};
-                e.selection.push_back(add_to_layer(e.drawing(), 0, box));
+            const auto add = [&](const Path& path, PaintItem look) {
+                const Node node{.id = e.drawing().next_id++, .kind = PathObject{.path = path, .appearance = {{look}}}};
+                e.selection.push_back(add_to_layer(e.drawing(), 0, node));
             };
-            for (const Rect& rect : c.boxes) add(rect, Fill());
-            if (c.border) add(*c.border, Stroke());
+            for (const Rect& rect : c.boxes) add(rect_path(rect), Fill());
+            for (const Path& line : c.lines) add(line, Stroke());
         });
         const fs::path file = folder.path / (std::string(c.name) + ".svg");
         prompt_export(*editor, {.scope = ExportScope::selection, .kind = ExportKind::svg});
