@@ -350,7 +350,8 @@ struct El {
         return tooltip(detail::lazy(std::move(content)));
     }
 
-    // For assistive technology. With another occasion, people hear the same words once more.
+    // For assistive technology. With another occasion, people hear the same words once more. While one lasts, they hear
+    // only the sentences from the first new one on.
     El role(Role role, std::string_view name = {}, std::string_view description = {}, std::uint64_t occasion = 0);
     El checked(bool on);
     El value(std::string_view text);  // of a field or a slider
