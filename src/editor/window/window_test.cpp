@@ -121,6 +121,9 @@ TEST_F(WindowTest, TellsReadersOfEachNewSelection) {
     editor->window->focus(editor->canvas_focus);
     stage.key("down");
     EXPECT_NE(canvas().description, placed);
+
+    editor->select({one});
+    EXPECT_TRUE(canvas().description.contains(". X 4.5 ")) << "as in the inspector: " << canvas().description;
 }
 
 TEST_F(WindowTest, EnterOpensTheSelectedTextWithEachTool) {

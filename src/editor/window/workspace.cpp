@@ -6,6 +6,7 @@
 #include "editor/canvas/canvas.h"
 #include "editor/content/checklist.h"
 #include "editor/editor.h"
+#include "editor/inspector/geometry.h"
 #include "editor/labels.h"
 #include "editor/menus.h"
 #include "editor/panels/side_panel.h"
@@ -74,10 +75,11 @@ El canvas_area(Editor& editor, Window& window) {
     const SelectionSummary& selected = selection_summary(editor);
     std::string said(selected.said.empty() ? Text(tr("Nothing is selected."))
                                            : fill(tr("Selected: {name}"), {{"name", selected.said}}));
-    // Where it stands, so that arrow keys and what takes them back are heard, too.
-    if (const auto at = editor.text_edit ? std::nullopt : editor.selection_bounds()) {
+    // Where it stands, as the inspector has it, so that arrow keys and what takes them back are heard, too.
+    if (const auto box = editor.text_edit ? std::nullopt : editor.selection_bounds()) {
+        const Point at = measured_point(editor, *box);
         const LengthUnit unit = editor.units();
-        said += fmt::format(". X {}, Y {}", format_length(at->x0, unit), format_length(at->y0, unit));
+        said += fmt::format(". X {}, Y {}", format_length(at.x, unit), format_length(at.y, unit));
     }
     // Who types hears it from a notice.
     for (const Text& lack : {selected.missing, words_beyond_page(editor)})
