@@ -7,6 +7,7 @@
 #include "geometry/curve.h"
 #include "geometry/path_bounds.h"
 #include "geometry/path_testing.h"
+#include "geometry/shape.h"
 #include "geometry/stroke_outline.h"
 
 namespace {
@@ -211,6 +212,16 @@ TEST(Combine, JoinsWhatWasCutApart) {
     EXPECT_EQ(pieces.size(), 7);
     const Path whole = boolean_paths(CombineOp::unite, pieces);
     EXPECT_EQ(split_subpaths(whole).size(), 1) << text_of(whole);
+
+    // Rounding parts the edge that two plates share, and a disc has other curves than the hole that it closes.
+    const Path disc = shape_path(EllipseShape{{10, 10, 190, 190}, {}});
+    const Path plate = path_of(
+        "M0,0 L200,0 L200,200 L0,200 Z M190,100 C190,149.672 149.672,190 100,190 C50.328,190 10,149.672 10,100 "
+        "C10,50.328 50.328,10 100,10 C149.672,10 190,50.328 190,100 Z");
+    const Path hook = path_of("M199,0 L300,0 L300,200 L199,200 L199,190 L200.00001,190 L200.00001,10 L199,10 Z");
+    const Path closed =
+        boolean_paths(CombineOp::unite, std::vector<FilledPath>{{plate, FillRule::even_odd}, {disc}, {hook}});
+    EXPECT_EQ(split_subpaths(closed).size(), 1) << text_of(closed);
 }
 
 // Their arcs differ by a hair, and would cross again and again.

@@ -350,9 +350,35 @@ Segment CurveRestoration::source_curve_piece(const Run& run) {
     return runs_back ? reversed(curve) : curve;
 }
 
+struct RingSize {
+    double area = 0, length = 0;
+};
+static RingSize size_of(const GridRing& ring) {
+    RingSize size;
+    for (std::size_t i = 0; i != ring.size(); ++i) {
+        const GridPoint from = ring[i].at, to = ring[i + 1 == ring.size() ? 0 : i + 1].at;
+        size.area += static_cast<double>(side(ring.front().at, from, to)) / 2;
+        size.length += std::hypot(double(to.x) - from.x, double(to.y) - from.y);
+    }
+    return size;
+}
+bool has_area(const GridRegion& region, const ContourSet& contours) {
+    const auto [area, length] = size_of(region.rings.front());
+    return area > contours.tolerance * contours.scale / 50 * length;
+}
+
+// Where shapes that share an edge join, it can be left as a line there and back; where a disc closes a hole, as slits
+// between their curves. Nobody sees them, but a cutter would follow them.
+static bool is_line(const GridRing& ring, const ContourSet& contours) {
+    const auto [area, length] = size_of(ring);
+    const double thinnest = contours.tolerance * contours.scale / (area < 0 ? 2 : 50);  // holes are less than 0
+    return std::abs(area) <= std::min(thinnest, length / 100) * length;
+}
+
 Path CurveRestoration::contours_to_paths(std::span<const GridRing> rings) {
     Path path;
     for (const GridRing& ring : rings) {
+        if (is_line(ring, contours_)) continue;
         const std::size_t start = path.size();
         for (const Run& run : contour_to_runs(ring)) {
             if (path.size() == start) path.push_back(move_to(run.start));
@@ -367,15 +393,4 @@ Path CurveRestoration::contours_to_paths(std::span<const GridRing> rings) {
             path.push_back(close_path());
     }
     return path;
-}
-
-bool has_area(const GridRegion& region, const ContourSet& contours) {
-    const GridRing& outer = region.rings.front();
-    double doubled_area = 0, length = 0;
-    for (std::size_t i = 0; i != outer.size(); ++i) {
-        const GridPoint from = outer[i].at, to = outer[i + 1 == outer.size() ? 0 : i + 1].at;
-        doubled_area += static_cast<double>(side(outer.front().at, from, to));
-        length += std::hypot(double(to.x) - from.x, double(to.y) - from.y);
-    }
-    return doubled_area > contours.tolerance * contours.scale / 25 * length;
 }
