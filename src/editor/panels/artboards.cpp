@@ -83,10 +83,15 @@ El buttons(Editor& editor) {
             .id = id, .label = label, .icon = {icon}, .kind = ButtonKind::quiet, .on_click = on(editor, press, how...)};
     };
     const auto add = [](Editor& editor) { add_artboard(editor); };
+    const History& history = editor.document()->history;
+    const auto& artboards = history.state().drawing.artboards;
+    const std::string_view active =
+        history.active_artboard < artboards.size() ? artboards[history.active_artboard].name : std::string_view();
     return row()
         .wrap()
         .gap(4)
         .pad({10, 8, 10, 8})
+        .role(Role::group, active)  // whoever doesn't see the list hears which is meant
         .add(button("board-add", tr("Add artboard"), "plus", add),
              button("board-duplicate", tr("Duplicate"), "copy", duplicate_artboard),
              button("board-delete", tr("Delete"), "trash", delete_artboard),

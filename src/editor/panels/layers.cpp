@@ -229,7 +229,10 @@ El buttons(Editor& editor) {
         return Button{
             .id = id, .label = label, .icon = {icon}, .kind = ButtonKind::quiet, .on_click = std::move(press)};
     };
+    const History& history = editor.document()->history;
+    const auto active = find_node(history.state().drawing, history.active_layer);
     return col()
+        .role(Role::group, active ? caption(*active->node) : "")  // whoever doesn't see the list hears which is meant
         .shrink(0)
         .pad({10, 8, 10, 8})
         .gap(4)

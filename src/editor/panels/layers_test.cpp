@@ -79,6 +79,14 @@ TEST_F(LayersTest, TellReadersWhatRowsHoldAndWhereTheyLie) {
     });
     stage.settle();
     EXPECT_THAT(said(), ElementsAre("1 object", "2 objects, Back", "Back", "Back", "2 objects", "Front", "Front"));
+    const auto has_group = [&](std::string_view name) {
+        const auto parts = stage.window().parts().accessible();
+        return std::ranges::any_of(
+            parts, [&](const auto& part) { return part.role == gui::Role::group && part.name == name; });
+    };
+    EXPECT_TRUE(has_group("Layer 1")) << "the one that the buttons are about";
+    stage.click("layer-row#4");
+    EXPECT_TRUE(has_group("Sky"));
     stage.click("eye#5");
     stage.click("lock#7");
     EXPECT_THAT(said(), ElementsAre("1 object", "2 objects, Back, hidden", "Back, hidden, locked", "Back, hidden",

@@ -75,8 +75,9 @@ El canvas_area(Editor& editor, Window& window) {
     const SelectionSummary& selected = selection_summary(editor);
     std::string said(selected.said.empty() ? Text(tr("Nothing is selected."))
                                            : fill(tr("Selected: {name}"), {{"name", selected.said}}));
-    // Where it stands, as the inspector has it, so that arrow keys and what takes them back are heard, too.
-    if (const auto box = editor.text_edit ? std::nullopt : editor.selection_bounds()) {
+    // Where it stands, as the inspector has it, so that arrow keys and what takes them back are heard, too. Drags are
+    // heard at their end.
+    if (const auto box = editor.text_edit || editor.drag ? std::nullopt : editor.selection_bounds()) {
         const Point at = measured_point(editor, *box);
         const LengthUnit unit = editor.units();
         said += fmt::format(". X {}, Y {}", format_length(at.x, unit), format_length(at.y, unit));
