@@ -222,6 +222,11 @@ TEST(Combine, JoinsWhatWasCutApart) {
     const Path closed =
         boolean_paths(CombineOp::unite, std::vector<FilledPath>{{plate, FillRule::even_odd}, {disc}, {hook}});
     EXPECT_EQ(split_subpaths(closed).size(), 1) << text_of(closed);
+
+    // But a hole on such an edge is one.
+    const Path notched = path_of("M0,0 L600,0 L600,100 L302,100 L302,98 L298,98 L298,100 L0,100 Z"),
+               rest = path_of("M0,99 L1,99 L1,100.0001 L599,100.0001 L599,99 L600,99 L600,200 L0,200 Z");
+    EXPECT_EQ(split_subpaths(both(CombineOp::unite, notched, rest)).size(), 2);
 }
 
 // Their arcs differ by a hair, and would cross again and again.

@@ -368,11 +368,12 @@ bool has_area(const GridRegion& region, const ContourSet& contours) {
 }
 
 // Where shapes that share an edge join, it can be left as a line there and back; where a disc closes a hole, as slits
-// between their curves. Nobody sees them, but a cutter would follow them.
+// between their curves. Nobody sees them, but a cutter would follow them. Small holes that such a slit leads to stay.
 static bool is_line(const GridRing& ring, const ContourSet& contours) {
     const auto [area, length] = size_of(ring);
     const double thinnest = contours.tolerance * contours.scale / (area < 0 ? 2 : 50);  // holes are less than 0
-    return std::abs(area) <= std::min(thinnest, length / 100) * length;
+    const double most = contours.scale * contours.scale;                                // a square of 1
+    return std::abs(area) <= std::min(most, std::min(thinnest, length / 100) * length);
 }
 
 Path CurveRestoration::contours_to_paths(std::span<const GridRing> rings) {
