@@ -9,6 +9,7 @@
 #include "document/commands/arrange.h"
 #include "editor/actions.h"
 #include "editor/commands/layers.h"
+#include "editor/commands/view.h"
 #include "editor/edit.h"
 #include "editor/editor.h"
 #include "editor/labels.h"
@@ -89,7 +90,12 @@ void press_row(Editor& editor, Id id, Id layer, const Click& click) {
     editor.select(std::move(ids));
     // As a click on the object does.
     const Document& drawing = editor.document()->history.state().drawing;
-    if (const auto box = node_world_bounds(drawing, id, Extent::geometric)) turn_to_artboard_at(editor, box->center());
+    const auto box = node_world_bounds(drawing, id, Extent::geometric);
+    if (!box) return;
+    turn_to_artboard_at(editor, box->center());
+    // Out of sight, it would not be the one that an export takes.
+    const CanvasView& view = editor.view();
+    follow_artboard(editor, spanned(view.to_document({}), view.to_document(view.size())));
 }
 
 El color_dot(Editor& editor, const Node& node, const Color& color) {

@@ -4,6 +4,7 @@
 
 #include "document/bounds.h"
 #include "document/hits.h"
+#include "editor/commands/artboards.h"
 #include "editor/edit.h"
 #include "editor/editor_testing.h"
 #include "editor/files/documents.h"
@@ -113,6 +114,15 @@ TEST_F(LayersTest, ChosenObjectsBringTheirArtboard) {
     edit(*editor, "", [](Edit& e) { e.drawing().artboards = {{"1", {0, 0, 15, 15}, {}}, {"2", {19, 0, 35, 15}, {}}}; });
     stage.click("layer-row#3");
     EXPECT_EQ(editor->document()->history.active_artboard, 1u);
+
+    edit(*editor, "", [](Edit& e) {
+        e.drawing().artboards[1].rect = {9000, 0, 9999, 999};
+        find_node_mut(e.drawing(), 3)->transform = translation({9500, 500});
+    });
+    stage.click("layer-row#2");
+    stage.click("layer-row#3");
+    turn_to_seen_artboard(*editor);
+    EXPECT_EQ(editor->document()->history.active_artboard, 1u) << "it was brought into view, so exports take it";
 }
 
 TEST_F(LayersTest, ButtonsOfARowLeaveTheSelectionAlone) {
