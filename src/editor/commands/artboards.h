@@ -17,6 +17,7 @@ Rect on_whole_pixels(const Rect& box, LengthUnit units);
 // The artboard where new content goes and that most commands mean.
 void choose_artboard(Editor& editor, std::size_t index);
 void show_artboard(Editor& editor, std::size_t index);  // and fits it into the view
+bool is_artboard_seen(const Editor& editor);            // the active one, once the view has come to rest
 // Who has scrolled on until another one stands in the middle, and the active one out of sight, means that.
 void turn_to_seen_artboard(Editor& editor);
 

@@ -8,6 +8,7 @@
 #include "document/bounds.h"
 #include "document/commands/arrange.h"
 #include "editor/actions.h"
+#include "editor/commands/artboards.h"
 #include "editor/commands/layers.h"
 #include "editor/commands/view.h"
 #include "editor/edit.h"
@@ -87,15 +88,16 @@ void press_row(Editor& editor, Id id, Id layer, const Click& click) {
         ids = {id};
     else if (std::erase(ids, id) == 0)
         ids.push_back(id);
+    const bool is_selected = std::ranges::find(ids, id) != ids.end();
     editor.select(std::move(ids));
     // As a click on the object does.
     const Document& drawing = editor.document()->history.state().drawing;
     const auto box = node_world_bounds(drawing, id, Extent::geometric);
-    if (!box) return;
+    if (!box || !is_selected) return;
     turn_to_artboard_at(editor, box->center());
     // Out of sight, it would not be the one that an export takes.
-    const CanvasView& view = editor.view();
-    follow_artboard(editor, spanned(view.to_document({}), view.to_document(view.size())));
+    const Rect page = editor.document()->active_artboard();
+    if (contains(page, box->center()) && !is_artboard_seen(editor)) bring_into_view(editor, page);
 }
 
 El color_dot(Editor& editor, const Node& node, const Color& color) {

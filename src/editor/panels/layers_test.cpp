@@ -123,6 +123,9 @@ TEST_F(LayersTest, ChosenObjectsBringTheirArtboard) {
     stage.click("layer-row#3");
     turn_to_seen_artboard(*editor);
     EXPECT_EQ(editor->document()->history.active_artboard, 1u) << "it was brought into view, so exports take it";
+    stage.click("layer-row#2", {.shift = true});
+    stage.click("layer-row#3", {.shift = true});
+    EXPECT_EQ(editor->document()->history.active_artboard, 0u) << "what is let go stays where it is";
 }
 
 TEST_F(LayersTest, ButtonsOfARowLeaveTheSelectionAlone) {
