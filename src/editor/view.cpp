@@ -49,6 +49,13 @@ void CanvasView::resize(Point size, double scale) {
     scale_ = std::isnormal(scale) && scale > 0 ? scale : 1;
 }
 
+CanvasView CanvasView::at_rest() const {
+    CanvasView view = *this;
+    view.at_ = target();
+    view.motion_.reset();
+    return view;
+}
+
 bool CanvasView::animate(double now) {
     if (!motion_) return false;
     const auto& [start, from, to, anchor] = *motion_;

@@ -37,6 +37,7 @@ public:
     void resize(Point size, double scale);
     // One step of the motion, if any. True while it goes on and wants another frame.
     bool animate(double now);
+    CanvasView at_rest() const;  // as it stands after the motion
 
     // `now` starts a motion, in milliseconds of gui::now(); without it the view jumps.
     using Now = std::optional<double>;

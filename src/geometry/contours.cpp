@@ -362,6 +362,7 @@ static RingSize size_of(const GridRing& ring) {
     }
     return size;
 }
+
 bool has_area(const GridRegion& region, const ContourSet& contours) {
     const auto [area, length] = size_of(region.rings.front());
     return area > contours.tolerance * contours.scale / 50 * length;

@@ -130,19 +130,14 @@ void show_artboard(Editor& editor, std::size_t index) {
     fit_artboard(editor);
 }
 
-static CanvasView view_at_rest(const Editor& editor) {
-    CanvasView view = editor.view();
-    view.animate(std::numeric_limits<double>::max());  // to where it moves already
-    return view;
-}
 bool is_artboard_seen(const Editor& editor) {
-    const CanvasView view = view_at_rest(editor);
+    const CanvasView view = editor.view().at_rest();
     const Rect seen{0, 0, view.size().x, view.size().y};
     return overlap(transformed(view.to_screen(), editor.document()->active_artboard()), seen);
 }
 void turn_to_seen_artboard(Editor& editor) {
     if (!editor.document() || is_artboard_seen(editor)) return;
-    const CanvasView view = view_at_rest(editor);
+    const CanvasView view = editor.view().at_rest();
     turn_to_artboard_at(editor, view.to_document(view.size() / 2));
 }
 

@@ -1,7 +1,5 @@
 #include "editor/commands/view.h"
 
-#include <limits>
-
 #include "editor/actions.h"
 #include "editor/editor.h"
 #include "editor/shown_document.h"
@@ -55,8 +53,7 @@ void zoom_out_to_selection(Editor& editor, std::uint32_t document) {
 }
 
 void bring_into_view(Editor& editor, const Rect& rect) {
-    CanvasView view = editor.view();
-    view.animate(std::numeric_limits<double>::max());  // to where it moves already
+    const CanvasView view = editor.view().at_rest();
     const Rect canvas{0, 0, view.size().x, view.size().y};
     if (united(canvas, transformed(view.to_screen(), rect)) == canvas) return;
     // As near as before, if there is room for it.

@@ -10,7 +10,7 @@ struct GeometryOptions {
 };
 
 gui::El geometry_section(Editor& editor, const Inspected& inspected);
-Point measured_point(Editor& editor, const Rect& box);  // the reference point of this one
+Point measured_point(Editor& editor, const Rect& box);  // of the selection's box: X and Y tell where it lies
 
 // The editor's reference point of the selection's box keeps its place, or goes where it is sent. Lengths are in the
 // drawing's unit, angles in degrees.

@@ -127,15 +127,16 @@ Text find_place(const Document& drawing, Id id) {
     return std::ranges::any_of(drawing.artboards, touches) ? Text() : tr("outside the artboards");
 }
 
-// The bounds of large groups take long, so each row asks once after a change.
+// The bounds of large groups take long, so each row asks once after a change, and not while something is dragged.
 struct Places {
     Document drawing;
     std::unordered_map<Id, Text> known;
 };
 const Text& place_of(Editor& editor, Id id) {
-    const Document& drawing = editor.shown()->drawing;
+    const Document& drawing = editor.document()->history.state().drawing;
     Places& places = editor.document()->own<Places>();
-    if (places.drawing != drawing) places = {drawing, {}};
+    if (places.drawing != drawing) places.known.clear();
+    places.drawing = drawing;  // also where it is equal: a file that is opened again shares nothing with it yet
     const auto [place, is_new] = places.known.try_emplace(id);
     if (is_new) place->second = find_place(drawing, id);
     return place->second;
