@@ -79,6 +79,14 @@ void rename_row(Editor& editor, Id id) {
     });
 }
 
+// Where people would click on the object: what lies on several artboards belongs to the one that they look at.
+Point middle_in_sight(const CanvasView& view, const Rect& box) {
+    const Rect seen = spanned(view.to_document({}), view.to_document(view.size()));
+    if (!overlap(box, seen)) return box.center();
+    return midpoint(
+        {std::max(box.x0, seen.x0), std::max(box.y0, seen.y0)}, {std::min(box.x1, seen.x1), std::min(box.y1, seen.y1)});
+}
+
 void press_row(Editor& editor, Id id, Id layer, const Click& click) {
     if (!find_node(editor.document()->history.state().drawing, id)) return;
     choose_layer(editor, layer);
@@ -90,14 +98,13 @@ void press_row(Editor& editor, Id id, Id layer, const Click& click) {
         ids.push_back(id);
     const bool is_selected = std::ranges::find(ids, id) != ids.end();
     editor.select(std::move(ids));
-    // As a click on the object does.
-    const Document& drawing = editor.document()->history.state().drawing;
-    const auto box = node_world_bounds(drawing, id, Extent::geometric);
+    const auto box = node_world_bounds(editor.document()->history.state().drawing, id, Extent::geometric);
     if (!box || !is_selected) return;
-    turn_to_artboard_at(editor, box->center());
+    const Point at = middle_in_sight(editor.view().at_rest(), *box);
+    turn_to_artboard_at(editor, at);
     // Out of sight, it would not be the one that an export takes.
     const Rect page = editor.document()->active_artboard();
-    if (contains(page, box->center()) && !is_artboard_seen(editor)) bring_into_view(editor, page);
+    if (contains(page, at) && !is_artboard_seen(editor)) bring_into_view(editor, page);
 }
 
 El color_dot(Editor& editor, const Node& node, const Color& color) {
@@ -129,16 +136,15 @@ Text find_place(const Document& drawing, Id id) {
 
 // The bounds of large groups take long, so each row asks once after a change, and not while something is dragged.
 struct Places {
-    Document drawing;
+    std::uint64_t revision = 0;
     std::unordered_map<Id, Text> known;
 };
 const Text& place_of(Editor& editor, Id id) {
-    const Document& drawing = editor.document()->history.state().drawing;
+    const History& history = editor.document()->history;
     Places& places = editor.document()->own<Places>();
-    if (places.drawing != drawing) places.known.clear();
-    places.drawing = drawing;  // also where it is equal: a file that is opened again shares nothing with it yet
+    if (std::exchange(places.revision, history.content_revision) != history.content_revision) places.known.clear();
     const auto [place, is_new] = places.known.try_emplace(id);
-    if (is_new) place->second = find_place(drawing, id);
+    if (is_new) place->second = find_place(history.state().drawing, id);
     return place->second;
 }
 

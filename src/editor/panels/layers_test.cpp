@@ -126,6 +126,10 @@ TEST_F(LayersTest, ChosenObjectsBringTheirArtboard) {
     stage.click("layer-row#2", {.shift = true});
     stage.click("layer-row#3", {.shift = true});
     EXPECT_EQ(editor->document()->history.active_artboard, 0u) << "what is let go stays where it is";
+
+    edit(*editor, "", [](Edit& e) { find_node_mut(e.drawing(), 2)->transform = scaling(1900, 1); });
+    stage.click("layer-row#2");
+    EXPECT_EQ(editor->document()->history.active_artboard, 0u) << "it lies on both, and people look at this one";
 }
 
 TEST_F(LayersTest, ButtonsOfARowLeaveTheSelectionAlone) {
