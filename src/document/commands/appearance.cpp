@@ -301,12 +301,16 @@ static bool has_line(const Node& node) {
 
 void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width) {
     const std::vector<Id> objects = top_level_selection(document, ids);
-    const bool has_lines =
-        std::ranges::any_of(objects, [&](Id id) { return has_line(*find_node(document, id)->node); });
-    edit_all_but_frames(document, objects, [&](Node&, Appearance& appearance, const Transform& world) {
+    std::set<Id> dots;
+    for (const Id id : objects)
+        if (const Node& object = *find_node(document, id)->node; has_line(object))
+            visit_all(object, [&](const Node& part) {
+                if (!has_line(part)) dots.insert(part.id);
+            });
+    edit_all_but_frames(document, objects, [&](Node& owner, Appearance& appearance, const Transform& world) {
         auto stroke = find_shown<Stroke>(appearance);
         if (stroke == appearance.items.end()) {
-            if (has_lines || !(width > 0)) return;
+            if (dots.contains(owner.id) || !(width > 0)) return;
             stroke = appearance.items.insert(stroke, Stroke());
         }
         std::get<Stroke>(*stroke).width = std::min(std::max(width / page_scale(world), 0.0), widest_chosen_stroke);

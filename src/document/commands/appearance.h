@@ -48,7 +48,7 @@ void swap_fill_and_stroke(Appearance& appearance, double scale);
 // These also change locked and hidden objects.
 void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& color);
 void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& color);
-// On the page. Where some have lines, the others get none: dots in icons, and their empty frames.
+// On the page. Dots beside lines in a group get none, nor do the empty frames of icons.
 void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width);
 void set_selection_opacity(Document& document, std::span<const Id> ids, float opacity);
 

@@ -108,7 +108,8 @@ TEST(Appearance, AWidthForLinesMakesNoneAroundDots) {
     look_of(document, 4).items = {stroke_of(2)};
     set_selection_stroke_width(document, std::vector<Id>{2, 5}, 1.5);
     EXPECT_EQ(look_of(document, 4).items, (std::vector<PaintItem>{stroke_of(1.5)}));
-    for (const Id id : {3, 5}) EXPECT_EQ(look_of(document, id).items, dot);
+    EXPECT_EQ(look_of(document, 3).items, dot);
+    EXPECT_TRUE(first_visible_stroke(look_of(document, 5))) << "chosen for itself";
 }
 
 TEST(Appearance, ChangesReachIntoGroupsButNotIntoClips) {
