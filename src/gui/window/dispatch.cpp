@@ -158,7 +158,7 @@ void Input::mouse(Mouse& mouse) {
 void Input::press(Mouse& mouse) {
     const bool again = mouse.button == pressed_button_ && now() - pressed_time_ <= double_click_time &&
                        distance(mouse.at, pressed_at_) <= double_click_distance;
-    by_keyboard_ = false;
+    by_keyboard = false;
     clicks_ = again ? clicks_ + 1 : 1;
     mouse.clicks = clicks_;
     pressed_button_ = mouse.button;
@@ -349,7 +349,7 @@ std::vector<Element*> Input::focus_path(Focus from) const {
 }
 
 bool Input::key(Key& key) {
-    by_keyboard_ = true;
+    by_keyboard = true;
     hide_tooltip();
     if (dragging_ && key.key == "escape") {
         dragging_ = false;
@@ -509,7 +509,7 @@ bool Input::handles(const AnyAction& action) const {
 }
 
 void Input::focus(Focus focus) {
-    const bool visible = by_keyboard_ && focus;
+    const bool visible = by_keyboard && focus;
     if (focus == focused && visible == focus_visible) return;
     const Focus before = std::exchange(focused, focus);
     if (before != focus) {

@@ -367,6 +367,10 @@ TEST(Dispatch, WhatThePointerIsOnStaysThere) {
     above = 0;
     view->notify();
     EXPECT_EQ(t.bounds("button").y0, 30) << "as far as it can scroll";
+    t.key("a");
+    above = 50;
+    view->notify();
+    EXPECT_EQ(t.bounds("button").y0, 80) << "keys leave the area at its top";
 }
 
 TEST(Dispatch, KeysScrollWhatHoldsTheFocus) {

@@ -176,7 +176,8 @@ void Frame::lay_out() {
 }
 
 // Below the pointer nothing jumps: an area that keeps its offset by itself scrolls by what its content grows or shrinks
-// above. Only elements with ids are the same ones in the next frame.
+// above. Only elements with ids are the same ones in the next frame. Keys, such as those that undo or paste, aren't
+// about what the pointer rests on: they leave an area at its top.
 void Frame::note_places(const Input& input) {
     places_.clear();
     pointed_area_ = 0;
@@ -188,6 +189,7 @@ void Frame::note_places(const Input& input) {
         if (found->late && found->parent) y = found->parent->window_at.y;  // a popover goes where its button does
     if (!found || !found->rare->keeps_offset) return;
     const Element& area = *found;
+    if (input.by_keyboard && *area.rare->scroll.value() <= 0) return;
     pointed_area_ = area.key;
     const auto note = [&](const auto& self, const Element& element, float top) -> void {
         for (const Element* child = element.first; child; child = child->next) {

@@ -50,6 +50,7 @@ public:
     Point pointer{-1, -1};
     Focus focused;
     bool focus_visible = false;  // it came by keyboard
+    bool by_keyboard = false;    // the last key or press was a key
     Element* tooltip() const;    // whose tooltip is due
     bool holds_button() const { return held_ != MouseButton::none; }
     const detail::Dragged* dragged() const { return dragging_ ? &dragged_ : nullptr; }
@@ -106,7 +107,6 @@ private:
     std::uint64_t paged_list_ = 0;  // one that keys have just scrolled by more than a row
     bool pages_down_ = false;
 
-    bool by_keyboard_ = false;            // the last input came from there
     bool focus_drawn_ = false;            // its element was in the last frame
     std::vector<Focus> earlier_focuses_;  // the latest last
 
