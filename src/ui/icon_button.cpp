@@ -31,6 +31,7 @@ El IconButton::render(Window& window) const {
             })
             .add(icon);
     if (selected) button.bg(strong.alpha(0.12f));
+    if (checked) button.checked(*checked);
     if (!pressed && !tip.title.empty()) {
         Tip shown = tip;
         if (!shown.action) shown.action = action;

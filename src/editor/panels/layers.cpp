@@ -92,7 +92,7 @@ void press_row(Editor& editor, Id id, Id layer, const Click& click) {
     choose_layer(editor, layer);
     if (id == layer) return;
     std::vector<Id> ids = editor.selection();
-    if (!click.shift || click.keyboard)
+    if (!click.shift)
         ids = {id};
     else if (std::erase(ids, id) == 0)
         ids.push_back(id);
