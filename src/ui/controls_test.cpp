@@ -34,6 +34,7 @@ TEST(Buttons, ActOnClicksAndPlainKeysAndLeaveTheFocus) {
     t.release();
     const Focus panel = t.window().focused();
     for (const char* id : {"undo", "off", "go"}) t.click(id);
+    t.right_click("go");
     EXPECT_EQ(undone, 1);
     EXPECT_EQ(pressed, 1);
     EXPECT_TRUE(panel && t.window().focused() == panel);

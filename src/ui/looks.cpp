@@ -24,8 +24,10 @@ Shadows covering_shadows() {
 
 El on_press(El element, Press press) {
     if (!press) return element;
+    const auto keep_focus = [](Mouse& mouse) { mouse.prevent_default(); };
     return element.focusable()
-        .on_mouse_down([](Mouse& mouse) { mouse.prevent_default(); })
+        .on_mouse_down(keep_focus)
+        .on_mouse_down(MouseButton::right, keep_focus)
         .on_click(press)
         .on_key([press](Key& key, Window& window) {
             if (!key.plain() || (key.key != "enter" && key.key != "space")) return;
