@@ -103,12 +103,9 @@ Window& open_editor_window(const Entity<Editor>& editor, const std::optional<Win
     return window;
 }
 
-WindowState window_state(const Window& window, const std::optional<WindowState>& last) {
+WindowState window_state(const Window& window) {
     const Rect at = window.frame_on_screen();
-    if (!window.maximized()) return {float(at.x0), float(at.y0), float(at.width()), float(at.height())};
-    WindowState state = last.value_or(WindowState{.width = first_size.width, .height = first_size.height});
-    state.maximized = true;
-    return state;
+    return {float(at.x0), float(at.y0), float(at.width()), float(at.height()), window.maximized()};
 }
 
 static void minimize(Editor& editor) { editor.window->minimize(); }

@@ -18,5 +18,5 @@ inline constexpr double help_width = 340;  // of the help beside what the window
 
 // Where it was last, or in the middle of the screen.
 gui::Window& open_editor_window(const gui::Entity<Editor>& editor, const std::optional<WindowState>& last);
-// As it is now, for the next start. A maximized window keeps the size that it had before, to go back to.
-WindowState window_state(const gui::Window& window, const std::optional<WindowState>& last);
+// As it is now, for the next start.
+WindowState window_state(const gui::Window& window);

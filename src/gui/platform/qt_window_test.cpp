@@ -53,6 +53,23 @@ TEST(DesktopWindow, OpensWhereAllOfItShows) {
     });
 }
 
+TEST(DesktopWindow, KnowsItsSizeWhileItFillsTheScreen) {
+    expect_on_desktop([] {
+        Window& window = open_window({.size = {400, 300}}, make<Described>([](Window&) { return El(); }));
+        const auto knows_size = [&window] {
+            wait_for_a_frame();
+            const Rect at = window.frame_on_screen();
+            return window.size().width > 400 && at.width() == 400 && at.height() == 300;
+        };
+        window.zoom();
+        const bool when_maximized = knows_size();
+        window.zoom();
+        wait_for_a_frame();
+        window.full_screen(true);
+        return when_maximized && knows_size();
+    });
+}
+
 TEST(DesktopWindow, TellsReadersThatItHasTheFocusOnlyWhileItHasTheKeys) {
     expect_on_desktop([] {
         open_window({}, make<Described>([](Window&) {

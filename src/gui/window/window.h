@@ -38,7 +38,7 @@ public:
     bool full_screen() const;
     void full_screen(bool on);
     void close();
-    Rect frame_on_screen() const;              // to open it there again
+    Rect frame_on_screen() const;              // to open it there again, as before it filled the screen
     Subscription on_active(Fn<void()> f);      // when it becomes active or inactive
     Subscription on_appearance(Fn<void()> f);  // when the desktop turns light or dark
     // Asked before the person closes the window; false keeps it open.
