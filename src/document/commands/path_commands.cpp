@@ -328,12 +328,16 @@ struct Line {
         if (encloses_area(*open)) own_gap = distance(ends[0], ends[1]);
     }
     bool leads_back(double widest) const { return own_gap <= (parts > 2 ? widest : closing_distance); }
-    // Whether the other line would lead back the way that this one came, as doubled lines in others' drawings do.
-    bool is_retraced(bool from_last, const Line& other, bool to_last) const {
-        const double length = distance(ends[from_last], next_points[from_last]);
-        const double nearly = std::min(closing_distance, length / 100);
-        return distance(next_points[from_last], other.next_points[to_last]) <= nearly &&
-               distance(handles[from_last], other.handles[to_last]) <= nearly;
+    // Whether the other line would lead back the way that this one came, as doubled lines in others' drawings do. Where
+    // this one leads all around, both of its ends came from there.
+    bool is_retraced(bool from_last, const Line& other, bool to_last, double widest) const {
+        const double moved = closing_distance + std::max(widest_joint, other.widest_joint);  // points, by joints
+        const auto came_along = [&](bool last) {
+            const double nearly = std::min(moved, distance(ends[last], next_points[last]) / 10);
+            return distance(next_points[last], other.next_points[to_last]) <= nearly &&
+                   distance(handles[last], other.handles[to_last]) <= nearly;
+        };
+        return came_along(from_last) || (leads_back(widest) && came_along(!from_last));
     }
 
     Id node;
@@ -343,6 +347,7 @@ struct Line {
     double own_gap = any_gap;   // between its ends; straight lines can't be closed
     std::size_t kind = 0;
     int parts = 1;
+    double widest_joint = 0;  // between them
 };
 
 // Machines cut one layer or color, and fold or engrave along another.
@@ -370,6 +375,7 @@ bool join(Document& document, Line& line, const Line& next, const Way& way) {
     Line joined(document, made[0]);
     joined.kind = line.kind;
     joined.parts = line.parts + next.parts;
+    joined.widest_joint = std::max({line.widest_joint, next.widest_joint, way.gap});
     line = joined;
     return true;
 }
@@ -398,8 +404,9 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
         const auto way = [&](const Line& a, const Line& b) -> Way {
             if (widest == any_gap) return shortest_way(a.ends, b.ends);
             if (a.kind != b.kind || !may_meet(a.ends, b.ends, widest)) return {};
-            return shortest_way(
-                a.ends, b.ends, [&](bool from_last, bool to_last) { return !a.is_retraced(from_last, b, to_last); });
+            return shortest_way(a.ends, b.ends, [&](bool from_last, bool to_last) {
+                return !a.is_retraced(from_last, b, to_last, widest);
+            });
         };
         std::vector<Line> open;
         while (!lines.empty()) {

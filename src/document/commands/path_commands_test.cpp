@@ -139,6 +139,12 @@ TEST(PathCommands, DoubledLinesDontLeadBackAndForth) {
     document = drawing({layer(
         1, {path(2, "M0,0 L0.004,0"), path(3, "M0.004,0 L0.008,0"), path(4, "M0.008,0 L9,0"), path(5, "M9,0 L9,9")})});
     EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4, 5}), ElementsAre(2)) << "short lines are no doubles";
+
+    document = drawing({layer(1, {path(2, "M0,0 L9,0"), path(3, "M9.008,0 L0,0"), path(4, "M9.06,0 L9,9"),
+                                  path(5, "M9,9 L0,9"), path(6, "M0,9 L0,0.04")})});
+    join_paths(document, std::vector<Id>{2, 3, 4, 5, 6});
+    EXPECT_EQ(text_of(document), "2 path 2: M9,0 L0,0.02 L0,9 L9,9 L9.06,0 Z red\n3 path 3: M9.008,0 L0,0 red\n")
+        << "also where ends lie a hair apart";
 }
 
 // Some programs write curves as thousands of short lines.
