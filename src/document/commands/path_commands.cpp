@@ -19,6 +19,8 @@ namespace {
 
 // Nearer ends than this become one point when a path is closed.
 constexpr double closing_distance = 0.01;
+// Others' drawings have such gaps between lines that should meet.
+constexpr double widest_small_gap = 1;
 
 void close(AnchorPath& path) {
     path.unmarked = false;
@@ -201,6 +203,18 @@ static AnchorPath connected(AnchorPath a, const AnchorPath& b, bool meet) {
     return a;
 }
 
+// The ends meet like those of two lines, unless a whole side is missing between them.
+static void close_gap(AnchorPath& path) {
+    std::vector<Anchor>& anchors = path.anchors;
+    const Anchor &first = anchors.front(), &last = anchors.back();
+    const Point after = first.out.value_or(anchors[1].point), before = last.in.value_or(anchors.end()[-2].point);
+    if (distance(last.point, first.point) <= std::min(widest_small_gap, distance(before, after) / 10)) {
+        path = connected(path, {.anchors = {first}}, true);
+        anchors.front() = anchors.back();
+    }
+    close(path);
+}
+
 namespace {
 
 struct StrokedLine {
@@ -257,7 +271,7 @@ std::vector<Id> connect_ends(Document& document, PathEnd a, PathEnd b, bool meet
     Outline parts = on_page(document, a.node, lines_of);
     std::optional<Appearance> look;
     if (a.node == b.node && a.subpath == b.subpath) {
-        close(parts[a.subpath]);
+        close_gap(parts[a.subpath]);
     } else {
         Outline others = a.node == b.node ? Outline() : on_page(document, b.node, lines_of);
         Outline& of_b = a.node == b.node ? parts : others;
@@ -325,9 +339,9 @@ struct Line {
         subpath = open - outline.begin();
         ends = ends_of(*open);
         first_ends = ends_of(outline[0]);
-        if (encloses_area(*open)) own_gap = distance(ends[0], ends[1]);
+        if (open->anchors.size() > 3 || handles != ends) own_gap = distance(ends[0], ends[1]);
     }
-    bool leads_back(double widest) const { return own_gap <= (parts > 2 ? widest : closing_distance); }
+    bool leads_back(double widest) const { return own_gap <= (parts > 1 ? widest : closing_distance); }
     // Whether the other line would lead back the way that this one came, as doubled lines in others' drawings do. Where
     // this one leads all around, both of its ends came from there.
     bool is_retraced(bool from_last, const Line& other, bool to_last, double widest) const {
@@ -344,7 +358,7 @@ struct Line {
     std::size_t subpath;
     Ends ends, first_ends;      // of this part, and of the object's first one
     Ends next_points, handles;  // beside the ends of this part
-    double own_gap = any_gap;   // between its ends; straight lines can't be closed
+    double own_gap = any_gap;   // between its ends; straight lines and angles can't be closed
     std::size_t kind = 0;
     int parts = 1;
     double widest_joint = 0;  // between them
@@ -385,9 +399,9 @@ bool join(Document& document, Line& line, const Line& next, const Way& way) {
 std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     const std::vector<Id> objects = without_clips(document, top_level_selection(document, ids));
     if (objects.size() < 2) return close_selected_paths(document, ids);
-    // As others' drawings have between lines that should meet. In small icons such gaps are meant.
+    // In small icons such gaps are meant.
     const Rect room = selection_bounds(document, objects, Extent::geometric).value_or(Rect());
-    const double small_gap = std::min(1.0, std::max(room.width(), room.height()) / 48);
+    const double small_gap = std::min(widest_small_gap, std::max(room.width(), room.height()) / 48);
     std::vector<Line> lines;
     std::vector<Id> shapes;
     for (const Id id : objects)

@@ -121,8 +121,28 @@ TEST(PathCommands, EachShapeOfLinesIsJoinedByItself) {
     EXPECT_THAT(join_paths(document, std::vector<Id>{2, 3, 4, 5, 6, 7, 8}), ElementsAre(4, 3, 2));
     EXPECT_EQ(text_of(document),
               "2 path 2: M0,12 L9,12 red\n"
-              "3 path 3: M9,0 L0,0 L9,9 L9,0.1 Z red\n"
+              "3 path 3: M9,0.05 L0,0 L9,9 Z red\n"
               "4 path 4: M4,5 L3,3 L5,3 Z red\n");
+}
+
+TEST(PathCommands, TheLastEndsMeetAsWell) {
+    const struct {
+        const char* name;
+        std::array<std::string_view, 3> lines;
+        std::string_view expected;
+    } cases[] = {
+        {"two curves",
+         {"M0,0 C0,-9 9,-9 9,0", "M9,0 C9,9 0,9 0,0.02", "M20,0"},
+         "M0,0.01 C0,-8.99 9,-9 9,0 C9,9 0,9 0,0.01 Z"},
+        {"a missing side becomes a line",
+         {"M0,0 L90,0", "M90,0 L90,0.9", "M90,0.9 L0,0.9"},
+         "M0,0 L90,0 L90,0.9 L0,0.9 Z"},
+    };
+    for (const auto& c : cases) {
+        Document document = drawing({layer(1, {path(2, c.lines[0]), path(3, c.lines[1]), path(4, c.lines[2])})});
+        const Id joined = join_paths(document, std::vector<Id>{2, 3, 4}).back();
+        EXPECT_EQ(text_of(std::get<PathObject>(find_node(document, joined)->node->kind).path), c.expected) << c.name;
+    }
 }
 
 // Some programs write each line twice.
@@ -143,7 +163,7 @@ TEST(PathCommands, DoubledLinesDontLeadBackAndForth) {
     document = drawing({layer(1, {path(2, "M0,0 L9,0"), path(3, "M9.008,0 L0,0"), path(4, "M9.06,0 L9,9"),
                                   path(5, "M9,9 L0,9"), path(6, "M0,9 L0,0.04")})});
     join_paths(document, std::vector<Id>{2, 3, 4, 5, 6});
-    EXPECT_EQ(text_of(document), "2 path 2: M9,0 L0,0.02 L0,9 L9,9 L9.06,0 Z red\n3 path 3: M9.008,0 L0,0 red\n")
+    EXPECT_EQ(text_of(document), "2 path 2: M9.03,0 L0,0.02 L0,9 L9,9 Z red\n3 path 3: M9.008,0 L0,0 red\n")
         << "also where ends lie a hair apart";
 }
 
