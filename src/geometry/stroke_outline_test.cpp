@@ -292,6 +292,7 @@ TEST(Strokes, OffsetFilledPaths) {
          "M0,-2 L100,-2 L102,0 L102,100 L100,102 L0,102 L-2,100 L-2,0 L0,-2 Z"},
         {"smaller", -2, StrokeJoin::round, "M98,98 L2,98 L2,2 L98,2 L98,98 Z"},
         {"smaller than nothing", -60, StrokeJoin::miter, ""},
+        {"too small to be seen", -49.99, StrokeJoin::miter, ""},
         {"the same", 1e-13, StrokeJoin::miter, box},
     };
     for (const auto& c : cases)
@@ -299,6 +300,11 @@ TEST(Strokes, OffsetFilledPaths) {
     const Path overlapping = path_of("M0,0 L9,0 L9,9 L0,9 Z M5,0 L15,0 L15,9 L5,9 Z");
     EXPECT_EQ(text_of(offset_path(overlapping, FillRule::non_zero, -1, StrokeJoin::miter, 4)),
               "M14,8 L9,8 L1,8 L1,1 L9,1 L14,1 L14,8 Z");
+    const Path frame = path_of("M0,0 L100,0 L100,100 L0,100 Z M45,45 L45,55 L55,55 L55,45 Z");
+    for (const auto& [distance, outlines] : {std::pair(4.9, 2), std::pair(4.99, 1)})
+        EXPECT_EQ(
+            split_subpaths(offset_path(frame, FillRule::non_zero, distance, StrokeJoin::miter, 4)).size(), outlines)
+            << "a hole of " << 10 - 2 * distance;
     const Path open = path_of("M0,0 L9,0 L9,9 L0,9");
     EXPECT_EQ(text_of(offset_path(open, FillRule::non_zero, 1, StrokeJoin::miter, 4)),
               "M-1,-1 L10,-1 L10,10 L-1,10 L-1,-1 Z");
