@@ -51,6 +51,8 @@ TEST(Combine, MakesOneOutline) {
          "M0,0 L10,0 L10,5 L5,5 L5,10 L0,10 L0,0 Z M10,10 L10,5 L15,5 L15,15 L5,15 L5,10 L10,10 Z"},
         {"holes run the other way", minus_front, filled({low_square, "M3,3 L6,3 L6,6 L3,6 Z"}),
          "M0,0 L10,0 L10,10 L0,10 L0,0 Z M6,6 L6,3 L3,3 L3,6 L6,6 Z"},
+        {"no holes as small as rounding leaves them", minus_front,
+         filled({low_square, "M3,3 L3.0000001,3 L3,3.0000001 Z"}), "M0,0 L10,0 L10,10 L0,10 L0,0 Z"},
         {"a single shape loses nothing", minus_back, filled({low_square}), "M0,0 L10,0 L10,10 L0,10 L0,0 Z"},
         {"open outlines are closed", unite, filled({"M0,0 L10,0 L0,10"}), "M0,0 L10,0 L0,10 L0,0 Z"},
         {"unusable coordinates make a shape empty", unite, filled({"M0,0 L1e10,0 L0,5 Z", far_square}),

@@ -372,6 +372,7 @@ bool has_area(const GridRegion& region, const ContourSet& contours) {
 // between their curves. Nobody sees them, but a cutter would follow them. Small holes that such a slit leads to stay.
 static bool is_line(const GridRing& ring, const ContourSet& contours) {
     const auto [area, length] = size_of(ring);
+    if (length <= contours.eps * contours.scale) return true;                           // rounding can leave it
     const double thinnest = contours.tolerance * contours.scale / (area < 0 ? 2 : 50);  // holes are less than 0
     const double most = contours.scale * contours.scale;                                // a square of 1
     return std::abs(area) <= std::min(most, std::min(thinnest, length / 100) * length);

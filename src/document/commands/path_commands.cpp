@@ -426,7 +426,9 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
         while (!lines.empty()) {
             Line line = lines.front();
             lines.erase(lines.begin());
-            const auto leads_back = [&] { return line.leads_back(std::min(widest, small_gap)); };
+            // Two lines that leave a gap at both ends become one with a gap, which can be closed next.
+            const double widest_end = objects.size() > 2 ? widest : closing_distance;
+            const auto leads_back = [&] { return line.leads_back(widest_end); };
             while (!lines.empty()) {
                 auto next = lines.begin();
                 Way to_next = way(line, *next);
