@@ -153,6 +153,9 @@ TEST(SvgRead, ShowsWhatTheFileDraws) {
             <rect width="2" height="9"/></symbol></defs><use xlink:href="#a" x="1" fill="red"/>
             <use href="#s" x="5" width="4" height="1" fill="blue"/><use href="#none"/>)svg",
          ".rr..bb..."},
+        {"a symbol with a size",
+         R"svg(<symbol id="s" width="2" height="1"><rect width="9" height="1"/></symbol><use href="#s" x="3"/>)svg",
+         "...kk....."},
         {"circles of references show nothing", R"svg(<g id="a"><use href="#b"/></g><g id="b"><use href="#a"/></g>)svg",
          ".........."},
         {"clip paths, also in units of the box",
