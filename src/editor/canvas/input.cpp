@@ -190,6 +190,13 @@ void press_key(Editor& editor, gui::Key& key) {
         if (!std::exchange(editor.space_held, true)) editor.notify();
         return;
     }
+    if ((key.key == "pageup" || key.key == "pagedown") && !key.ctrl && !key.alt && !key.meta && editor.document()) {
+        const Point page = 0.9 * editor.view().size();
+        const Point by = key.shift ? Point{page.x, 0} : Point{0, page.y};  // sideways, as with the wheel
+        editor.view().pan_by(key.key == "pageup" ? by : -by);
+        editor.notify();
+        return key.stop();
+    }
     constexpr struct {
         std::string_view key;
         Point towards;

@@ -25,21 +25,22 @@ void fill_zoom_menu(Menu& menu) {
 
 constexpr gui::FontStyle status_font{.size = 12, .line = 16};
 
-El artboard_steps(const Editor& editor) {
-    const OpenDocument* tab = editor.document();
-    static const std::vector<Artboard> none;
-    const std::vector<Artboard>& boards = tab ? tab->history.state().drawing.artboards : none;
-    const std::size_t active = tab ? tab->history.active_artboard : 0;
-    const auto label = [&](const std::string& name) {
-        return fill(tr("{name}, {n} of {count}"),
-                    {{"name", name}, {"n", std::to_string(active + 1)}, {"count", std::to_string(boards.size())}});
-    };
-    const std::string shown = label(active < boards.size() ? boards[active].name : "");
+std::string label(const History& history, const std::string& artboard) {
+    return fill(
+        tr("{name}, {n} of {count}"),
+        {{"name", artboard},
+         {"n", std::to_string(history.active_artboard + 1)},
+         {"count", std::to_string(history.state().drawing.artboards.size())}});
+}
+
+El artboard_steps(const History& history) {
+    const std::string shown = active_artboard_label(history);
     // There is room for the longest name, so that the arrows stay where they are clicked.
     double width = text_width(shown, status_font);
-    const auto longest = std::ranges::max_element(boards, {}, [](const Artboard& board) { return board.name.size(); });
-    if (longest != boards.end())
-        width = std::max<double>(width, std::min(text_width(label(longest->name), status_font), 240.f));
+    const std::vector<Artboard>& all = history.state().drawing.artboards;
+    const auto longest = std::ranges::max_element(all, {}, [](const Artboard& board) { return board.name.size(); });
+    if (longest != all.end())
+        width = std::max<double>(width, std::min(text_width(label(history, longest->name), status_font), 240.f));
     return row().min_w(0).items(Center).gap(2).add(
         IconButton{.id = "prev-board",
                    .icon = {"arrow-up"},
@@ -59,6 +60,11 @@ std::string pointer_label(const Editor& editor) {
 }
 
 }  // namespace
+
+std::string active_artboard_label(const History& history) {
+    const std::vector<Artboard>& all = history.state().drawing.artboards;
+    return label(history, history.active_artboard < all.size() ? all[history.active_artboard].name : "");
+}
 
 El status_bar(Editor& editor) {
     const Theme& t = theme();
@@ -81,7 +87,7 @@ El status_bar(Editor& editor) {
                      .label = fmt::format("{:.{}f}%", editor.view().zoom() * 100, editor.view().zoom() < 0.01 ? 2 : 0),
                      .kind = ButtonKind::quiet,
                      .menu = fill_zoom_menu}),
-                 artboard_steps(editor));
+                 artboard_steps(editor.document()->history));
     if (chosen.advanced && editor.pointer) bar.add(FitLabel{"pointer", pointer_label(editor), 80});
     bar.add(row().fill());
     if (chosen.advanced) {

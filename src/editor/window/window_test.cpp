@@ -124,6 +124,24 @@ TEST_F(WindowTest, TellsReadersOfEachNewSelection) {
 
     editor->select({one});
     EXPECT_TRUE(canvas().description.contains(". X 4.5 ")) << "as in the inspector: " << canvas().description;
+
+    edit(*editor, tr("Artboard"), [&](Edit& e) {
+        e.drawing().artboards = {{"Ann", {0, 0, 99, 99}, {}}, {"Bob", {200, 0, 299, 99}, {}}};
+        e.selection = {};
+    });
+    run(*editor, "vector::NextArtboard");
+    EXPECT_EQ(canvas().description, "Nothing is selected. Bob, 2 of 2");
+}
+
+TEST_F(WindowTest, PageKeysScrollTheDrawing) {
+    editor->window->focus(editor->canvas_focus);
+    const Point seen = editor->view().to_document({});
+    stage.key("pagedown");
+    EXPECT_GT(editor->view().to_document({}).y, seen.y);
+    stage.key("shift-pagedown");
+    EXPECT_GT(editor->view().to_document({}).x, seen.x);
+    for (const char* key : {"pageup", "shift-pageup"}) stage.key(key);
+    EXPECT_EQ(editor->view().to_document({}), seen);
 }
 
 TEST_F(WindowTest, EnterOpensTheSelectedTextWithEachTool) {

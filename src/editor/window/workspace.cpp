@@ -75,6 +75,9 @@ El canvas_area(Editor& editor, Window& window) {
     const SelectionSummary& selected = selection_summary(editor);
     std::string said(selected.said.empty() ? Text(tr("Nothing is selected."))
                                            : fill(tr("Selected: {name}"), {{"name", selected.said}}));
+    // Exports may take it alone.
+    if (const OpenDocument* tab = editor.document(); tab && tab->history.state().drawing.artboards.size() > 1)
+        said += (said.ends_with('.') ? " " : ". ") + active_artboard_label(tab->history);
     // Where it stands, as the inspector has it, so that arrow keys and what takes them back are heard, too. Drags are
     // heard at their end.
     if (const auto box = editor.text_edit || editor.drag ? std::nullopt : editor.selection_bounds()) {
