@@ -79,9 +79,13 @@ void rename_row(Editor& editor, Id id) {
     });
 }
 
+Rect seen_part(const Editor& editor) {
+    const CanvasView view = editor.view().at_rest();
+    return spanned(view.to_document({}), view.to_document(view.size()));
+}
+
 // Where people would click on the object: what lies on several artboards belongs to the one that they look at.
-Point middle_in_sight(const CanvasView& view, const Rect& box) {
-    const Rect seen = spanned(view.to_document({}), view.to_document(view.size()));
+Point middle_in_sight(const Rect& seen, const Rect& box) {
     if (!overlap(box, seen)) return box.center();
     return midpoint(
         {std::max(box.x0, seen.x0), std::max(box.y0, seen.y0)}, {std::min(box.x1, seen.x1), std::min(box.y1, seen.y1)});
@@ -100,7 +104,8 @@ void press_row(Editor& editor, Id id, Id layer, const Click& click) {
     editor.select(std::move(ids));
     const auto box = node_world_bounds(editor.document()->history.state().drawing, id, Extent::geometric);
     if (!box || !is_selected) return;
-    const Point at = middle_in_sight(editor.view().at_rest(), *box);
+    if (click.keyboard && !overlap(*box, seen_part(editor))) bring_into_view(editor, *box);  // no pointer leads there
+    const Point at = middle_in_sight(seen_part(editor), *box);
     turn_to_artboard_at(editor, at);
     // Out of sight, it would not be the one that an export takes.
     const Rect page = editor.document()->active_artboard();
