@@ -343,6 +343,10 @@ void AccessibleBridge::frame_drawn() {
     tell_caret();
 }
 
+void AccessibleBridge::title_changed() {
+    if (QAccessible::isActive()) tell<QAccessibleEvent>(interface(0), QAccessible::NameChanged);
+}
+
 // From the first sentence on that differs.
 static std::string news(std::string_view before, std::string_view now) {
     const auto differs = std::ranges::mismatch(before, now).in2 - now.begin();
@@ -408,6 +412,8 @@ void AccessibleBridge::tell_changes(const AccessiblePart& before, const Accessib
     changed.selected = was.selected != is.selected;
     changed.disabled = was.disabled != is.disabled;
     if (changed.checked || changed.selected || changed.disabled) tell<QAccessibleStateChangeEvent>(here, changed);
+    if (changed.selected)
+        tell<QAccessibleEvent>(here, is.selected ? QAccessible::SelectionAdd : QAccessible::SelectionRemove);
 
     if (before.value == now.value) return;
     if (now.role == Role::slider) return tell<QAccessibleValueChangeEvent>(here, number_in(now));

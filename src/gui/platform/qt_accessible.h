@@ -26,6 +26,7 @@ public:
 
     bool has_keys() const;  // what people type goes to this window
     void frame_drawn();     // tells what has changed, and where the focus is
+    void title_changed();
     const std::vector<AccessiblePart>& parts();
     const AccessiblePart* find(std::uint64_t key);
     std::vector<std::uint64_t> children(std::uint64_t of);  // 0: of the window

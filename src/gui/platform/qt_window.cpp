@@ -126,7 +126,10 @@ public:
             at.moveCenter(screen()->availableGeometry().center());
         return {double(at.x()), double(at.y()), double(at.x() + at.width()), double(at.y() + at.height())};
     }
-    void set_title(const std::string& title) override { setTitle(qt(title)); }
+    void set_title(const std::string& title) override {
+        setTitle(qt(title));
+        accessible_.title_changed();
+    }
     void set_cursor(Cursor cursor) override {
         wanted_cursor_ = cursor;
         update_cursor();
