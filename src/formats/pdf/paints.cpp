@@ -302,13 +302,13 @@ void PdfDrawing::fill_with_tiles(const Path& path, FillRule rule, const PatternD
     const Rect tile = upright(pattern.tile);
     PdfContent& to = content();
     const int number = objects_.take();
-    objects_.put_stream(
+    put_part(
         number,
         fmt::format("/Type /Pattern\n/PatternType 1\n/PaintType 1\n/TilingType 1\n/BBox {}\n/XStep {}\n/YStep {}\n"
-                    "/Matrix {}\n/Resources <<\n{}>>\n",
+                    "/Matrix {}\n",
                     pdf_array({tile.x0, tile.y0, tile.x1, tile.y1}), tile.width(), tile.height(),
-                    pdf_array(to.to_default * world * place), tiles.resources()),
-        tiles.ops);
+                    pdf_array(to.to_default * world * place)),
+        tiles);
     to.place(world);
     to.ops += "/Pattern cs\n";
     to.use(PdfResource::pattern, 'P', number, "scn");
@@ -328,11 +328,8 @@ int PdfDrawing::tile_object(const PatternDef& pattern) {
     draw(document_, pattern.children, {}, 1, *this, budget_);
     const Rect& r = everything_;
     const int number = objects_.take();
-    objects_.put_stream(
-        number,
-        fmt::format("/Type /XObject\n/Subtype /Form\n/BBox {}\n/Resources <<\n{}>>\n",
-                    pdf_array({r.x0, r.y0, r.x1, r.y1}), drawn.resources()),
-        drawn.ops);
+    put_part(
+        number, fmt::format("/Type /XObject\n/Subtype /Form\n/BBox {}\n", pdf_array({r.x0, r.y0, r.x1, r.y1})), drawn);
     everything_ = around;
     contents_.pop_back();
     open_patterns_.pop_back();

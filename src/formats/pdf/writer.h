@@ -15,6 +15,8 @@ public:
 
     // True when something on it is blended with the paper, so that the page has to bring it.
     bool draw_page(PdfContent& page, const Rect& paper);
+    // Of the groups, masks and patterns on all pages. Not of pictures, which others often make smaller.
+    const std::string& checksums() const { return checksums_; }
 
     bool open(const Shared<Node>& node, const Transform& world) override;
     void close(const Node& node, const Transform& world) override;
@@ -28,6 +30,7 @@ private:
     // A part of the drawing that is made on its own, then laid over the rest as one.
     int put_group(PdfContent content);
     PdfContent drawn_apart(const Shared<Node>& node, const Transform& parent);
+    void put_part(int number, std::string_view entries, const PdfContent& content);  // that pages refer to
     void use_state(float fill_alpha, float stroke_alpha, BlendMode blend);
 
     void fill(const Path& path, FillRule rule, const Paint& paint, float opacity, BlendMode blend,
@@ -59,6 +62,7 @@ private:
     std::vector<std::unique_ptr<PdfContent>> groups_;  // of the open objects; null: not drawn apart
     std::size_t depth_ = 0;
     bool needs_paper_ = false;
+    std::string checksums_;
     std::map<std::tuple<int, int, BlendMode>, int> states_;
     std::map<std::string, int> pictures_;                     // 0: it cannot be shown
     std::map<Id, int> tiles_;                                 // of patterns
