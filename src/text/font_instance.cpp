@@ -125,19 +125,22 @@ OpenFonts& open_fonts() {
     return *fonts;
 }
 
+hb_blob_t* blob_of(std::string taken) {
+    auto* bytes = new std::string(std::move(taken));
+    const auto drop = [](void* bytes) { delete static_cast<std::string*>(bytes); };
+    return hb_blob_create(bytes->data(), bytes->size(), HB_MEMORY_MODE_READONLY, bytes, drop);
+}
+
 // Read whole: a mapped file that somebody cuts short would end the program. The faces of a collection share it.
 hb_blob_t* bytes_of(const OpenFonts& fonts, const std::string& file) {
     for (auto face = fonts.faces.lower_bound({file, 0}); face != fonts.faces.end() && face->first.first == file; ++face)
         if (face->second) return hb_face_reference_blob(face->second);
     auto read = read_file(file, 1 << 30);
-    if (!read) return nullptr;
-    auto* bytes = new std::string(std::move(*read));
-    const auto drop = [](void* bytes) { delete static_cast<std::string*>(bytes); };
-    return hb_blob_create(bytes->data(), bytes->size(), HB_MEMORY_MODE_READONLY, bytes, drop);
+    return read ? blob_of(std::move(*read)) : nullptr;
 }
 
-hb_face_t* open_face(const OpenFonts& fonts, const std::string& file, int number) {
-    hb_blob_t* blob = bytes_of(fonts, file);
+// Takes the bytes over.
+hb_face_t* open_face(hb_blob_t* blob, int number) {
     if (!blob) return nullptr;
     hb_face_t* face = hb_face_create(blob, number);
     hb_blob_destroy(blob);
@@ -191,6 +194,15 @@ std::uint32_t FontInstance::glyph(char32_t character) const {
     return hb_font_get_nominal_glyph(shaper, character, &glyph) ? glyph : 0;
 }
 
+std::vector<char32_t> FontInstance::characters() const {
+    hb_set_t* all = hb_set_create();
+    hb_face_collect_unicodes(hb_font_get_face(shaper), all);
+    std::vector<char32_t> characters;
+    for (hb_codepoint_t each = HB_SET_VALUE_INVALID; hb_set_next(all, &each);) characters.push_back(each);
+    hb_set_destroy(all);
+    return characters;
+}
+
 const FontInstance::Drawing& FontInstance::drawing(std::uint32_t glyph) const {
     static const Drawing nothing;
     if (glyph >= glyph_count_) return nothing;
@@ -216,7 +228,7 @@ Font open_font(const FontSource& source, std::string_view family) {
     if (auto known = fonts.instances.find(source); known != fonts.instances.end()) return known->second;
 
     auto [face, is_new] = fonts.faces.try_emplace({source.file, source.face});
-    if (is_new) face->second = open_face(fonts, source.file, source.face);
+    if (is_new) face->second = open_face(bytes_of(fonts, source.file), source.face);
     if (!face->second) return nullptr;
 
     hb_font_t* font = hb_font_create(face->second);
@@ -229,6 +241,15 @@ Font open_font(const FontSource& source, std::string_view family) {
     if (source.slant && !lean_by_axis(font, source.slant)) hb_font_set_synthetic_slant(font, source.slant);
     hb_font_make_immutable(font);
     return fonts.instances[source] = std::make_shared<FontInstance>(font, source, std::string(family));
+}
+
+Font open_font(std::string bytes) {
+    hb_face_t* face = open_face(blob_of(std::move(bytes)), 0);
+    if (!face) return nullptr;
+    hb_font_t* font = hb_font_create(face);
+    hb_face_destroy(face);
+    hb_font_make_immutable(font);
+    return std::make_shared<FontInstance>(font, FontSource(), "");
 }
 
 Font with_axes(const Font& font, const std::vector<FontAxis>& axes) {

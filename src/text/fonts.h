@@ -86,6 +86,7 @@ public:
 
     std::uint32_t glyph(char32_t character) const;  // 0 when the font lacks it
     bool has_glyph(char32_t character) const { return glyph(character) != 0; }
+    std::vector<char32_t> characters() const;  // that it has, sorted
 
     // In font units, y downwards, synthetic bold and slant included. Stays as long as the instance.
     const Path& outline(std::uint32_t glyph) const { return drawing(glyph).outline; }
@@ -105,6 +106,8 @@ using Font = std::shared_ptr<const FontInstance>;
 
 // None when the file holds no usable font.
 Font open_font(const FontSource& source, std::string_view family);
+// Of one that another file carries.
+Font open_font(std::string bytes);
 // The same font with these axis values in place of its own.
 Font with_axes(const Font& font, const std::vector<FontAxis>& axes);
 

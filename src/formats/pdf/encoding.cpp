@@ -1,12 +1,16 @@
 #include "formats/pdf/encoding.h"
 
+#include <unicode/unorm2.h>
+
 #include <algorithm>
+#include <array>
 #include <map>
 #include <ranges>
 #include <span>
 #include <vector>
 
 #include "base/numbers.h"
+#include "text/characters.h"
 #include "text/fonts.h"
 #include "text/sign_fonts.h"
 
@@ -340,4 +344,25 @@ std::string text_of_glyph(std::string_view name) {
         return letter == std::string_view::npos ? std::string() : utf8(accent.results[letter]);
     }
     return {};
+}
+
+std::string as_typed(std::string_view text) {
+    std::string typed;
+    for (std::size_t at = 0; at != text.size();) {
+        const std::size_t start = at;
+        const char32_t shape = next_character(text, at);
+        const bool is_joined =
+            (shape >= 0xfb00 && shape <= 0xfb06) || (shape >= 0xfb50 && shape <= 0xfdf2) ||
+            (shape >= 0xfe80 && shape <= 0xfefc);
+        UErrorCode error = U_ZERO_ERROR;
+        const UChar given = static_cast<UChar>(shape);
+        std::array<UChar, 8> letters{};
+        const std::int32_t count =
+            is_joined ? unorm2_normalize(unorm2_getNFKCInstance(&error), &given, 1, letters.data(), 8, &error) : 0;
+        if (count == 0 || U_FAILURE(error) || letters[0] == ' ')  // which carries accents that stand alone
+            typed += text.substr(start, at - start);
+        else
+            for (std::int32_t i = 0; i != count; ++i) append_utf8(typed, letters[i]);
+    }
+    return typed;
 }
