@@ -29,14 +29,27 @@ TEST(CutTexts, AreToldAndFoundOnOtherPages) {
     editor->select({2, 3, 4});
     set_font_size(*editor, 11);
     EXPECT_EQ(notice(), "") << "the last one lacked its words before";
+    editor->select({2});
+    run(*editor, "vector::Group");
+    editor->document()->isolated_group = editor->selection().at(0);
+    editor->select({2, 3, 4});
     set_font_size(*editor, 40);
     EXPECT_TRUE(notice().starts_with("Some text does not fit.")) << notice();
     editor.stage.click("toast-action");
     EXPECT_EQ(editor->selection(), std::vector<Id>{3});
     EXPECT_EQ(editor->document()->history.active_artboard, 1u);
+    EXPECT_FALSE(editor->document()->isolated_group) << "else they look pale";
+
+    set_font_size(*editor, 10);
+    set_font_size(*editor, 40);
+    EXPECT_NE(notice(), "");
+    run(*editor, "vector::Cut");
+    EXPECT_EQ(notice(), "") << "the text is gone";
 
     set_symbol(10);
     set_symbol(40);
     EXPECT_TRUE(notice().starts_with("Some text does not fit.")) << notice();
     EXPECT_FALSE(editor.stage.shows("toast-action")) << "it can't be selected";
+    run(*editor, "vector::Undo");
+    EXPECT_EQ(notice(), "");
 }
