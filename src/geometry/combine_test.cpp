@@ -231,6 +231,29 @@ TEST(Combine, JoinsWhatWasCutApart) {
     EXPECT_EQ(split_subpaths(both(CombineOp::unite, notched, rest)).size(), 2);
 }
 
+// Once they are turned, rounding takes the ends of the shorter edge off the longer one.
+TEST(Combine, TakesEdgesThatTouchForOne) {
+    using enum CombineOp;
+    const std::string_view plate = "M0,0 L300,0 L300,150 L0,150 Z";
+    const struct {
+        const char* name;
+        CombineOp op;
+        std::string_view other;
+        std::size_t elements;
+    } cases[] = {
+        {"a plate beside it", unite, "M300,40 L460,40 L460,110 L300,110 Z", 10},
+        {"a plate that is a hair away", unite, "M300.01,40 L460,40 L460,110 L300.01,110 Z", 10},
+        {"a plate behind a thin gap", unite, "M300.05,40 L460,40 L460,110 L300.05,110 Z", 12},
+        {"a notch", minus_front, "M100,100 L200,100 L200,150 L100,150 Z", 10},
+    };
+    for (const auto& c : cases)
+        for (int degrees = 0; degrees != 90; ++degrees) {
+            std::vector<FilledPath> shapes = filled({plate, c.other});
+            for (FilledPath& shape : shapes) transform(shape.path, rotation(degrees * M_PI / 180));
+            EXPECT_EQ(boolean_paths(c.op, shapes).size(), c.elements) << c.name << " at " << degrees << " degrees";
+        }
+}
+
 // Their arcs differ by a hair, and would cross again and again.
 TEST(Combine, TakesRoundLineEndsOnOnePointForOne) {
     const StrokeShape round{.width = 4, .cap = StrokeCap::round, .join = StrokeJoin::round};
