@@ -53,6 +53,12 @@ TEST(Combine, MakesOneOutline) {
          "M0,0 L10,0 L10,10 L0,10 L0,0 Z M6,6 L6,3 L3,3 L3,6 L6,6 Z"},
         {"no holes as small as rounding leaves them", minus_front,
          filled({low_square, "M3,3 L3.0000001,3 L3,3.0000001 Z"}), "M0,0 L10,0 L10,10 L0,10 L0,0 Z"},
+        {"no hole where corners nearly meet", unite,
+         filled({"M0,0 L9,0 L9,9 L0,9 Z", "M9.0004,0 L18,0 L18,9 L9.0004,9 Z", "M0,9.0004 L9,9.0004 L9,18 L0,18 Z",
+                 "M9.0004,9.0004 L18,9.0004 L18,18 L9.0004,18 Z"}),
+         "M0,0 L9,0 L18,0 L18,9 L18,18 L9.0004,18 L9,18 L0,18 L0,9.0004 L0,9 L0,0 Z"},
+        {"hairlines stay", unite, filled({"M0,0 L50,0 L50,0.002 L0,0.002 Z", "M50,0 L100,0 L100,0.002 L50,0.002 Z"}),
+         "M0,0 L50,0 L100,0 L100,0.002 L50,0.002 L0,0.002 L0,0 Z"},
         {"a single shape loses nothing", minus_back, filled({low_square}), "M0,0 L10,0 L10,10 L0,10 L0,0 Z"},
         {"open outlines are closed", unite, filled({"M0,0 L10,0 L0,10"}), "M0,0 L10,0 L0,10 L0,0 Z"},
         {"unusable coordinates make a shape empty", unite, filled({"M0,0 L1e10,0 L0,5 Z", far_square}),
@@ -252,6 +258,13 @@ TEST(Combine, TakesEdgesThatTouchForOne) {
             for (FilledPath& shape : shapes) transform(shape.path, rotation(degrees * M_PI / 180));
             EXPECT_EQ(boolean_paths(c.op, shapes).size(), c.elements) << c.name << " at " << degrees << " degrees";
         }
+    for (int degrees = 0; degrees != 90; ++degrees) {
+        Path corner = path_of("M0,0 L300,0 L300,100 L130,100 L130,200 L0,200 Z"), along = path_of("M-20,100 L320,100");
+        for (Path* path : {&corner, &along}) transform(*path, rotation(degrees * M_PI / 180));
+        std::size_t elements = 0;
+        for (const Path& part : cut_path({corner}, along)) elements += part.size();
+        EXPECT_EQ(elements, 13) << "cut along an edge at " << degrees << " degrees";
+    }
 }
 
 // Their arcs differ by a hair, and would cross again and again.

@@ -18,6 +18,7 @@ struct Place {
 };
 struct FlatCurve {
     const FilledPath* shape;
+    double reach;   // how far from it others may run and still be one with it
     Segment curve;  // on the grid
     std::vector<Place> places = {};
     Rect box = {};
@@ -32,6 +33,12 @@ class FlatCurves {
 public:
     // Of all segments of the set.
     FlatCurves(std::span<const FilledPath> shapes, const ContourSet& set) : tolerance_(set.tolerance * set.scale) {
+        // Very small drawings would vanish in the tolerance, and so would hairlines. The cutter has no area.
+        const double most = std::min(tolerance_, 1e-4 * 2 * largest_grid_coordinate) / 2;
+        std::vector<double> reaches;
+        for (const auto& [path, rule] : shapes)
+            reaches.push_back(std::min(most, std::abs(signed_area(path)) / control_length(path) * set.scale / 2));
+        reaches.back() = most;
         constexpr int none = -1;
         std::vector<int> table(std::bit_ceil(2 * set.segments.size()), none);
         for (const SourceSegment& source : set.segments) {
@@ -41,7 +48,7 @@ public:
             while (table[slot &= table.size() - 1] != none && curves_[table[slot]].curve != curve) ++slot;
             if (table[slot] == none) {
                 table[slot] = static_cast<int>(curves_.size());
-                curves_.push_back(flattened(curve, shapes[source.shape]));
+                curves_.push_back(flattened(curve, shapes[source.shape], reaches[source.shape]));
             }
             numbers_.push_back(table[slot]);
         }
@@ -63,8 +70,8 @@ private:
         return hash;
     }
 
-    FlatCurve flattened(const Segment& curve, const FilledPath& shape) const {
-        FlatCurve flat{&shape, curve};
+    FlatCurve flattened(const Segment& curve, const FilledPath& shape, double reach) const {
+        FlatCurve flat{&shape, reach, curve};
         const int count = std::min(chord_count(curve, tolerance_), most_edges_per_segment);
         flat.places.reserve(count + 1);
         for (int i = 0; i <= count; ++i) {
@@ -136,7 +143,7 @@ private:
         const GridPoint at = other.places[number].at;
         const Point p{double(at.x), double(at.y)};
         if (!contains(flat.box, p)) return {};
-        work_ -= std::ssize(flat.places);
+        work_ -= 20 + std::ssize(flat.places);  // what follows takes as long as 20 visits
         for (std::size_t i = 1; i != flat.places.size(); ++i) {
             const Place &from = flat.places[i - 1], &to = flat.places[i];
             const Point way = vector(from.at, to.at), part = vector(from.at, at);
@@ -145,10 +152,11 @@ private:
             double t = std::lerp(from.t, to.t, share);
             const Point speed = derivative_at(flat.curve, t);
             t = std::clamp(t + dot(p - point_at(flat.curve, t), speed) / dot(speed, speed), from.t, to.t);
+            const double away = distance(p, point_at(flat.curve, t));
+            if (away > std::min(flat.reach, other.reach)) continue;
             const Point along = segment_unit_tangent(flat.curve, t),
                         other_along = segment_unit_tangent(other.curve, other.places[number].t);
-            if (nearly_parallel(along, other_along) &&
-                distance(p, point_at(flat.curve, t)) <= reach(flat, other, dot(along, other_along) > 0))
+            if (nearly_parallel(along, other_along) && away <= reach(flat, other, dot(along, other_along) > 0))
                 return Place{t, at};
         }
         return {};
@@ -160,12 +168,11 @@ private:
     }
 
     // How far apart curves may run and still be one. The edges of thin bands are not.
-    double reach(const FlatCurve& a, const FlatCurve& b, bool same_direction) const {
+    static double reach(const FlatCurve& a, const FlatCurve& b, bool same_direction) {
         const bool is_band =
             a.shape == b.shape &&
             (!same_direction || a.shape->rule == FillRule::even_odd || a.curve.is_line() || b.curve.is_line());
-        const double most = 1e-4 * 2 * largest_grid_coordinate;  // very small drawings would vanish in the tolerance
-        return std::min(tolerance_, most) * (is_band ? 0.01 : 0.5);
+        return std::min(a.reach, b.reach) * (is_band ? 0.02 : 1);
     }
 
     const double tolerance_;
@@ -400,7 +407,8 @@ bool has_area(const GridRegion& region, const ContourSet& contours) {
 // between their curves. Nobody sees them, but a cutter would follow them. Small holes that such a slit leads to stay.
 static bool is_line(const GridRing& ring, const ContourSet& contours) {
     const auto [area, length] = size_of(ring);
-    if (length <= contours.eps * contours.scale) return true;                           // rounding can leave it
+    // Rounding can leave it, and holes where the corners of several shapes meet.
+    if (length <= (area < 0 ? 2 * contours.tolerance : contours.eps) * contours.scale) return true;
     const double thinnest = contours.tolerance * contours.scale / (area < 0 ? 2 : 50);  // holes are less than 0
     const double most = contours.scale * contours.scale;                                // a square of 1
     return std::abs(area) <= std::min(most, std::min(thinnest, length / 100) * length);

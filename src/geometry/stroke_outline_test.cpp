@@ -115,6 +115,17 @@ TEST(Strokes, HaveNoCrumbsBesideGentleCorners) {
     }
 }
 
+TEST(Strokes, StayInsideAsHairlines) {
+    for (const Path& path :
+         {path_of("M0,0 L600,0 L600,600 L0,600 Z"),
+          path_of(
+              "M600,300 C600,466 466,600 300,600 C134,600 0,466 0,300 C0,134 134,0 300,0 C466,0 600,134 600,300 Z")}) {
+        const StrokeShape hairline{.width = 0.01, .align = StrokeAlign::inside};
+        const double expected = hairline.width * control_length(path);
+        EXPECT_NEAR(signed_area(outline_stroke(path, FillRule::non_zero, hairline)), expected, expected / 10);
+    }
+}
+
 TEST(Strokes, CoverTheSameInPieces) {
     const Path path = path_of("M0,0 C50,80 80,-80 120,0");
     for (const ArrowKind kind : {ArrowKind::triangle, ArrowKind::open, ArrowKind::circle, ArrowKind::square,
