@@ -30,6 +30,7 @@ struct ContourSet {
     std::vector<SourceEdge> edges;
     std::vector<SourceSegment> segments;
     double tolerance = 0;  // how far edges may stray from their curves
+    double reach = 0;      // how far apart edges may run and still be one
     double eps = 0;        // how far the grid may move a point, generously
     Point center;
     double scale = 1;  // steps of the grid in one point
