@@ -68,19 +68,19 @@ std::vector<GridRegion> divide_faces(const ContourSet& contours, const LowestHid
 
 // Of very many shapes, those that join lose what lies within them before they meet all others.
 std::optional<Path> combine_in_parts(CombineOp op, std::span<const FilledPath> shapes, std::size_t size,
-                                     CombineWork& work) {
+                                     CombineWork& work, Edges edges) {
     const bool cuts_first = op == CombineOp::minus_front, cuts_last = op == CombineOp::minus_back;
     std::vector<FilledPath> parts;
     if (cuts_first) parts.push_back(shapes.front());
     for (auto rest = shapes.subspan(cuts_first, shapes.size() - cuts_first - cuts_last); !rest.empty();) {
         const std::size_t count = std::min(rest.size(), size);
-        auto part = try_boolean_paths(cuts_first || cuts_last ? CombineOp::unite : op, rest.first(count), work);
+        auto part = try_boolean_paths(cuts_first || cuts_last ? CombineOp::unite : op, rest.first(count), work, edges);
         if (!part) return std::nullopt;
         parts.push_back({std::move(*part)});
         rest = rest.subspan(count);
     }
     if (cuts_last) parts.push_back(shapes.back());
-    return try_boolean_paths(op, parts, work);
+    return try_boolean_paths(op, parts, work, edges);
 }
 
 }  // namespace
@@ -90,11 +90,12 @@ std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> 
     return try_boolean_paths(op, shapes, work);
 }
 
-std::optional<Path> try_boolean_paths(CombineOp op, std::span<const FilledPath> shapes, CombineWork& work) {
+std::optional<Path> try_boolean_paths(
+    CombineOp op, std::span<const FilledPath> shapes, CombineWork& work, Edges edges) {
     assert(op <= CombineOp::exclude);
     constexpr std::size_t most_at_once = 500;
-    if (shapes.size() > most_at_once) return combine_in_parts(op, shapes, most_at_once, work);
-    const ContourSet contours = paths_to_contours(shapes);
+    if (shapes.size() > most_at_once) return combine_in_parts(op, shapes, most_at_once, work, edges);
+    const ContourSet contours = paths_to_contours(shapes, {}, edges);
     const auto is_inside = [&, count = static_cast<int>(shapes.size())](const Cover& cover) {
         switch (op) {
             case CombineOp::unite: return true;

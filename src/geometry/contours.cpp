@@ -71,8 +71,6 @@ private:
     }
 
     FlatCurve flattened(const Segment& curve, const FilledPath& shape, double reach) const {
-        // Else short edges, as in the corners of strokes, would follow others that lead elsewhere.
-        reach = std::min(reach, std::max(tolerance_ / 2, distance(curve.start(), curve.end()) / 50));
         FlatCurve flat{&shape, reach, curve};
         const int count = std::min(chord_count(curve, tolerance_), most_edges_per_segment);
         flat.places.reserve(count + 1);
@@ -214,7 +212,7 @@ void flatten(const FlatCurves& curves, ContourSet& set) {
 
 }  // namespace
 
-ContourSet paths_to_contours(std::span<const FilledPath> shapes, std::span<const PathElement> cutter) {
+ContourSet paths_to_contours(std::span<const FilledPath> shapes, std::span<const PathElement> cutter, Edges edges) {
     std::vector<FilledPath> usable;
     for (const auto& [path, rule] : shapes) usable.push_back({sanitize_path(path).value_or(Path()), rule});
     usable.push_back({sanitize_path(cutter).value_or(Path())});
@@ -227,7 +225,8 @@ ContourSet paths_to_contours(std::span<const FilledPath> shapes, std::span<const
     if (!box) return set;
     const double extent = std::max(box->width(), box->height());
     set.tolerance = extent > 0 ? std::clamp(extent * 1e-4, 1e-4, 0.05) : 0.01;
-    set.reach = std::min(extent * 4e-4, 0.03);  // a hundredth of a millimetre, but less in icons
+    // A hundredth of a millimetre, but less in icons.
+    set.reach = edges == Edges::computed ? set.tolerance / 2 : std::min(extent * 4e-4, 0.03);
     set.eps = std::max(std::ldexp(extent, -22), 1e-9);
     set.center = box->center();
     // The larger half of the box fills half the grid or more.

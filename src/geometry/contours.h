@@ -5,7 +5,7 @@
 #include <tuple>
 #include <unordered_map>
 
-#include "geometry/combine.h"
+#include "geometry/combine_work.h"
 #include "geometry/curve.h"
 #include "geometry/overlay.h"
 
@@ -37,7 +37,8 @@ struct ContourSet {
 };
 
 // Closes all outlines but the cutter: it divides areas, but encloses none. Shapes with unusable coordinates stay empty.
-ContourSet paths_to_contours(std::span<const FilledPath> shapes, std::span<const PathElement> cutter = {});
+ContourSet paths_to_contours(std::span<const FilledPath> shapes, std::span<const PathElement> cutter = {},
+                             Edges edges = Edges::placed);
 
 // Whether anybody could see it. Curves that nearly touch can have slivers between them.
 bool has_area(const GridRegion& region, const ContourSet& contours);

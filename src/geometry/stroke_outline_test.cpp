@@ -115,6 +115,13 @@ TEST(Strokes, HaveNoCrumbsBesideGentleCorners) {
     }
 }
 
+// The corner of the line above runs along it for a while.
+TEST(Strokes, LeaveGentleCurvesWhole) {
+    const StrokeShape inside{.width = 1, .align = StrokeAlign::inside};
+    const Path shape = path_of("M0,0 L20,0 C20,4 19.7,8 19,12 L0,12 Z");
+    EXPECT_EQ(std::ranges::count(outline_stroke(shape, FillRule::non_zero, inside), shape[2]), 1);
+}
+
 TEST(Strokes, StayInsideAsHairlines) {
     for (const Path& path :
          {path_of("M0,0 L600,0 L600,600 L0,600 Z"),
