@@ -190,6 +190,7 @@ El effect_block(Editor& editor, std::size_t at, const Inspected& inspected) {
     El block =
         col()
             .id(fmt::format("effect-{}", at))
+            .role(Role::group, kind.label)
             .gap(6)
             .margin({.bottom = 6})
             .add(row().items(Center).add(

@@ -83,9 +83,10 @@ El item_row(Editor& editor, const Inspected& inspected, std::size_t at) {
     const Stroke* stroke = std::get_if<Stroke>(&item);
     const bool visible = is_visible(item);
     const auto id = [at](const char* part) { return fmt::format("appearance-{}{}", part, at); };
-    El name = text(stroke ? tr("Stroke") : tr("Fill")).font(13, 18);
+    const Tr kind = stroke ? tr("Stroke") : tr("Fill");
+    El name = text(kind).font(13, 18);
     if (!visible) name.color(theme().muted_foreground);
-    El all = row().items(Center).add(
+    El all = row().role(Role::group, kind).items(Center).add(
         CustomColor{.id = id(""),
                     .color = paint_of(item).sample_color(),
                     .on_change = on(editor, choose_color, at),

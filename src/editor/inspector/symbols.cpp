@@ -89,7 +89,7 @@ Copies find_copies(const DocumentState& state, const std::vector<Id>& selection)
 
 El symbol_row(Editor& editor, const Symbol& symbol, const std::string& name, const Copies& copies, bool can_replace) {
     const auto id = [&](const char* part) { return fmt::format("symbol-{}{}", part, symbol.id); };
-    El all = row().id(id("")).h(32).gap(4).items(Center).radius(6);
+    El all = row().id(id("")).role(Role::group, name).h(32).gap(4).items(Center).radius(6);
     if (copies.selected.contains(symbol.id)) all.bg(colors().accent_tint);
     all.add(
         icon("component", 14).shrink(0), text(name).font(13, 18).fill().min_w(0).ellipsis(),
