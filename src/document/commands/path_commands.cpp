@@ -12,6 +12,7 @@
 #include "document/paints.h"
 #include "document/selection.h"
 #include "geometry/anchors.h"
+#include "geometry/path_bounds.h"
 #include "geometry/stroke_outline.h"
 #include "geometry/width_profile.h"
 
@@ -453,6 +454,12 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     return shapes;
 }
 
+// The parts of a shape, such as joined letters, count twice where they lie on each other.
+static bool overlaps_itself(const Path& shape, const Path& joined) {
+    const double area = std::abs(signed_area(joined));
+    return std::abs(signed_area(shape)) > area * (1 + 1e-6);
+}
+
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op) {
     if (op > CombineOp::exclude) return split_selection(document, ids, op);
     const std::vector<Id> unchanged(ids.begin(), ids.end());
@@ -473,12 +480,13 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
         wholes.push_back({object, std::move(*shapes)});
         areas.push_back(std::move(*area));
     }
-    if (areas.size() < 2) return unchanged;
+    if (areas.size() < (op == CombineOp::unite ? 1 : 2)) return unchanged;
     const auto place = insertion_point_after(document, wholes.back().object.node->id);
     if (!place) return unchanged;
 
     const auto outline = try_boolean_paths(op, areas);
     if (!outline || outline->empty()) return unchanged;
+    if (areas.size() == 1 && !overlaps_itself(areas[0].path, *outline)) return unchanged;
     const bool cuts_first = op == CombineOp::minus_front;
     const auto& [object, shapes] = cuts_first ? wholes.front() : wholes.back();
     const Transform to_place = place->parent_inverse * object.parent;

@@ -112,6 +112,20 @@ TEST(Combine, LettersThatAreOneShapeComeApart) {
     }
 }
 
+TEST(Combine, LettersThatAreOneShapeJoinWhereTheyOverlap) {
+    const auto word = [](const char* outline) {
+        return Node{.kind = PathObject{path_of(outline), FillRule::non_zero, plain_fill(Color())}};
+    };
+    TestEditor editor({group(0, {word("M0,0 L9,0 L9,9 L0,9 Z M8,0 L20,0 L20,9 L8,9 Z")}),
+                       word("M0,0 L9,0 L9,9 L0,9 Z M10,0 L20,0 L20,9 L10,9 Z")});
+    for (const auto& [id, parts] : {std::pair<Id, std::size_t>(2, 1), {3, 2}}) {
+        editor->select({id});
+        run(*editor, "vector::Unite");
+        const Node& joined = editor.node(editor->selection().at(0));
+        EXPECT_EQ(split_subpaths(std::get<PathObject>(joined.kind).path).size(), parts);
+    }
+}
+
 TEST(Combine, IconsThatAreOnePathKeepTheirLinesAndInnerRings) {
     const std::string outer = "M0,0 L20,0 L20,20 L0,20 Z ", hole = "M2,2 L2,18 L18,18 L18,2 Z ",
                       ring = "M4,10 L8,10 L8,14 L4,14 Z ", line = "M14,3 L18,3 L18,8";
