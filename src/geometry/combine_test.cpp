@@ -131,6 +131,10 @@ TEST(Combine, GivesPieces) {
          "0: M0,0 L10,0\n0: M10,0 L10,5\n0: M5,10 L0,10\n0: M0,10 L0,0\n"
          "1: M10,5 L15,5\n1: M15,5 L15,15\n1: M15,15 L5,15\n1: M5,15 L5,10\n"
          "2: M20,0 L25,0\n2: M25,0 L25,5\n2: M25,5 L20,5\n2: M20,5 L20,0\n"},
+        {"divide leaves a corner where it is, also where a round end leaves an edge",
+         {divide_paths(filled({"M-20,-10 L0,-10 L0,10 L-20,10 Z", circle, "M-0.2,-10 L3,-10 L3,-14 L-0.2,-14 Z"}))
+              .back()},
+         "2: M0,-10 L-0.2,-10 L-0.2,-14 L3,-14 L3,-10 L0,-10 Z\n"},
         {"nothing to divide", divide_paths({}), ""},
     };
     for (const auto& c : cases) EXPECT_EQ(text_of(c.pieces), c.expected) << c.name;

@@ -248,6 +248,11 @@ std::uint64_t key(GridPoint p) {
 
 }  // namespace
 
+CurveRestoration::CurveRestoration(const ContourSet& contours) : contours_(contours) {
+    for (std::size_t i = 0; i != contours.points.size(); ++i)
+        if (contours.edges[i].t == 0) anchors_.insert(key(contours.points[i]));
+}
+
 std::vector<Run> CurveRestoration::contour_to_runs(const GridRing& ring, bool end_at_junctions) {
     const auto parameter = [&](int edge, GridPoint at) {
         const auto& [index, t] = contours_.edges[edge];
@@ -330,16 +335,15 @@ void CurveRestoration::refine_run_junction(Run& run, Run& next) {
     const Segment &a = contours_.segments[run.segment].segment, &b = contours_.segments[next.segment].segment;
     Point place = contours_.center + Point{double(run.to.x), double(run.to.y)} / contours_.scale;
     const auto is_anchor = [](double t) { return t == 0 || t == 1; };
-    const bool at_anchor = is_anchor(run.t1) || is_anchor(next.t0);
     const auto is_good = [&](const Crossing& found) {
         const Point p = point_at(a, found.u), q = point_at(b, found.v);
         // Where curves cross at a flat angle, their edges cross further away. Anchors stay: others may begin there.
         const double angle = std::abs(cross(segment_unit_tangent(a, found.u), segment_unit_tangent(b, found.v)));
         // Lines cross where their edges do, unless they were led together.
         const double reach =
-            a.is_line() && b.is_line()
+            anchors_.contains(key(run.to)) || (a.is_line() && b.is_line())
                 ? contours_.reach
-                : 4 * contours_.tolerance / (at_anchor ? 1 : std::max(angle, 0.01));
+                : 4 * contours_.tolerance / std::max(angle, 0.01);
         if (distance(p, q) >= contours_.tolerance / 1000 || distance(p, place) >= reach) return false;
         // A short run must not turn back. It may be its own neighbour.
         const double run_start = &run == &next ? found.v : run.t0, next_end = &run == &next ? found.u : next.t1;

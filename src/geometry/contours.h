@@ -4,6 +4,7 @@
 #include <map>
 #include <tuple>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "geometry/combine_work.h"
 #include "geometry/curve.h"
@@ -54,7 +55,7 @@ struct Run {
 // Turns rings back into paths. Neighbouring regions get exactly the same curve between them.
 class CurveRestoration {
 public:
-    explicit CurveRestoration(const ContourSet& contours) : contours_(contours) {}
+    explicit CurveRestoration(const ContourSet& contours);
 
     // Runs can also end wherever those of other rings did before.
     std::vector<Run> contour_to_runs(const GridRing& ring, bool end_at_junctions = false);
@@ -67,6 +68,7 @@ private:
     void refine_run_junction(Run& run, Run& next);
 
     const ContourSet& contours_;
+    std::unordered_set<std::uint64_t> anchors_;                        // where segments of any shape begin
     std::unordered_map<std::uint64_t, Point> places_;                  // of the junctions so far
     std::map<std::tuple<int, GridPoint, GridPoint>, Segment> pieces_;  // by segment and ends, as the segment runs
 };
