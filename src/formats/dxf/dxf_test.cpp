@@ -64,6 +64,12 @@ TEST(Dxf, OutlinesAreWrittenInMillimetres) {
     add_to_layer(icon, 0, {.kind = ShapeObject{EllipseShape{{9, 9, 63, 63}, {}}, red}});
     EXPECT_FALSE(write_dxf({icon, icon, {}, {}, {}})->contains("LWPOLYLINE")) << "nobody sees the frame of an icon";
 
+    Document corner = new_default_document();
+    add_to_layer(
+        corner, 0, {.kind = PathObject{{move_to({0, 0}), line_to({9, 0}), line_to({9, 9})}, FillRule::non_zero, red}});
+    EXPECT_TRUE(write_dxf({corner, corner, {}, {}, {}})->contains(" 90\r\n        3\r\n 70\r\n     1\r\n"))
+        << "fills have an edge all around";
+
     std::vector<Text> notices;
     ASSERT_TRUE(write_dxf({door, door, {}, {.notices = &notices}, {}}));
     EXPECT_TRUE(notices.empty());

@@ -13,12 +13,14 @@
 #include "base/utf8.h"
 #include "document/bounds.h"
 #include "document/commands/pieces.h"
+#include "document/paints.h"
 #include "document/text/text_layout.h"
 #include "document/tree.h"
 #include "formats/dxf/colors.h"
 #include "formats/dxf/entities.h"
 #include "formats/export.h"
 #include "geometry/curve.h"
+#include "geometry/path_bounds.h"
 #include "render/drawing.h"
 #include "text/characters.h"
 #include "text/raised_signs.h"
@@ -180,11 +182,15 @@ private:
                 [](const auto& any) { return any.visible && std::holds_alternative<PatternPaint>(any.paint); }, item);
         }
         const int color = color_of(appearance);
+        const bool is_filled = first_visible_fill(appearance);
         const Path placed = transformed(world, path->path);
         for (const std::span<const PathElement> subpath : split_subpaths(placed)) {
-            const std::vector<Segment> all = segments(subpath);
+            std::vector<Segment> all = segments(subpath);
             if (all.empty()) continue;
-            const bool closed = subpath.back().verb == Verb::close;
+            // A fill has an edge also where no line leads back to the start.
+            const bool closed = subpath.back().verb == Verb::close || (is_filled && signed_area(subpath) != 0);
+            if (const Point end = all.back().end(); closed && end != all.front().start())
+                all.push_back(line(end, all.front().start()));
             if (std::ranges::all_of(all, &Segment::is_line))
                 polyline(all, closed, color);
             else
