@@ -454,10 +454,11 @@ std::vector<Id> join_paths(Document& document, std::span<const Id> ids) {
     return shapes;
 }
 
-// The parts of a shape, such as joined letters, count twice where they lie on each other.
-static bool overlaps_itself(const Path& shape, const Path& joined) {
-    const double area = std::abs(signed_area(joined));
-    return std::abs(signed_area(shape)) > area * (1 + 1e-6);
+// The even-odd rule leaves out where parts of a shape, such as joined letters, lie on each other.
+static bool overlaps_itself(const FilledPath& shape, const Path& joined) {
+    const FilledPath parts{shape.path, FillRule::even_odd};
+    return std::abs(signed_area(joined)) >
+           std::abs(signed_area(boolean_paths(CombineOp::unite, {&parts, 1}))) * (1 + 1e-6);
 }
 
 std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, CombineOp op) {
@@ -480,13 +481,13 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
         wholes.push_back({object, std::move(*shapes)});
         areas.push_back(std::move(*area));
     }
-    if (areas.size() < (op == CombineOp::unite ? 1 : 2)) return unchanged;
+    if (areas.size() < (op == CombineOp::unite && ids.size() == 1 ? 1 : 2)) return unchanged;
     const auto place = insertion_point_after(document, wholes.back().object.node->id);
     if (!place) return unchanged;
 
     const auto outline = try_boolean_paths(op, areas);
     if (!outline || outline->empty()) return unchanged;
-    if (areas.size() == 1 && !overlaps_itself(areas[0].path, *outline)) return unchanged;
+    if (areas.size() == 1 && !overlaps_itself(areas[0], *outline)) return unchanged;
     const bool cuts_first = op == CombineOp::minus_front;
     const auto& [object, shapes] = cuts_first ? wholes.front() : wholes.back();
     const Transform to_place = place->parent_inverse * object.parent;
@@ -504,7 +505,8 @@ std::vector<Id> combine_selection(Document& document, std::span<const Id> ids, C
     } else {
         made = *successor(shapes, to_place);
         std::get<PathObject>(made.kind).path = transformed(place->parent_inverse, *outline);
-        if (op != CombineOp::unite && op != CombineOp::exclude) made.mask = mask_for_parts(shapes, to_place);
+        if (areas.size() == 1 || (op != CombineOp::unite && op != CombineOp::exclude))
+            made.mask = mask_for_parts(shapes, to_place);
     }
 
     // Lines and pictures on the shapes would vanish below what is made. What Minus Back leaves hid them before.

@@ -113,16 +113,32 @@ TEST(Combine, LettersThatAreOneShapeComeApart) {
 }
 
 TEST(Combine, LettersThatAreOneShapeJoinWhereTheyOverlap) {
-    const auto word = [](const char* outline) {
+    const auto word = [](std::string_view outline) {
         return Node{.kind = PathObject{path_of(outline), FillRule::non_zero, plain_fill(Color())}};
     };
-    TestEditor editor({group(0, {word("M0,0 L9,0 L9,9 L0,9 Z M8,0 L20,0 L20,9 L8,9 Z")}),
-                       word("M0,0 L9,0 L9,9 L0,9 Z M10,0 L20,0 L20,9 L10,9 Z")});
-    for (const auto& [id, parts] : {std::pair<Id, std::size_t>(2, 1), {3, 2}}) {
-        editor->select({id});
+    Node faded = word("M0,0 L9,0 L9,9 L0,9 Z M8,0 L20,0 L20,9 L8,9 Z M30,0 L30,9 L60,9 L60,0 Z");
+    faded.mask = OpacityMask{box(0, {0, 0, 60, 9})};
+    Node icon = word("M0,0 L20,0 L20,20 L0,20 Z M4,10 L8,10 L8,14 L4,14 Z");
+    appearance(icon)->items.push_back(plain_stroke(Color()).items[0]);
+    const struct {
+        const char* name;
+        Node object;
+        std::size_t parts;
+    } cases[] = {
+        {"letters that overlap", group(0, {word("M0,0 L9,0 L9,9 L0,9 Z M8,0 L20,0 L20,9 L8,9 Z")}), 1},
+        {"letters beside each other", word("M0,0 L9,0 L9,9 L0,9 Z M10,0 L20,0 L20,9 L10,9 Z"), 2},
+        {"with a mask, and one letter that runs the other way", faded, 2},
+        {"a filled icon keeps the ring in it", icon, 2}};
+    for (const auto& c : cases) {
+        TestEditor editor({c.object, Node{.kind = ShapeObject{LineShape{{0, 0}, {9, 9}}, plain_stroke(Color())}}});
+        editor->select({2, 3});
+        run(*editor, "vector::Unite");
+        EXPECT_EQ(editor->selection().size(), 2u) << "a line is nothing to join them with";
+        editor->select({2});
         run(*editor, "vector::Unite");
         const Node& joined = editor.node(editor->selection().at(0));
-        EXPECT_EQ(split_subpaths(std::get<PathObject>(joined.kind).path).size(), parts);
+        EXPECT_EQ(split_subpaths(std::get<PathObject>(joined.kind).path).size(), c.parts) << c.name;
+        EXPECT_EQ(joined.mask.has_value(), c.object.mask.has_value()) << c.name;
     }
 }
 
