@@ -22,5 +22,14 @@ Paint& paint_of(PaintItem& item) {
 }
 const Paint& paint_of(const PaintItem& item) { return paint_of(const_cast<PaintItem&>(item)); }
 
+bool shows(const PaintItem& item) {
+    return std::visit(
+        [](const auto& each) {
+            const auto* solid = std::get_if<Solid>(&each.paint);
+            return each.visible && each.opacity > 0 && !(solid && solid->color.a <= 0);
+        },
+        item);
+}
+
 const Fill* first_visible_fill(const Appearance& appearance) { return first_visible<Fill>(appearance); }
 const Stroke* first_visible_stroke(const Appearance& appearance) { return first_visible<Stroke>(appearance); }

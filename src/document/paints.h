@@ -20,6 +20,7 @@ Appearance plain_stroke(const Color& color);
 
 Paint& paint_of(PaintItem& item);
 const Paint& paint_of(const PaintItem& item);
+bool shows(const PaintItem& item);  // neither switched off nor wholly see-through
 
 // The lowest one that can be seen, or null.
 const Fill* first_visible_fill(const Appearance& appearance);

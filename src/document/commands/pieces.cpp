@@ -397,14 +397,6 @@ void separate_lines(Document& document, std::span<const Id> ids) {
         });
 }
 
-static bool shows(const PaintItem& item) {
-    return std::visit(
-        [](const auto& each) {
-            const auto* solid = std::get_if<Solid>(&each.paint);
-            return each.visible && each.opacity > 0 && !(solid && solid->color.a <= 0);
-        },
-        item);
-}
 bool is_seen(const Node& node) {
     if (node.opacity <= 0) return false;
     if (const Nodes* inside = children(node))

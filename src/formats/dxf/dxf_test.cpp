@@ -64,11 +64,14 @@ TEST(Dxf, OutlinesAreWrittenInMillimetres) {
     add_to_layer(icon, 0, {.kind = ShapeObject{EllipseShape{{9, 9, 63, 63}, {}}, red}});
     EXPECT_FALSE(write_dxf({icon, icon, {}, {}, {}})->contains("LWPOLYLINE")) << "nobody sees the frame of an icon";
 
-    Document corner = new_default_document();
-    add_to_layer(
-        corner, 0, {.kind = PathObject{{move_to({0, 0}), line_to({9, 0}), line_to({9, 9})}, FillRule::non_zero, red}});
-    EXPECT_TRUE(write_dxf({corner, corner, {}, {}, {}})->contains(" 90\r\n        3\r\n 70\r\n     1\r\n"))
-        << "fills have an edge all around";
+    const auto is_closed = [](Point end, const Appearance& look) {
+        Document bent = new_default_document();
+        add_to_layer(bent, 0, {.kind = PathObject{{move_to({0.1, 0.7}), line_to({0.3, 2.1}), line_to(end)}, {}, look}});
+        return write_dxf({bent, bent, {}, {}, {}})->contains(" 90\r\n        3\r\n 70\r\n     1\r\n");
+    };
+    EXPECT_TRUE(is_closed({9, 9}, red)) << "fills have an edge all around";
+    EXPECT_FALSE(is_closed({1.1, 7.7}, red)) << "a straight line would be cut twice";
+    EXPECT_FALSE(is_closed({9, 9}, {{Fill{Solid{{0, 0, 0, 0}}}, Stroke()}})) << "nobody sees the fill";
 
     std::vector<Text> notices;
     ASSERT_TRUE(write_dxf({door, door, {}, {.notices = &notices}, {}}));
