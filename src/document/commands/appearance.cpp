@@ -301,16 +301,21 @@ static bool has_line(const Node& node) {
 
 void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width) {
     const std::vector<Id> objects = top_level_selection(document, ids);
+    bool has_lines = false;
     std::set<Id> dots;
-    for (const Id id : objects)
-        if (const Node& object = *find_node(document, id)->node; has_line(object))
-            visit_all(object, [&](const Node& part) {
-                if (!has_line(part)) dots.insert(part.id);
-            });
+    for (const Id id : objects) {
+        const Node& object = *find_node(document, id)->node;
+        if (!has_line(object)) continue;
+        has_lines = true;
+        visit_all(object, [&](const Node& part) {
+            if (!has_line(part)) dots.insert(part.id);
+        });
+    }
     edit_all_but_frames(document, objects, [&](Node& owner, Appearance& appearance, const Transform& world) {
         auto stroke = find_shown<Stroke>(appearance);
         if (stroke == appearance.items.end()) {
-            if (dots.contains(owner.id) || !(width > 0)) return;
+            const bool is_label = has_lines && std::holds_alternative<TextObject>(owner.kind);
+            if (is_label || dots.contains(owner.id) || !(width > 0)) return;
             stroke = appearance.items.insert(stroke, Stroke());
         }
         std::get<Stroke>(*stroke).width = std::min(std::max(width / page_scale(world), 0.0), widest_chosen_stroke);

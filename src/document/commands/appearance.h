@@ -48,7 +48,7 @@ void swap_fill_and_stroke(Appearance& appearance, double scale);
 // These also change locked and hidden objects.
 void set_selection_fill(Document& document, std::span<const Id> ids, const std::optional<Color>& color);
 void set_selection_stroke(Document& document, std::span<const Id> ids, const std::optional<Color>& color);
-// On the page. Dots beside lines in a group get none, nor do the empty frames of icons.
+// On the page. Dots beside lines in a group get none, nor do labels of shapes with lines and the empty frames of icons.
 void set_selection_stroke_width(Document& document, std::span<const Id> ids, double width);
 void set_selection_opacity(Document& document, std::span<const Id> ids, float opacity);
 

@@ -103,13 +103,17 @@ TEST(Appearance, EmptiedShapesTakeColorsAgain) {
 }
 
 TEST(Appearance, AWidthForLinesMakesNoneAroundDots) {
-    Document document = drawing({layer(1, {group(2, {box(3, {}), box(4, {})}), box(5, {})})});
+    const Node label{.id = 6, .kind = TextObject()};
+    Document document = drawing({layer(1, {group(2, {box(3, {}), box(4, {})}), box(5, {}), label})});
     const std::vector<PaintItem> dot = look_of(document, 3).items;
     look_of(document, 4).items = {stroke_of(2)};
-    set_selection_stroke_width(document, std::vector<Id>{2, 5}, 1.5);
+    set_selection_stroke_width(document, std::vector<Id>{2, 5, 6}, 1.5);
     EXPECT_EQ(look_of(document, 4).items, (std::vector<PaintItem>{stroke_of(1.5)}));
     EXPECT_EQ(look_of(document, 3).items, dot);
     EXPECT_TRUE(first_visible_stroke(look_of(document, 5))) << "chosen for itself";
+    EXPECT_FALSE(first_visible_stroke(look_of(document, 6))) << "nobody could read it";
+    set_selection_stroke_width(document, std::vector<Id>{6}, 1.5);
+    EXPECT_TRUE(first_visible_stroke(look_of(document, 6)));
 }
 
 TEST(Appearance, ChangesReachIntoGroupsButNotIntoClips) {
