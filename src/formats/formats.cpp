@@ -88,11 +88,11 @@ const Format* format_named(std::string_view name) {
     return nullptr;
 }
 
-static void note_missing_fonts(const Document& document, std::vector<Text>& notices) {
+static void note_missing_fonts(const std::set<std::string>& missing, std::vector<Text>& notices) {
     constexpr std::size_t most_names = 8;
     std::string names;
     std::size_t count = 0;
-    for (const std::string& name : missing_fonts(document))
+    for (const std::string& name : missing)
         if (++count <= most_names) names.append(names.empty() ? "" : ", ").append(name);
     if (count > most_names) names += "…";
     if (count != 0)
@@ -103,7 +103,7 @@ static void note_missing_fonts(const Document& document, std::vector<Text>& noti
 Result<DocumentTab> open_document_file(const std::filesystem::path& path, std::vector<Text>* notices) {
     if (is_own_file(path)) {
         auto tab = open_package(path);
-        if (tab && notices) note_missing_fonts(tab->history.state().drawing, *notices);
+        if (tab && notices) note_missing_fonts(missing_fonts(tab->history.state().drawing), *notices);
         return tab;
     }
     const auto time = time_of_file(path);
@@ -125,11 +125,13 @@ Result<Document> import_file(const std::filesystem::path& path, const ReadOption
     if (file->size() > format->most_bytes) return fail(document_error::too_large);
     const auto bytes = file->read(0, file->size());
     if (!bytes) return fail(document_error::unreadable(bytes.error()));
-    auto document = format->read(*bytes, options);
+    std::set<std::string> fonts;
+    auto document = format->read(*bytes, {options.first_page_only, options.notices, &fonts});
     if (!document) return document;
     normalize(*document);
     if (options.notices && nests_too_deep({}, *document))
         options.notices->push_back(tr("Some objects lie in too many groups within one another to be shown."));
-    if (options.notices) note_missing_fonts(*document, *options.notices);
+    fonts.merge(missing_fonts(*document));
+    if (options.notices) note_missing_fonts(fonts, *options.notices);
     return document;
 }

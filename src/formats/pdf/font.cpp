@@ -390,6 +390,7 @@ void choose_stand_in(PdfFont& font, bool has_serifs, PdfStandIns& known) {
         font.name.family = found->second;
     else if (has_serifs)
         font.name.family = "Times New Roman";
+    if (font.name.family != family) font.replaced = family;
 }
 
 // Some fonts draw letters far larger or smaller than the size of the text says. How long they are beside those of the
@@ -468,6 +469,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     PdfFontChoice choice = choose_font(file, *dictionary);
     if (choice.encoding == PdfEncoding::none) return nullptr;
     font->name = std::move(choice.font);
+    font->replaced = std::move(choice.replaced);
     font->encoding = choice.encoding;
     const PdfObject kind = file.get(*dictionary, "Subtype"), encoding = file.get(*dictionary, "Encoding");
     font->two_byte_codes = kind.name() && *kind.name() == "Type0";

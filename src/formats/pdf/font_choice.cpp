@@ -207,9 +207,10 @@ PdfFontChoice choose_font(PdfFile& file, const PdfDictionary& font) {
         return {{*own, found}};
     if (has_font_family(family)) return {{family, found}};
     // Most fonts that files carry are not at hand: one of their kind takes their place.
-    if (flags.fixed || says(lower, {"mono", "typewriter"})) return {{"Courier New", found}};
+    if (flags.fixed || says(lower, {"mono", "typewriter"}))
+        return {{"Courier New", found}, PdfEncoding::latin, false, family};
     if (lower.contains("sans")) return {{family, found}};
     // Charts in these, which look like Times, don't say that they have serifs.
-    if (flags.serif || family == "STIXGeneral") return {{"Times New Roman", found}};
+    if (flags.serif || family == "STIXGeneral") return {{"Times New Roman", found}, PdfEncoding::latin, false, family};
     return {{family, found}, PdfEncoding::latin, true};
 }

@@ -601,6 +601,13 @@ bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now)
     return true;
 }
 
+std::set<std::string> PdfPageReader::replaced_fonts() const {
+    std::set<std::string> fonts;
+    for (const auto& [name, font] : fonts_)
+        if (font && !font->replaced.empty()) fonts.insert(font->replaced);
+    return fonts;
+}
+
 const PdfFont* PdfPageReader::font(const std::string& name, const Run& run) {
     const PdfObject found = resource(*run.resources, "Font", name);
     if (std::holds_alternative<std::monostate>(found)) return nullptr;

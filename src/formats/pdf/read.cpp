@@ -185,6 +185,7 @@ Result<Document> read_pdf(std::string_view bytes, const ReadOptions& options) {
         group.kind = Group{std::move(drawn)};
         add_to_layer(document, 0, std::move(group));
     }
+    if (options.replaced_fonts) *options.replaced_fonts = reader.replaced_fonts();
     say(reader.misses_text(), tr("Some text of this file could not be read and is missing."));
     say(reader.misses_pictures(), tr("Some pictures of this file could not be read and are missing."));
     say(reader.misses_notes(), notes_missing);

@@ -443,6 +443,10 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         const CharStyle& style = std::get<TextObject>(text[0]->kind).paragraphs[0].runs[0].style;
         EXPECT_EQ(style.family + " " + style.face, c.expected) << c.font;
     }
+    std::set<std::string> replaced;
+    const std::string logo = page_with_font("/BaseFont/Bodoni/FontDescriptor<</Flags 2>>");
+    EXPECT_TRUE(read_pdf(file_with("BT /F 12 Tf (a) Tj ET", logo), {.replaced_fonts = &replaced}));
+    EXPECT_EQ(replaced, std::set<std::string>{"Bodoni"}) << "people need to hear of it";
     const Nodes price = drawn(
         "BT /F 12 Tf (a) Tj 0 -50 Td /G 12 Tf (5) Tj ET",
         "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</F<</Subtype/Type1/BaseFont/Unknown/FirstChar 97"
