@@ -15,7 +15,7 @@ struct IconButton {
     gui::AnyAction action{};  // sent where there is no `on_click`; the tip shows its keys
     bool selected = false, disabled = false;
     std::optional<bool> checked{};  // for readers, where only the icon shows what is on
-    gui::Focus focus{};  // where it can go to another button
+    gui::Focus focus{};             // where it can go to another button
 
     gui::El render(gui::Window& window) const;
 };
