@@ -1,4 +1,4 @@
-// Which font of this computer shows the letters of a PDF's font, which itself is never read.
+// Which font of this computer shows the letters of a PDF's font.
 #pragma once
 
 #include "formats/pdf/encoding.h"
