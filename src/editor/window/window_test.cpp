@@ -122,6 +122,14 @@ TEST_F(WindowTest, TellsReadersOfEachNewSelection) {
     stage.key("down");
     EXPECT_NE(canvas().description, placed);
 
+    const std::string moved = canvas().description;
+    for (const char* key : {"/", "d"}) stage.key(key);
+    EXPECT_EQ(canvas().description, moved + " White Fill, Black Stroke") << "typed by mistake";
+    run(*editor, "vector::Undo");
+    EXPECT_EQ(canvas().description, moved + " Undo White Fill, Black Stroke");
+    stage.key("down");
+    EXPECT_FALSE(canvas().description.contains("Fill")) << "its new place tells enough";
+
     editor->select({one});
     EXPECT_TRUE(canvas().description.contains(". X 4.5 ")) << "as in the inspector: " << canvas().description;
 
