@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <csetjmp>
+#include <optional>
 
 #include "base/export_error.h"
 #include "pictures/encode.h"
@@ -114,10 +115,43 @@ Result<PictureFile> decode(std::string_view bytes, Samples wanted) {
     return file;
 }
 
+// Cameras often keep half as many colors in a row as pixels, but all rows. The library keeps only half of these in
+// smaller pictures, and thin lines would turn pale.
+bool has_narrow_colors(const jpeg_decompress_struct& info) {
+    const jpeg_component_info *light = info.comp_info, *color = light + 1;
+    return info.jpeg_color_space == JCS_YCbCr &&
+           light->h_samp_factor * color->v_samp_factor != light->v_samp_factor * color->h_samp_factor;
+}
+
+bool read_rows(Decoder& decoder, int halvings, std::optional<HalvedRows>& halved, std::vector<std::uint8_t>& row) {
+    if (setjmp(decoder.jump)) return false;
+    jpeg_decompress_struct& info = decoder.info;
+    info.out_color_space = JCS_EXT_RGBA;
+    jpeg_start_decompress(&info);
+    halved.emplace(info.output_width, info.output_height, halvings);
+    row.resize(std::size_t{4} * info.output_width);
+    while (info.output_scanline < info.output_height) {
+        JSAMPROW target = row.data();
+        jpeg_read_scanlines(&info, &target, 1);
+        halved->add(row.data());
+    }
+    jpeg_finish_decompress(&info);
+    return true;
+}
+
 Result<DecodedImage> decode_halved(std::string_view bytes, int times) {
     Decoder decoder;
     if (!read_header(decoder, bytes)) return fail(decoder.message);
     const int at_once = std::min(times, 3);
+    if (has_narrow_colors(decoder.info)) {
+        decoder.info.scale_denom = 1u << (at_once - 1);
+        std::optional<HalvedRows> halved;
+        std::vector<std::uint8_t> row;
+        if (!read_rows(decoder, times - at_once + 1, halved, row)) return fail(decoder.message);
+        DecodedImage image = halved->take();
+        image.is_cut = decoder.is_cut;
+        return image;
+    }
     decoder.info.scale_denom = 1u << at_once;
     PictureFile file;
     std::vector<std::uint8_t> row;

@@ -195,6 +195,20 @@ TEST(Pictures, AreReadSmall) {
         }
 }
 
+// As cameras store them: with half as many colors in a row as pixels.
+TEST(Pictures, KeepThinRedLinesWhenReadSmall) {
+    const std::string file = *from_base64(
+        "/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAMCAgMCAgMDAwMEAwMEBQgFBQQEBQoHBwYIDAoMDAsKCwsNDhIQDQ4RDgsLEBYQERMUFRUVDA8X"
+        "GBYUGBIUFRT/2wBDAQMEBAUEBQkFBQkUDQsNFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBT/wAAR"
+        "CAAIABADASEAAhEBAxEB/8QAFQABAQAAAAAAAAAAAAAAAAAABwj/xAAYEAACAwAAAAAAAAAAAAAAAAAACUeFxP/EABUBAQEAAAAAAAAAAAAA"
+        "AAAAAAUH/8QAHhEAAQEJAAAAAAAAAAAAAAAAAAQBBQY1NoKEsrP/2gAMAwEAAhEDEQA/AGRo8ZWeQu8CRzBVZqVWIqQcOT1Yf//Z");
+    const auto small = decode_image(file, 2);
+    ASSERT_TRUE(small);
+    EXPECT_GT(small->rgba[4], 200);
+    EXPECT_LT(small->rgba[5], 30);
+    EXPECT_GT(small->rgba[1], 240) << "white beside it";
+}
+
 TEST(Pictures, ShowTheColorsThatTheirProfileMeans) {
     const struct {
         Rgba stored, shown;
