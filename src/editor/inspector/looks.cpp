@@ -86,15 +86,12 @@ El item_row(Editor& editor, const Inspected& inspected, std::size_t at) {
     const Tr kind = stroke ? tr("Stroke") : tr("Fill");
     El name = text(kind).font(13, 18);
     if (!visible) name.color(theme().muted_foreground);
-    El all =
-        row()
-            .role(Role::group, kind)
-            .items(Center)
-            .add(CustomColor{.id = id(""),
-                             .color = paint_of(item).sample_color(),
-                             .on_change = on(editor, choose_color, at),
-                             .on_follow = on(editor, preview_color, at)},
-                 name.margin({.left = 8}));
+    El all = row().role(Role::group, kind).items(Center);
+    all.add(CustomColor{.id = id(""),
+                        .color = paint_of(item).sample_color(),
+                        .on_change = on(editor, choose_color, at),
+                        .on_follow = on(editor, preview_color, at)},
+            name.margin({.left = 8}));
     if (stroke)
         all.add(text(format_decimal(stroke->width * inspected.stroke_scale(), 2) + " pt")
                     .margin({.left = 6})
