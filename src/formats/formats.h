@@ -31,8 +31,7 @@ enum class ExportKind : std::uint8_t {
 struct ReadOptions {
     bool first_page_only = false;
     std::vector<Text>* notices = nullptr;  // gets what the person should know of a drawing that lacks something
-    std::set<std::string>* replaced_fonts =
-        nullptr;  // gets those that this computer lacks and the drawing doesn't name
+    std::set<std::string>* replaced_fonts = nullptr;  // gets those that this computer lacks and no text names
 };
 using FormatReader = Result<Document> (*)(std::string_view bytes, const ReadOptions& options);
 Error import_refused(const Error& why);  // logs it, and tells the person that the file may be damaged

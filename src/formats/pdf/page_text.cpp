@@ -386,6 +386,7 @@ void PdfPageReader::show(PdfWords words, const PdfFont& font, Run& run) {
         }
         return;
     }
+    if (!font.replaced.empty() && !hidden_) replaced_fonts_.insert(font.replaced);
     run.has_hebrew |= !text_levels(words.text, TextDirection::left_to_right).levels.empty();
     if (!font.is_vertical && !hidden_ && continue_text(words, now)) return;
     const std::string_view accent = words.is_accent() ? accent_alone(words.text) : "";
@@ -599,13 +600,6 @@ bool PdfPageReader::continue_text(const PdfWords& words, const PdfTextLine& now)
     last_text_node()->transform = line.place;
     last_text_ = std::move(line);
     return true;
-}
-
-std::set<std::string> PdfPageReader::replaced_fonts() const {
-    std::set<std::string> fonts;
-    for (const auto& [name, font] : fonts_)
-        if (font && !font->replaced.empty()) fonts.insert(font->replaced);
-    return fonts;
 }
 
 const PdfFont* PdfPageReader::font(const std::string& name, const Run& run) {
