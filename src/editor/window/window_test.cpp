@@ -12,6 +12,7 @@
 #include "editor/files/documents.h"
 #include "editor/menus.h"
 #include "editor/preferences.h"
+#include "editor/shown_document.h"
 #include "editor/tool.h"
 #include "editor/window/palette.h"
 #include "editor/window/rail.h"
@@ -122,14 +123,6 @@ TEST_F(WindowTest, TellsReadersOfEachNewSelection) {
     stage.key("down");
     EXPECT_NE(canvas().description, placed);
 
-    const std::string moved = canvas().description;
-    for (const char* key : {"/", "d"}) stage.key(key);
-    EXPECT_EQ(canvas().description, moved + " White Fill, Black Stroke") << "typed by mistake";
-    run(*editor, "vector::Undo");
-    EXPECT_EQ(canvas().description, moved + " Undo White Fill, Black Stroke");
-    stage.key("down");
-    EXPECT_FALSE(canvas().description.contains("Fill")) << "its new place tells enough";
-
     editor->select({one});
     EXPECT_TRUE(canvas().description.contains(". X 4.5 ")) << "as in the inspector: " << canvas().description;
 
@@ -139,6 +132,38 @@ TEST_F(WindowTest, TellsReadersOfEachNewSelection) {
     });
     run(*editor, "vector::NextArtboard");
     EXPECT_EQ(canvas().description, "Nothing is selected. Bob, 2 of 2");
+}
+
+TEST_F(WindowTest, TellsReadersOfEachChangeOfColorsByItsName) {
+    const auto told = [&] {
+        stage.settle();
+        const auto parts = stage.window().parts().accessible();
+        const auto notice = std::ranges::find(parts, gui::Role::status, &gui::AccessiblePart::role);
+        return notice == parts.end() ? gui::AccessiblePart() : *notice;
+    };
+    const Id one = add_square({0, 0, 9, 9});
+    add_square({0, 0, 9, 9});
+    editor->window->focus(editor->canvas_focus);
+    for (const char* key : {"/", "d"}) stage.key(key);
+    EXPECT_EQ(told().name, "White Fill, Black Stroke") << "typed by mistake";
+    editor->select({one});
+    EXPECT_EQ(told().name, "") << "it sounds like the other one, but keeps its colours";
+
+    stage.key("shift-x");
+    const std::uint64_t first = told().occasion;
+    stage.key("shift-x");
+    EXPECT_EQ(told().name, "Swap Fill and Stroke");
+    EXPECT_NE(told().occasion, first) << "a second time";
+    stage.key("ctrl-z");
+    EXPECT_EQ(told().name, "Undo Swap Fill and Stroke");
+    add_new_document(*editor);
+    EXPECT_EQ(told().name, "");
+    switch_document(*editor, 0);
+    EXPECT_EQ(told().name, "") << "long past";
+
+    stage.key("d");
+    stage.key("down");
+    EXPECT_EQ(told().name, "") << "its new place tells enough";
 }
 
 TEST_F(WindowTest, PageKeysScrollTheDrawing) {

@@ -71,43 +71,19 @@ El context_row(Editor& editor, Window& window) {
         .add(std::move(options));
 }
 
-// What readers were told of a drawing last.
-struct Told {
-    std::string words;
-    std::size_t step = 0;
-    std::uint64_t revision = 0;
-    Text change{};
-};
-
-// Colors and lines aren't among the words. Whoever changes only them by a key, perhaps by mistake, hears the name of
-// the step.
-Text unseen_change(const OpenDocument& document, const std::string& words, bool by_key) {
-    const History& history = document.history;
-    Told& last = document.own<Told>();
-    const bool is_back = history.current < last.step && history.current + 1 < history.steps.size();
-    if (!by_key || last.words != words)
-        last.change = {};
-    else if (last.revision != history.content_revision)
-        last.change = is_back ? fill(tr("Undo {step}"), {{"step", history.steps[history.current + 1].label}})
-                              : history.steps[history.current].label;
-    last = {words, history.current, history.content_revision, last.change};
-    return last.change;
-}
-
-std::string words_for_readers(Editor& editor, const Window& window) {
+std::string words_for_readers(Editor& editor) {
     const SelectionSummary& selected = selection_summary(editor);
     std::string said(selected.said.empty() ? Text(tr("Nothing is selected."))
                                            : fill(tr("Selected: {name}"), {{"name", selected.said}}));
     const auto add = [&](std::string_view more) {
         if (!more.empty()) said.append(said.ends_with('.') ? " " : ". ").append(more);
     };
-    const OpenDocument* const tab = editor.document();
     // Exports may take it alone.
-    if (tab && tab->history.state().drawing.artboards.size() > 1) add(active_artboard_label(tab->history));
-    const bool is_busy = editor.text_edit || editor.drag;
+    if (const OpenDocument* tab = editor.document(); tab && tab->history.state().drawing.artboards.size() > 1)
+        add(active_artboard_label(tab->history));
     // Where it stands, as the inspector has it, so that arrow keys and what takes them back are heard, too. Drags are
     // heard at their end.
-    if (const auto box = is_busy ? std::nullopt : editor.selection_bounds()) {
+    if (const auto box = editor.text_edit || editor.drag ? std::nullopt : editor.selection_bounds()) {
         const Point at = measured_point(editor, *box);
         const LengthUnit unit = editor.units();
         add(fmt::format("X {}, Y {}", format_length(at.x, unit), format_length(at.y, unit)));
@@ -115,17 +91,47 @@ std::string words_for_readers(Editor& editor, const Window& window) {
     // Who types hears it from a notice.
     for (const Text& lack : {selected.missing, words_beyond_page(editor)})
         if (!editor.text_edit) add(lack);
-    if (tab) add(unseen_change(*tab, said, !is_busy && window.focused() == editor.canvas_focus));
     return said;
 }
 
+// What readers heard of the canvas last.
+struct Heard {
+    std::uint32_t document = 0;
+    std::uint64_t occasion = 0;
+    std::string words;
+    std::size_t step = 0;
+    std::uint64_t revision = 0;
+    Text change{};
+};
+
+// Colors and lines aren't among the words. Whoever changes only them by a key, perhaps by mistake, hears the name of
+// the step, and each time anew.
+El unseen_change(const Editor& editor, const Window& window, const std::string& words) {
+    const OpenDocument* const tab = editor.document();
+    if (!tab) return {};
+    const History& history = tab->history;
+    const std::uint64_t occasion = selection_summary(editor).occasion;
+    Heard& last = editor.own<Heard>();
+    const bool by_key = !editor.text_edit && !editor.drag && window.focused() == editor.canvas_focus;
+    const bool is_back = history.current < last.step && history.current + 1 < history.steps.size();
+    if (!by_key || last.document != tab->number || last.occasion != occasion || last.words != words)
+        last.change = {};
+    else if (last.revision != history.content_revision)
+        last.change = is_back ? fill(tr("Undo {step}"), {{"step", history.steps[history.current + 1].label}})
+                              : history.steps[history.current].label;
+    last = {tab->number, occasion, words, history.current, history.content_revision, last.change};
+    return last.change.empty() ? El() : row().id("unseen-change").role(Role::status, last.change, {}, last.revision);
+}
+
 El canvas_area(Editor& editor, Window& window) {
+    const std::string words = words_for_readers(editor);
     const El canvas =
         canvas_element(editor, window)
-            .role(Role::picture, editor.document() ? std::string_view(editor.document()->title) : "",
-                  words_for_readers(editor, window), selection_summary(editor).occasion);
+            .role(Role::picture, editor.document() ? std::string_view(editor.document()->title) : "", words,
+                  selection_summary(editor).occasion);
     // The keys of the canvas, such as Tab, are not those of the guide above it.
-    return col().fill().min_h(0).clip().add(with_context_menu(canvas, fill_canvas_menu), task_checklist(editor));
+    return col().fill().min_h(0).clip().add(
+        with_context_menu(canvas, fill_canvas_menu), task_checklist(editor), unseen_change(editor, window, words));
 }
 
 }  // namespace
