@@ -123,38 +123,55 @@ bool has_narrow_colors(const jpeg_decompress_struct& info) {
            light->h_samp_factor * color->v_samp_factor != light->v_samp_factor * color->h_samp_factor;
 }
 
+// Keeps light and colors apart, as they are stored. A white pixel that shares its colors with a red one would be cut
+// off at full red, and darken the smaller picture.
 bool read_rows(Decoder& decoder, int halvings, std::optional<HalvedRows>& halved, std::vector<std::uint8_t>& row) {
     if (setjmp(decoder.jump)) return false;
     jpeg_decompress_struct& info = decoder.info;
-    info.out_color_space = JCS_EXT_RGBA;
+    info.out_color_space = JCS_YCbCr;
+    info.do_fancy_upsampling = FALSE;  // it mixes neighbors
     jpeg_start_decompress(&info);
     halved.emplace(info.output_width, info.output_height, halvings);
-    row.resize(std::size_t{4} * info.output_width);
+    row.resize(std::size_t{7} * info.output_width);
+    JSAMPROW stored = row.data() + std::size_t{4} * info.output_width;
     while (info.output_scanline < info.output_height) {
-        JSAMPROW target = row.data();
-        jpeg_read_scanlines(&info, &target, 1);
+        jpeg_read_scanlines(&info, &stored, 1);
+        for (std::size_t x = 0; x != info.output_width; ++x) {
+            std::copy_n(stored + 3 * x, 3, row.data() + 4 * x);
+            row[4 * x + 3] = 255;
+        }
         halved->add(row.data());
     }
     jpeg_finish_decompress(&info);
     return true;
 }
 
+void show_as_rgb(std::vector<std::uint8_t>& pixels) {
+    const auto byte = [](double value) { return static_cast<std::uint8_t>(std::clamp(value, 0.0, 255.0) + 0.5); };
+    for (std::size_t i = 0; i != pixels.size(); i += 4) {
+        const double light = pixels[i], blue = pixels[i + 1] - 128.0, red = pixels[i + 2] - 128.0;
+        pixels[i] = byte(light + 1.402 * red);
+        pixels[i + 1] = byte(light - 0.344136 * blue - 0.714136 * red);
+        pixels[i + 2] = byte(light + 1.772 * blue);
+    }
+}
+
 Result<DecodedImage> decode_halved(std::string_view bytes, int times) {
     Decoder decoder;
     if (!read_header(decoder, bytes)) return fail(decoder.message);
-    const int at_once = std::min(times, 3);
-    if (has_narrow_colors(decoder.info)) {
-        decoder.info.scale_denom = 1u << (at_once - 1);
-        std::optional<HalvedRows> halved;
-        std::vector<std::uint8_t> row;
-        if (!read_rows(decoder, times - at_once + 1, halved, row)) return fail(decoder.message);
-        DecodedImage image = halved->take();
+    const bool is_narrow = has_narrow_colors(decoder.info);
+    const int at_once = std::min(is_narrow ? times - 1 : times, 3);
+    decoder.info.scale_denom = 1u << at_once;
+    std::vector<std::uint8_t> row;
+    if (is_narrow) {
+        std::optional<HalvedRows> rows;
+        if (!read_rows(decoder, times - at_once, rows, row)) return fail(decoder.message);
+        DecodedImage image = rows->take();
+        show_as_rgb(image.rgba);
         image.is_cut = decoder.is_cut;
         return image;
     }
-    decoder.info.scale_denom = 1u << at_once;
     PictureFile file;
-    std::vector<std::uint8_t> row;
     if (!read_pixels(decoder, Samples::rgba8, file.image, row)) return fail(decoder.message);
     return halved(rgba8_image(std::move(file)), times - at_once);
 }

@@ -202,11 +202,13 @@ TEST(Pictures, KeepThinRedLinesWhenReadSmall) {
         "GBYUGBIUFRT/2wBDAQMEBAUEBQkFBQkUDQsNFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBT/wAAR"
         "CAAIABADASEAAhEBAxEB/8QAFQABAQAAAAAAAAAAAAAAAAAABwj/xAAYEAACAwAAAAAAAAAAAAAAAAAACUeFxP/EABUBAQEAAAAAAAAAAAAA"
         "AAAAAAUH/8QAHhEAAQEJAAAAAAAAAAAAAAAAAAQBBQY1NoKEsrP/2gAMAwEAAhEDEQA/AGRo8ZWeQu8CRzBVZqVWIqQcOT1Yf//Z");
-    const auto small = decode_image(file, 2);
-    ASSERT_TRUE(small);
-    EXPECT_GT(small->rgba[4], 200);
-    EXPECT_LT(small->rgba[5], 30);
-    EXPECT_GT(small->rgba[1], 240) << "white beside it";
+    const auto small = decode_image(file, 2), tiny = decode_image(file, 4);
+    ASSERT_TRUE(small && tiny);
+    EXPECT_GT(small->rgba[4], 240);
+    EXPECT_LT(small->rgba[5], 10);
+    EXPECT_GT(small->rgba[1], 250) << "white beside it";
+    EXPECT_GT(tiny->rgba[0], 250) << "red and white together";
+    EXPECT_NEAR(tiny->rgba[1], 192, 2);
 }
 
 TEST(Pictures, ShowTheColorsThatTheirProfileMeans) {
