@@ -135,8 +135,8 @@ TEST_F(WindowTest, TellsReadersOfEachNewSelection) {
 }
 
 TEST_F(WindowTest, TellsReadersOfEachChangeOfColorsByItsName) {
-    const auto told = [&] {
-        stage.settle();
+    const auto told = [&](double pause = 1000) {
+        stage.advance(pause);
         const auto parts = stage.window().parts().accessible();
         const auto notice = std::ranges::find(parts, gui::Role::status, &gui::AccessiblePart::role);
         return notice == parts.end() ? gui::AccessiblePart() : *notice;
@@ -144,10 +144,14 @@ TEST_F(WindowTest, TellsReadersOfEachChangeOfColorsByItsName) {
     const Id one = add_square({0, 0, 9, 9});
     add_square({0, 0, 9, 9});
     editor->window->focus(editor->canvas_focus);
-    for (const char* key : {"/", "d"}) stage.key(key);
-    EXPECT_EQ(told().name, "White Fill, Black Stroke") << "typed by mistake";
+    for (const char* key : {"2", "4", "/", "7", "d", "a", "y"}) {
+        EXPECT_EQ(told(200).name, "") << "the next key would cut it off";
+        stage.key(key);
+    }
+    stage.key("escape");
+    EXPECT_EQ(told().name, "No Fill. White Fill, Black Stroke") << "typed by mistake";
     editor->select({one});
-    EXPECT_EQ(told().name, "") << "it sounds like the other one, but keeps its colours";
+    EXPECT_EQ(told().name, "");
 
     stage.key("shift-x");
     const std::uint64_t first = told().occasion;
@@ -160,8 +164,6 @@ TEST_F(WindowTest, TellsReadersOfEachChangeOfColorsByItsName) {
     EXPECT_EQ(told().name, "");
     switch_document(*editor, 0);
     EXPECT_EQ(told().name, "") << "long past";
-
-    stage.key("d");
     stage.key("down");
     EXPECT_EQ(told().name, "") << "its new place tells enough";
 }

@@ -18,6 +18,7 @@
 #include "editor/window/selection_summary.h"
 #include "editor/window/status.h"
 #include "editor/window/tabs.h"
+#include "editor/window/unseen_changes.h"
 #include "gui/kit/menu.h"
 #include "gui/kit/theme.h"
 #include "ui/easing.h"
@@ -94,35 +95,6 @@ std::string words_for_readers(Editor& editor) {
     return said;
 }
 
-// What readers heard of the canvas last.
-struct Heard {
-    std::uint32_t document = 0;
-    std::uint64_t occasion = 0;
-    std::string words;
-    std::size_t step = 0;
-    std::uint64_t revision = 0;
-    Text change{};
-};
-
-// Colors and lines aren't among the words. Whoever changes only them by a key, perhaps by mistake, hears the name of
-// the step, and each time anew.
-El unseen_change(const Editor& editor, const Window& window, const std::string& words) {
-    const OpenDocument* const tab = editor.document();
-    if (!tab) return {};
-    const History& history = tab->history;
-    const std::uint64_t occasion = selection_summary(editor).occasion;
-    Heard& last = editor.own<Heard>();
-    const bool by_key = !editor.text_edit && !editor.drag && window.focused() == editor.canvas_focus;
-    const bool is_back = history.current < last.step && history.current + 1 < history.steps.size();
-    if (!by_key || last.document != tab->number || last.occasion != occasion || last.words != words)
-        last.change = {};
-    else if (last.revision != history.content_revision)
-        last.change = is_back ? fill(tr("Undo {step}"), {{"step", history.steps[history.current + 1].label}})
-                              : history.steps[history.current].label;
-    last = {tab->number, occasion, words, history.current, history.content_revision, last.change};
-    return last.change.empty() ? El() : row().id("unseen-change").role(Role::status, last.change, {}, last.revision);
-}
-
 El canvas_area(Editor& editor, Window& window) {
     const std::string words = words_for_readers(editor);
     const El canvas =
@@ -131,7 +103,7 @@ El canvas_area(Editor& editor, Window& window) {
                   selection_summary(editor).occasion);
     // The keys of the canvas, such as Tab, are not those of the guide above it.
     return col().fill().min_h(0).clip().add(
-        with_context_menu(canvas, fill_canvas_menu), task_checklist(editor), unseen_change(editor, window, words));
+        with_context_menu(canvas, fill_canvas_menu), task_checklist(editor), unseen_changes(editor, window, words));
 }
 
 }  // namespace

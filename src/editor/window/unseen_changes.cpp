@@ -1,0 +1,64 @@
+#include "editor/window/unseen_changes.h"
+
+#include <utility>
+
+#include "editor/editor.h"
+#include "editor/window/selection_summary.h"
+
+using namespace gui;
+
+namespace {
+
+struct Heard {
+    std::uint32_t document = 0;
+    std::uint64_t selection = 0;
+    std::string words;
+
+    bool operator==(const Heard&) const = default;
+};
+
+struct Changes {
+    Heard heard;  // last, with the drawing as it was then
+    std::size_t step = 0;
+    std::uint64_t revision = 0;
+    std::string names;
+    std::uint64_t count = 0;
+    bool are_told = true;
+    Subscription pause;
+};
+
+std::string name_of_change(const History& history, std::size_t step_before) {
+    const bool is_back = history.current < step_before && history.current + 1 < history.steps.size();
+    if (!is_back) return std::string(history.steps[history.current].label);
+    return fill(tr("Undo {step}"), {{"step", history.steps[history.current + 1].label}});
+}
+
+}  // namespace
+
+El unseen_changes(const Editor& editor, const Window& window, std::string_view words) {
+    const OpenDocument* const tab = editor.document();
+    if (!tab) return {};
+    const History& history = tab->history;
+    Changes& changes = editor.own<Changes>();
+    Heard heard{tab->number, selection_summary(editor).occasion, std::string(words)};
+    const bool sounds_alike =
+        heard == changes.heard && !editor.text_edit && !editor.drag && window.focused() == editor.canvas_focus;
+    changes.heard = std::move(heard);
+    const std::size_t step_before = std::exchange(changes.step, history.current);
+    const bool is_change = std::exchange(changes.revision, history.content_revision) != history.content_revision;
+    if (changes.are_told && (is_change || !sounds_alike)) changes.names.clear();
+    if (is_change && sounds_alike) {
+        if (!changes.names.empty()) changes.names += ". ";
+        changes.names += name_of_change(history, step_before);
+        changes.are_told = false;
+        ++changes.count;
+    }
+    if (changes.names.empty()) return {};
+
+    // Readers fall silent at every key.
+    constexpr double pause = 800;
+    const double left = window.last_key() + pause - now();
+    changes.are_told |= left <= 0;
+    changes.pause = changes.are_told ? Subscription() : after(left, refresh_windows);
+    return changes.are_told ? row().id("unseen-changes").role(Role::status, changes.names, {}, changes.count) : El();
+}
