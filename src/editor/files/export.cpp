@@ -98,10 +98,13 @@ struct Job {
             written.insert(written.end(), paths->begin(), paths->end());
         }
         const ExportOptions& first = files.front().options;
-        if (first.warns && notices.empty()) {
-            ExportWarnings found = count_on_pages(snapshot->drawing, first);
+        if (first.warns) {
+            ExportWarnings found;
+            if (notices.empty()) found = count_on_pages(snapshot->drawing, first);
             found.outside = found.thin = found.coarse = 0;  // these are there
-            notices = warnings_for(found, format_of(first.kind).flags);
+            // Many keep sketches beside their pages, but cutters need every hole.
+            if (first.kind == ExportKind::dxf) found.outside = count_export_warnings(snapshot->drawing).outside;
+            for (Text& warning : warnings_for(found, format_of(first.kind).flags)) notices.push_back(std::move(warning));
         }
         std::vector<fs::path> real_paths;
         for (const fs::path& file : written) real_paths.push_back(without_links(file));

@@ -59,6 +59,16 @@ TEST_F(ExportFiles, SayWhatIsMissingInThem) {
     choose(folder.path / "b.png");
     EXPECT_EQ(stage.text("toast"), "Exported “b.png”.") << "the text is not on this artboard";
 
+    edit(*editor, "Hole", [](Edit& e) {
+        add_to_layer(e.drawing(), 0, {.kind = ShapeObject{EllipseShape{{90, 0, 95, 5}}, {{Fill{}}}}});
+    });
+    for (const auto& [command, file] : {std::pair("vector::ExportDxf", "b.dxf"), {"vector::ExportPng", "b.png"}}) {
+        run(*editor, command);
+        choose(folder.path / file);
+        EXPECT_EQ(stage.text("toast").contains("outside every artboard"), std::string_view(file) == "b.dxf");
+    }
+    run(*editor, "vector::Undo");
+
     prompt_export(*editor, {.scope = ExportScope::all_artboards, .kind = ExportKind::separations});
     choose(folder.path / "c.pdf");
     EXPECT_EQ(stage.text("toast"), "Exported “c.pdf”. The file holds the first artboard only.");
