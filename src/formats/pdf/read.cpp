@@ -63,7 +63,7 @@ bool is_made_for(PdfFile& file, const PdfStream& drawing, const std::vector<PdfP
         const PdfObject contents = file.get(*page.dictionary, "Contents");
         if (const auto* stream = std::get_if<PdfStream>(&contents)) found += checksum_of(*stream);
     }
-    if (found != *checksums) return false;
+    if (found != *checksums || found.size() != 8 * pages.size()) return false;
 
     const PdfObject made_with = file.get(*drawing.dictionary, "MadeWith");
     const auto* packed = std::get_if<PdfStream>(&made_with);
