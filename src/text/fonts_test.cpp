@@ -5,6 +5,7 @@
 
 #include <fstream>
 
+#include "geometry/path_bounds.h"
 #include "text/characters.h"
 #include "text/shape.h"
 
@@ -61,6 +62,16 @@ TEST(Fonts, give_a_letter_of_several_parts_one_outline) {
     const Font font = text_layout_context().font_for({"Liberation Sans"});
     for (const char32_t letter : {U'Ç', U'Ę'})  // one overlaps, the other one only touches
         EXPECT_EQ(std::ranges::count(font->outline(font->glyph(letter)), Verb::move, &PathElement::verb), 1);
+}
+
+// Else overlapping letters would cut holes into each other.
+TEST(Fonts, run_the_same_way_round) {
+    for (const char* family : {"Liberation Sans", "Z003"})
+        for (const std::uint16_t weight : {400, 700}) {
+            const Font font = text_layout_context().font_for({family, weight});
+            for (const char32_t letter : {U'a', U't', U'M'})
+                EXPECT_LT(signed_area(font->outline(font->glyph(letter))), 0) << family << ", " << weight;
+        }
 }
 
 TEST(Fonts, have_outlines) {
