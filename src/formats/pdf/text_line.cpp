@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <span>
 
 #include "formats/pdf/encoding.h"
@@ -47,8 +48,9 @@ bool PdfTextLine::looks_like(const PdfTextLine& other) const {
 
 bool PdfTextLine::is_followed_by(Point start) const {
     const Point at = inverse(place).value_or(Transform()) * start;
-    const double gap = at.x - end;
-    return std::abs(at.y) < 0.2 * em() && gap >= -most_overlap * em() && gap < widest_space * em();
+    const auto is_near = [&](double x) { return at.x - x >= -most_overlap * em() && at.x - x < widest_space * em(); };
+    // The room behind its last letter may be taken back.
+    return std::abs(at.y) < 0.2 * em() && (is_near(end) || is_near(letters.back().to));
 }
 
 void PdfWords::add(std::string_view more, double width, double room_behind) {
@@ -139,6 +141,44 @@ bool PdfTextLine::take_accented_letter(PdfTextLine piece, std::string words, std
         append(piece, words, written);
     }
     return true;
+}
+
+void PdfTextLine::part_words(std::string& written) {
+    constexpr double narrowest_space = 0.18;
+    constexpr std::ptrdiff_t few = 3;  // letters that are as far apart may each be a word, as digits in columns are
+    const auto is_space = [&](const PdfLetter& letter) { return letter.end != 0 && written[letter.end - 1] == ' '; };
+    const auto room_before = [&](auto letter) {
+        return letter == letters.begin() || letter == letters.end() ? 0 : letter->from - std::prev(letter)->to;
+    };
+    std::string parted;
+    std::vector<PdfLetter> all;
+    std::size_t start = 0;
+    const auto add = [&](PdfLetter letter) {
+        parted += std::string_view(written).substr(start, letter.end - start);
+        start = std::exchange(letter.end, parted.size());
+        all.push_back(letter);
+    };
+    for (auto word = letters.begin(); word != letters.end();) {
+        const auto end = std::find_if(word, letters.end(), is_space);
+        const bool is_alone = word == letters.begin() && end == letters.end();
+        double apart = std::numeric_limits<double>::max();
+        for (auto letter = word; letter != end; ++letter)
+            if (letter != word) apart = std::min(apart, room_before(letter));
+        // Letters of a word that are set apart are so from the space beside it, too.
+        if (end - word <= few && !is_alone) apart = std::min(apart, std::max(room_before(word), room_before(end)));
+        for (auto letter = word; letter != end; ++letter) {
+            const double room = letter == word ? 0 : room_before(letter);
+            if (room > narrowest_space * em() && room - apart > widest_kerning * em()) {
+                parted += ' ';
+                all.push_back({parted.size(), std::prev(letter)->to, letter->from});
+            }
+            add(*letter);
+        }
+        word = end;
+        if (word != letters.end()) add(*word++);
+    }
+    letters = std::move(all);
+    written = std::move(parted);
 }
 
 void PdfTextLine::close_words(std::string& written) {

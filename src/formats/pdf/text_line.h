@@ -66,6 +66,8 @@ struct PdfTextLine {
     bool take_european_accent(const PdfTextLine& accent, std::string_view words, std::string& written);
     // Scientific programs write an accent first, and then its letter below it.
     bool take_accented_letter(PdfTextLine piece, std::string words, std::string& written);
+    // Puts spaces where a file only leaves more room than between the letters of a word.
+    void part_words(std::string& written);
     // Takes the spaces out of words whose letters are set apart.
     void close_words(std::string& written);
 };
