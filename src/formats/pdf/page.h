@@ -117,6 +117,7 @@ private:
     void add_words(std::string_view codes, const PdfFont& font, const State& state, PdfWords& words);
     void miss_text(const State& state);
     void spell(Run& run);
+    bool draws_capitals(const PdfWords& words, const PdfFont& font, const Run& run);
     void show(PdfWords words, const PdfFont& font, Run& run);
     bool draws_letters(const PdfDictionary& resources);
     bool hold_letter(std::string_view form, Run& run);
@@ -158,6 +159,7 @@ private:
     std::size_t tokens_ = 0;
     int hidden_ = 0;  // layers that are switched off and open
     std::map<Named, std::shared_ptr<const PdfFont>> fonts_;
+    std::map<const PdfFont*, Font> own_fonts_;  // that were asked for their letters
     PdfStandIns stand_ins_;
     std::map<std::shared_ptr<const PdfDictionary>, bool> letter_forms_;  // whether there are letters among these
     std::map<std::uint32_t, External> externals_;

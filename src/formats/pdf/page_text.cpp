@@ -9,6 +9,7 @@
 #include "document/paints.h"
 #include "document/text/text_layout.h"
 #include "document/tree.h"
+#include "formats/pdf/own_font.h"
 #include "formats/pdf/page_run.h"
 #include "geometry/arc.h"
 #include "geometry/path_bounds.h"
@@ -271,6 +272,7 @@ void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const
     for (std::size_t at = 0; at < codes.size(); at += step) {
         std::uint32_t code = static_cast<std::uint8_t>(codes[at]);
         if (step == 2 && at + 1 < codes.size()) code = code << 8 | static_cast<std::uint8_t>(codes[at + 1]);
+        if (words.letters.empty()) words.first_code = code;
         const auto found = font.texts.find(code);
         std::string text;
         if (found != font.texts.end())
@@ -320,11 +322,23 @@ void PdfPageReader::spell(Run& run) {
     std::size_t at = 0;
     const char32_t first = text.empty() ? 0 : next_character(text, at);
     const bool is_bracket = u_isMirrored(static_cast<UChar32>(first)) && at == text.size();
-    if ((!(is_wide && is_letter(first)) && !is_bracket) || text.contains(' ')) return;
+    if ((!is_letter(first) && !is_bracket) || text.contains(' ')) return;
     brackets_are_read_ |= is_bracket;
     if (grapheme_boundaries(text).size() <= most + 1)
         run.spelling = {
             std::move(text), run.marks.size(), misses_text_, u_getCombiningClass(static_cast<UChar32>(first)) != 0};
+}
+
+// Browsers draw capitals in place of the small ones that a font lacks, and spell out what was typed. Where it has them,
+// their codes may be named as capitals, too.
+bool PdfPageReader::draws_capitals(const PdfWords& words, const PdfFont& font, const Run& run) {
+    const std::string& typed = run.spelling->text;
+    if (words.text == typed || upper_case(words.text) != upper_case(typed)) return false;
+    const auto [known, is_new] = own_fonts_.try_emplace(&font);
+    const PdfObject found = is_new ? file_.resolved(resource(*run.resources, "Font", run.state.font)) : PdfObject();
+    if (found.dictionary()) known->second = own_font(file_, *found.dictionary());
+    std::size_t at = 0;
+    return !known->second || known->second->glyph(next_character(words.text, at)) == words.first_code;
 }
 
 void PdfPageReader::miss_text(const State& state) { misses_text_ |= state.text_mode != unseen && !hidden_; }
@@ -342,6 +356,7 @@ void PdfPageReader::show(PdfWords words, const PdfFont& font, Run& run) {
         run.held.push_back({std::move(words), &font, state, run.text});
         return move_on(length, font, run);
     }
+    if (run.spelling && draws_capitals(words, font, run)) run.spelling.reset();
     if (run.spelling) {
         const PdfLetter& last = words.letters.back();
         const bool is_accent = last.to == 0;  // which may come first, above or below the line

@@ -696,6 +696,20 @@ TEST(PdfReader, FontsKnowTheirLettersBetterThanWrongTables) {
     EXPECT_EQ(texts(drawn(fmt::format("BT /F 10 Tf <{}> Tj ET", line), more)), "[18∙fi]");
 }
 
+TEST(PdfReader, CapitalsThatStandInForSmallOnesAreReadAsDrawn) {
+    const Font font = text_layout_context().font_for({"Liberation Sans"});
+    const auto code = [&](char32_t letter) { return fmt::format("{:04x}", font->glyph(letter)); };
+    // The last one is a small capital of the font's own, which is named like the others.
+    const std::string more = page_with_own_font(
+        *font, "LiberationSans",
+        fmt::format("<{}> <00d6> <{}> <0053> <{}> <0053>", code(U'Ö'), code(U'S'), code(U's')));
+    constexpr auto letter = "/Span<</ActualText<FEFF{}>>>BDC <{}> Tj EMC ";
+    const std::string line =
+        fmt::format(letter, "00F6", code(U'Ö')) + fmt::format(letter, "00DF", code(U'S') + code(U'S')) +
+        "/Span<</ActualText(s)>>BDC <" + code(U's') + "> Tj EMC ";
+    EXPECT_EQ(texts(drawn("BT /F 10 Tf " + line + "ET", more)), "[ÖSSs]");
+}
+
 TEST(PdfReader, JoinedLettersAreNamedByTheSameFontHere) {
     const Font font = text_layout_context().font_for({"Noto Kufi Arabic"});
     const std::string line = "والاستقلال";

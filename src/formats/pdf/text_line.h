@@ -18,6 +18,7 @@ struct PdfWords {
     double size = 1;
     Point offset{};
     bool has_codes = false;
+    std::uint32_t first_code = 0;
 
     void add(std::string_view more, double width, double room_behind = 0);
     std::string_view last_letter() const;
