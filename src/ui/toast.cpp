@@ -20,6 +20,15 @@ struct ToastState {
     int count = 0;  // the number of the latest
     int sticky = 0;
     std::optional<Toast> current;
+    int told = 0;         // how often readers began to say one
+    double told_at = 0;   // the last time
+    bool is_cut = false;  // by the next key
+
+    void tell() {
+        ++told;
+        told_at = now();
+        is_cut = false;
+    }
 };
 
 ToastState& state() {
@@ -36,7 +45,7 @@ El toast_button(ElementId id, Press press) {
         .focus_ring(keyboard_ring());
 }
 
-El notice(ElementId id, const Text& message, int number = 0) {
+El notice(ElementId id, const Text& message, int told = 0) {
     const UiColors& c = colors();
     return with_type_style(row(), type::body)
         .id(id)
@@ -50,7 +59,7 @@ El notice(ElementId id, const Text& message, int number = 0) {
         .color(c.inverse_text)
         .shadow(covering_shadows())
         .occlude()
-        .role(Role::status, message, {}, static_cast<std::uint64_t>(number));
+        .role(Role::status, message, {}, static_cast<std::uint64_t>(told));
 }
 
 El word_button(ElementId id, const Text& label, Press press) {
@@ -66,7 +75,7 @@ El toast_notice(const ToastState& toasts, double risen) {
     const Toast& toast = *toasts.current;
     const El symbol = toast.symbol ? icon(toast.symbol.name)
                                    : icon("circle-alert").color(toast.sticky ? c.inverse_danger : c.inverse_text);
-    El all = notice("toast", toast.message, toasts.count).opacity(risen).add(symbol, text(toast.message).min_w(0));
+    El all = notice("toast", toast.message, toasts.told).opacity(risen).add(symbol, text(toast.message).min_w(0));
     if (toast.action)
         all.add(word_button("toast-action", toast.action->label, [run = toast.action->run](Window& window) {
             dismiss_toast();
@@ -121,6 +130,7 @@ void show_toast(Toast toast) {
     const bool sticky = toast.sticky;
     toasts.sticky += sticky;
     toasts.current = std::move(toast);
+    toasts.tell();
     refresh_windows();
     if (sticky) return;
     after(shown_for, [number] {
@@ -136,9 +146,20 @@ void dismiss_toast() {
 
 int sticky_toasts() { return state().sticky; }
 
+// Whoever types on, perhaps with letters meant for a text that they have deleted, hears as soon as they pause what they
+// can take back. Gives how long that takes, or 0.
+static double tell_again(ToastState& toasts, const Window& window) {
+    constexpr double long_enough = 2000;  // to say most of it
+    const double key = window.last_key();
+    toasts.is_cut |= toasts.current->action && key > toasts.told_at && key < toasts.told_at + long_enough;
+    const double left = toasts.is_cut ? window.until_pause() : 0;
+    if (toasts.is_cut && left == 0) toasts.tell();
+    return left;
+}
+
 El toast_view(Window& window) {
     struct NextLook {
-        Subscription timer;
+        Subscription timer, pause;
     };
     El all = col().items(Center).gap(8);
     std::set<std::string_view> named;  // a file that is saved again and again has one notice
@@ -156,6 +177,8 @@ El toast_view(Window& window) {
     ToastState& toasts = state();
     if (toasts.current && toasts.current->holds && !toasts.current->holds()) toasts.current.reset();
     if (toasts.current) {
+        const double left = tell_again(toasts, window);
+        window.own<NextLook>().pause = left > 0 ? after(left, refresh_windows) : Subscription();
         const double risen = ease_decelerate(window.progress({"toast", toasts.count}, reduced_motion() ? 80 : 160));
         if (!reduced_motion()) below = (1 - risen) * 12;
         all.add(toast_notice(toasts, risen));

@@ -55,10 +55,8 @@ El unseen_changes(const Editor& editor, const Window& window, std::string_view w
     }
     if (changes.names.empty()) return {};
 
-    // Readers fall silent at every key.
-    constexpr double pause = 800;
-    const double left = window.last_key() + pause - now();
-    changes.are_told |= left <= 0;
+    const double left = window.until_pause();
+    changes.are_told |= left == 0;
     changes.pause = changes.are_told ? Subscription() : after(left, refresh_windows);
     return changes.are_told ? row().id("unseen-changes").role(Role::status, changes.names, {}, changes.count) : El();
 }

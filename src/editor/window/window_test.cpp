@@ -294,6 +294,26 @@ TEST_F(WindowTest, TheNoticeOfADeletionTakesBackNothingElse) {
     EXPECT_FALSE(stage.shows("toast")) << "the square was drawn, not deleted";
 }
 
+TEST_F(WindowTest, ReadersSayAgainWhatLettersCutOff) {
+    const auto told = [&] {
+        const auto parts = stage.window().parts().accessible();
+        const auto notice = std::ranges::find(parts, gui::Role::status, &gui::AccessiblePart::role);
+        return notice == parts.end() ? 0 : notice->occasion;
+    };
+    editor->window->focus(editor->canvas_focus);
+    add_square({0, 0, 10, 10});
+    stage.key("backspace");
+    stage.advance(100);
+    const std::uint64_t first = told();
+    for (const char* key : {"h", "i"}) stage.key(key);
+    EXPECT_EQ(told(), first);
+    stage.advance(1000);
+    EXPECT_NE(told(), first) << "a deletion by mistake";
+    const std::uint64_t second = told();
+    stage.advance(3000);
+    EXPECT_EQ(told(), second);
+}
+
 TEST_F(WindowTest, ToolsSayWhatTheyLeaveAsItIs) {
     const auto drag = [&](const char* tool, Point from = {300, 300}, Point to = {320, 320}) {
         dismiss_toast();

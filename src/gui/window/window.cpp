@@ -229,6 +229,7 @@ PenInput& Window::pen() { return parts_->pen; }
 Point Window::pointer() const { return parts_->input.pointer; }
 bool Window::drags() const { return parts_->input.holds_button(); }
 double Window::last_key() const { return parts_->last_key; }
+double Window::until_pause() const { return std::max(0.0, last_key() + 800 - now()); }
 
 FontStyle Window::font() const {
     const Frame& frame = parts_->frame;
