@@ -333,7 +333,12 @@ void PdfPageReader::spell(Run& run) {
 // their codes may be named as capitals, too.
 bool PdfPageReader::draws_capitals(const PdfWords& words, const PdfFont& font, const Run& run) {
     const std::string& typed = run.spelling->text;
-    if (words.text == typed || upper_case(words.text) != upper_case(typed)) return false;
+    const auto first_letter = [](std::string_view text) {  // "ß" becomes two, and a Turkish "i" keeps its dot
+        std::size_t at = 0;
+        return next_character(with_accents(upper_case(text), Accents::apart), at);
+    };
+    const bool are_capitals = lower_case(words.text) != words.text && lower_case(typed) == typed;
+    if (typed.empty() || !are_capitals || first_letter(words.text) != first_letter(typed)) return false;
     const auto [known, is_new] = own_fonts_.try_emplace(&font);
     const PdfObject found = is_new ? file_.resolved(resource(*run.resources, "Font", run.state.font)) : PdfObject();
     if (found.dictionary()) known->second = own_font(file_, *found.dictionary());

@@ -702,12 +702,12 @@ TEST(PdfReader, CapitalsThatStandInForSmallOnesAreReadAsDrawn) {
     // The last one is a small capital of the font's own, which is named like the others.
     const std::string more = page_with_own_font(
         *font, "LiberationSans",
-        fmt::format("<{}> <00d6> <{}> <0053> <{}> <0053>", code(U'Ö'), code(U'S'), code(U's')));
+        fmt::format("<{}> <00d6> <{}> <0053> <{}> <0130> <{}> <0053>", code(U'Ö'), code(U'S'), code(U'İ'), code(U's')));
     constexpr auto letter = "/Span<</ActualText<FEFF{}>>>BDC <{}> Tj EMC ";
     const std::string line =
-        fmt::format(letter, "00F6", code(U'Ö')) + fmt::format(letter, "00DF", code(U'S') + code(U'S')) +
-        "/Span<</ActualText(s)>>BDC <" + code(U's') + "> Tj EMC ";
-    EXPECT_EQ(texts(drawn("BT /F 10 Tf " + line + "ET", more)), "[ÖSSs]");
+        fmt::format(letter, "00F6", code(U'Ö')) + fmt::format(letter, "00DF", code(U'S') + "> Tj <" + code(U'S')) +
+        fmt::format(letter, "0069", code(U'İ')) + "/Span<</ActualText(s)>>BDC <" + code(U's') + "> Tj EMC ";
+    EXPECT_EQ(texts(drawn("BT /F 10 Tf " + line + "ET", more)), "[ÖSSİs]");
 }
 
 TEST(PdfReader, JoinedLettersAreNamedByTheSameFontHere) {
