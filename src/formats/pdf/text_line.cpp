@@ -49,8 +49,10 @@ bool PdfTextLine::looks_like(const PdfTextLine& other) const {
 bool PdfTextLine::is_followed_by(Point start) const {
     const Point at = inverse(place).value_or(Transform()) * start;
     const auto is_near = [&](double x) { return at.x - x >= -most_overlap * em() && at.x - x < widest_space * em(); };
+    // What many spaces keep apart stays so, as the prices of a list.
+    const bool is_apart = at.x - letters.back().to > widest_spaces * em();
     // The room behind its last letter may be taken back.
-    return std::abs(at.y) < 0.2 * em() && (is_near(end) || is_near(letters.back().to));
+    return std::abs(at.y) < 0.2 * em() && !is_apart && (is_near(end) || is_near(letters.back().to));
 }
 
 void PdfWords::add(std::string_view more, double width, double room_behind) {

@@ -31,7 +31,7 @@ std::string_view accent_alone(std::string_view mark);
 
 struct PdfTextLine {
     // Between its pieces, in sizes of its letters.
-    static constexpr double most_overlap = 0.3, widest_kerning = 0.15, widest_space = 0.7;
+    static constexpr double most_overlap = 0.3, widest_kerning = 0.15, widest_space = 0.7, widest_spaces = 2.5;
     static constexpr std::size_t most_letters = 500;  // where each new one moves all others
 
     FontName font;
