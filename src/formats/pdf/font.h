@@ -21,6 +21,10 @@ struct PdfFont {
     std::unordered_map<std::uint32_t, std::string> texts;
     std::unordered_map<std::uint32_t, double> widths;  // in thousandths of the size
     std::unordered_map<std::uint32_t, PdfLargeSign> large_signs;
+    // How the file draws letters that nothing names, in units of the font.
+    std::unordered_map<std::uint32_t, std::shared_ptr<const std::string>> drawings;
+    std::shared_ptr<const PdfDictionary> resources;  // that they use; none: those of the page
+    Transform matrix;                                // from those units to a size of 1
     double default_width = 500;
     double letter_size = 1;       // of its letters, where a text's size is 1
     bool stands_on_head = false;  // draws its letters upside down, for pages that turn them over again

@@ -115,6 +115,7 @@ private:
     bool is_hidden(const PdfObject& layer);
 
     void add_words(std::string_view codes, const PdfFont& font, const State& state, PdfWords& words);
+    void add_or_draw(std::string_view codes, const PdfFont& font, PdfWords& words, Run& run);
     void miss_text(const State& state);
     void spell(Run& run);
     bool draws_capitals(const PdfWords& words, const PdfFont& font, const Run& run);

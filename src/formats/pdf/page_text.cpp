@@ -158,8 +158,8 @@ bool PdfPageReader::draw_text_state(std::string_view op, const std::vector<doubl
             codes = &behind;
         }
         PdfWords words;
-        add_words(*codes, *used, state, words);
-        show(words, *used, run);
+        add_or_draw(*codes, *used, words, run);
+        if (words.has_codes) show(words, *used, run);
     };
     if (op == "BT") {
         run.is_text = true;
@@ -241,7 +241,7 @@ void PdfPageReader::show_spaced(const PdfArray& parts, Run& run) {
         if (const auto* codes = std::get_if<std::string>(&part)) {
             const bool is_apart = is_accent(part);
             if (is_apart && words.has_codes) show(std::exchange(words, {}), *used, run);
-            add_words(*codes, *used, run.state, words);
+            add_or_draw(*codes, *used, words, run);
             if (is_apart) show(std::exchange(words, {}), *used, run);
             continue;
         }
@@ -279,7 +279,8 @@ void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const
             text = found->second;
         else if (font.codes_are_text)
             append_utf8(text, code);
-        else if (const auto width = font.widths.find(code); width != font.widths.end() && width->second > 0)
+        else if (const auto width = font.widths.find(code);
+                 width != font.widths.end() && width->second > 0 && !font.drawings.contains(code))
             miss_text(state);  // what has room is seen
         // Some programs can't name the shapes that a script font has for the ends of words.
         if (text == "\ufffd") miss_text(state);
@@ -305,6 +306,32 @@ void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const
         words.letters.back().is_in_formula = font.encoding == PdfEncoding::tex_italic;
         if (const auto sign = font.large_signs.find(code); sign != font.large_signs.end())
             hang(words, text, font, state.font_size, sign->second);
+    }
+}
+
+// Letters that are only drawn part the words around them.
+void PdfPageReader::add_or_draw(std::string_view codes, const PdfFont& font, PdfWords& words, Run& run) {
+    if (font.drawings.empty() || run.spelling || run.state.text_mode == unseen)
+        return add_words(codes, font, run.state, words);
+    for (std::size_t at = 0; at != codes.size(); ++at) {
+        const std::string_view code = codes.substr(at, 1);
+        const auto drawing = font.drawings.find(static_cast<std::uint8_t>(code[0]));
+        if (drawing == font.drawings.end()) {
+            add_words(code, font, run.state, words);
+            continue;
+        }
+        if (words.has_codes) show(std::exchange(words, {}), font, run);
+        const std::size_t before = nodes_.size();
+        const Transform matrix = run.state.matrix;
+        const double size = run.state.font_size;
+        run.state.matrix =
+            matrix * run.text * Transform{size * run.state.width_percent / 100, 0, 0, size, 0, run.state.rise};
+        draw_form({font.matrix, font.resources, drawing->second}, run);
+        run.state.matrix = matrix;
+        if (nodes_.size() != before) end_text();
+        PdfWords room;  // a space where nothing was drawn
+        add_words(code, font, run.state, room);
+        show(std::move(room), font, run);
     }
 }
 

@@ -827,11 +827,11 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
     const std::string drawn_letters = "<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/Encoding<</Differences";
     const Nodes by_code = drawn(
         "BT /T 10 Tf (\\33a\\377) Tj 0 -20 Td /S 10 Tf (W\\210\\265\\277) Tj 0 -20 Td /N 10 Tf (\\0\\1) Tj 0 -20 Td /P "
-        "10 Tf (\\237) Tj 0 -20 Td /Q 10 Tf (\\31) Tj ET",
+        "10 Tf (\\237) Tj 0 -20 Td /Q 10 Tf (\\14t.) Tj ET",
         "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T" + drawn_letters + "[27/a27 97/a97 255/a255]>>>>/S" +
             drawn_letters + "[87/a87 136/a136 181/a181 191/a191]>>>>/N" + drawn_letters + "[0/a0/a1]>>>>/P" +
-            drawn_letters + "[159/a159]>>>>/Q" + drawn_letters + "[25/a25]>>>>>>>>>>endobj");
-    EXPECT_EQ(texts(by_code), "[ffaß][Ω•µ€][§][→]");
+            drawn_letters + "[159/a159]>>>>/Q" + drawn_letters + "[12/AC 46/a46 116/a116]>>>>>>>>>>endobj");
+    EXPECT_EQ(texts(by_code), "[ffaß][Ω•µ€][§][fit.]");
     // Others tell a width for every code, also where the font has no letter.
     std::string widths;
     for (int code = 0; code != 256; ++code) widths += code == '(' ? "468 " : "1000 ";
@@ -842,6 +842,26 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
             "0]/BaseFont/Unknown/Encoding<</Differences[40/parenleft]>>/FirstChar 0/Widths[{}]>>>>>>>>endobj",
             widths));
     EXPECT_NEAR(std::get<TextObject>(bracket[0]->kind).paragraphs[0].runs[0].style.size, 10, 0.5);
+}
+
+TEST(PdfReader, DrawsLettersThatNothingNames) {
+    const std::string page =
+        "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar "
+        "65/Widths[60 60 60 30]/Encoding<</Differences[65/O/g246/e/g3]>>/CharProcs<</g246 9 0 R/g3 10 0 R>>/ToUnicode "
+        "11 0 R>>>>>>>>endobj 9 0 obj<<>>stream\n60 0 0 0 50 70 d1 0 0 50 70 re f\nendstream endobj "
+        "10 0 obj<<>>stream\n30 0 0 0 0 0 d1\nendstream endobj "
+        "11 0 obj<<>>stream\n1 beginbfchar <41> <004F> endbfchar\nendstream endobj";
+    std::vector<Text> notices;
+    const auto document =
+        read_pdf(file_with("1 0 0 rg BT /T 10 Tf 20 700 Td (ABCDC) Tj ET", page), {.notices = &notices});
+    ASSERT_TRUE(document);
+    const Nodes& nodes = *children(**children(*document->layers[0])->begin());
+    EXPECT_EQ(texts(nodes), "[O][e e]");
+    ASSERT_EQ(nodes.size(), 3u);
+    const auto& letter = std::get<PathObject>(nodes[1]->kind);
+    EXPECT_EQ(bounds(letter.path), (Rect{26, 85, 31, 92}));
+    EXPECT_EQ(std::get<Fill>(letter.appearance.items[0]).paint.sample_color(), (Color{1, 0, 0, 1}));
+    EXPECT_TRUE(notices.empty());
 }
 
 TEST(PdfReader, SaysWhenTextIsMissing) {
