@@ -19,28 +19,38 @@ bool are_codes(const PdfGlyphNames& names) {
 
 // Which font the codes belong to, only they themselves tell.
 Texts texts_of_pictures(const PdfGlyphNames& names) {
-    const auto codes = names | std::views::keys;
     const std::uint32_t last = names.rbegin()->first;
     if (names.size() == last + 1) return {};  // converters number the pictures of any letters from 0 on
     if (last > 127) {
         const Texts signs = texts_of_codes(PdfEncoding::tex_signs);
-        if (std::ranges::all_of(codes, [&](std::uint32_t code) { return signs.contains(code); })) return signs;
-        const auto from = [&](std::uint32_t low, std::uint32_t high) {
-            return std::ranges::count_if(codes, [=](std::uint32_t code) { return code >= low && code <= high; });
+        if (std::ranges::all_of(names | std::views::keys, [&](auto code) { return signs.contains(code); }))
+            return signs;
+        Texts texts = texts_of_codes(PdfEncoding::tex_european);
+        // Russian letters take the place of accented ones, of which a text has fewer than of others.
+        const auto letters_from = [&](std::uint32_t first) {
+            return std::ranges::count_if(std::views::iota(first, first + 26), [&](std::uint32_t code) {
+                return names.contains(code) || names.contains(code + 32);
+            });
         };
-        const bool is_russian = from(128, 255) > from('a', 'z') + 2;
-        return is_russian ? Texts() : texts_of_codes(PdfEncoding::tex_european);
+        if (letters_from(192) <= letters_from('A')) return texts;
+        std::erase_if(texts, [](const auto& letter) { return letter.first > 127; });
+        for (std::uint32_t code = 192; code != 256; ++code) texts[code] = utf8(U'А' + code - 192);
+        texts.insert({{156, "Ё"}, {188, "ё"}, {190, "«"}, {191, "»"}});
+        return texts;
     }
+    const auto has_any = [&](std::string_view codes) {
+        return std::ranges::any_of(codes, [&](char code) { return names.contains(code); });
+    };
+    if (!has_any(".35alst")) return {};  // they may be signs of formulas, which seldom have these codes
     // Those letters are sure that all fonts share which may have these codes. A font is ruled out by codes that hardly
     // anybody uses in it, but often in others.
     constexpr std::pair<PdfEncoding, std::string_view> fonts[] = {
-        {PdfEncoding::tex_european, "\13\14"},
-        {PdfEncoding::tex_text, "\33\34\35"},
-        {PdfEncoding::tex_italic, "().+"},
-        {PdfEncoding::tex_symbols, ".alostu"}};
+        {PdfEncoding::tex_european, "\13\14\15\16"},
+        {PdfEncoding::tex_text, "\25\26\33\34\35\36\37"},
+        {PdfEncoding::tex_italic, "().+01o"}};
     std::optional<Texts> shared;
     for (const auto& [encoding, unusual] : fonts) {
-        if (std::ranges::any_of(unusual, [&](char code) { return names.contains(code); })) continue;
+        if (has_any(unusual)) continue;
         const Texts texts = texts_of_codes(encoding);
         if (!shared) shared = texts;
         std::erase_if(*shared, [&](const auto& letter) {

@@ -157,6 +157,10 @@ void PdfPageReader::carry_out(std::string_view op, Run& run) {
         if (run.spelling && run.marks.size() < run.spelling->marks) run.spelling.reset();
     } else if (op == "BI") {
         draw_inline_picture(run);
+    } else if (op == "d1") {
+        run.keeps_ink = true;
+        state.stroke = state.fill;
+        state.stroke_opacity = state.fill_opacity;
     }
 }
 

@@ -46,7 +46,8 @@ Paint PdfPageReader::Ink::paint(const Transform& place) const {
 bool PdfPageReader::choose_ink(std::string_view op, const std::vector<double>& n, Run& run) {
     const auto is = [&](const char* fill, const char* stroke) { return op == fill || op == stroke; };
     const bool is_fill = op[0] >= 'a';
-    Ink& ink = is_fill ? run.state.fill : run.state.stroke;
+    Ink unused;
+    Ink& ink = run.keeps_ink ? unused : is_fill ? run.state.fill : run.state.stroke;
     const auto set_plain = [&](std::size_t channels) {
         if (n.size() == channels) ink = {pdf_color(n)};
         return true;

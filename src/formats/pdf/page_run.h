@@ -30,6 +30,7 @@ struct PdfPageReader::Run {
     std::vector<PdfObject> operands{};
     std::vector<State> saved{};
     std::size_t not_saved = 0;  // as there were too many
+    bool keeps_ink = false;     // of the text, for letters that have no colors of their own
     std::vector<bool> marks{};  // of marked content: whether it is hidden
     std::optional<Spelling> spelling{};
     Path path{};

@@ -313,7 +313,8 @@ void PdfPageReader::add_words(std::string_view codes, const PdfFont& font, const
 void PdfPageReader::add_or_draw(std::string_view codes, const PdfFont& font, PdfWords& words, Run& run) {
     if (font.drawings.empty() || run.spelling || run.state.text_mode == unseen)
         return add_words(codes, font, run.state, words);
-    for (std::size_t at = 0; at != codes.size(); ++at) {
+    constexpr std::size_t work_of_letter = 100;  // which may show more letters
+    for (std::size_t at = 0; at != codes.size() && file_.spend(work_of_letter); ++at) {
         const std::string_view code = codes.substr(at, 1);
         const auto drawing = font.drawings.find(static_cast<std::uint8_t>(code[0]));
         if (drawing == font.drawings.end()) {

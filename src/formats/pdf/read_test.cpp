@@ -824,14 +824,26 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
     ASSERT_EQ(texts(counted), "[AB]");
     EXPECT_NEAR(std::get<TextObject>(counted[0]->kind).paragraphs[0].runs[0].style.size, 10, 0.5);
     // Scientific programs name letters by their codes.
-    const std::string drawn_letters = "<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/Encoding<</Differences";
-    const Nodes by_code = drawn(
-        "BT /T 10 Tf (\\33a\\377) Tj 0 -20 Td /S 10 Tf (W\\210\\265\\277) Tj 0 -20 Td /N 10 Tf (\\0\\1) Tj 0 -20 Td /P "
-        "10 Tf (\\237) Tj 0 -20 Td /Q 10 Tf (\\14t.) Tj ET",
-        "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T" + drawn_letters + "[27/a27 97/a97 255/a255]>>>>/S" +
-            drawn_letters + "[87/a87 136/a136 181/a181 191/a191]>>>>/N" + drawn_letters + "[0/a0/a1]>>>>/P" +
-            drawn_letters + "[159/a159]>>>>/Q" + drawn_letters + "[12/AC 46/a46 116/a116]>>>>>>>>>>endobj");
-    EXPECT_EQ(texts(by_code), "[ffaß][Ω•µ€][§][fit.]");
+    const struct {
+        const char *name, *letters, *codes, *expected, *font = "";
+    } by_code[] = {
+        {"a text", "27/a27/.notdef 97/a97 255/a255", "\\33a\\377", "[ffaß]"},
+        {"an older font, from a printer", "12/AC 46/a46 93/CL 116/a116", "\\14t].", "[fit].]"},
+        {"a text in Russian", "188/a188 228/a228 232/a232 240/a240", "\\344\\350\\360\\274", "[дирё]"},
+        {"digits", "48/a48/a49/a50/a51", "0123", "[0123]"},
+        {"units", "87/a87 136/a136 181/a181 191/a191", "W\\210\\265\\277", "[Ω•µ€]"},
+        {"one sign", "159/a159", "\\237", "[§]"},
+        {"a sum and an integral", "88/a88 90/a90", "XZ", ""},
+        {"any letters, numbered", "0/a0/a1", "\\0\\1", ""},
+        {"an integral by its name", "90/integraldisplay", "Z", "[∫]", "/BaseFont/Cmex10"},
+    };
+    for (const auto& c : by_code) {
+        const std::string page = fmt::format(
+            "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]{}"
+            "/Encoding<</Differences[{}]>>>>>>>>>>endobj",
+            c.font, c.letters);
+        EXPECT_EQ(texts(drawn(fmt::format("BT /T 10 Tf ({}) Tj ET", c.codes), page)), c.expected) << c.name;
+    }
     // Others tell a width for every code, also where the font has no letter.
     std::string widths;
     for (int code = 0; code != 256; ++code) widths += code == '(' ? "468 " : "1000 ";
@@ -848,9 +860,9 @@ TEST(PdfReader, DrawsLettersThatNothingNames) {
     const std::string page =
         "3 0 obj<</Type/Page/Contents 4 0 R/Resources<</Font<</T<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar "
         "65/Widths[60 60 60 30]/Encoding<</Differences[65/O/g246/e/g3]>>/CharProcs<</g246 9 0 R/g3 10 0 R>>/ToUnicode "
-        "11 0 R>>>>>>>>endobj 9 0 obj<<>>stream\n60 0 0 0 50 70 d1 0 0 50 70 re f\nendstream endobj "
+        "11 0 R>>>>>>>>endobj 9 0 obj<<>>stream\n60 0 0 0 50 70 d1 0 1 0 rg 0 0 50 70 re f\nendstream endobj "
         "10 0 obj<<>>stream\n30 0 0 0 0 0 d1\nendstream endobj "
-        "11 0 obj<<>>stream\n1 beginbfchar <41> <004F> endbfchar\nendstream endobj";
+        "11 0 obj<<>>stream\n2 beginbfchar <41> <004F> <42> <FFFD> endbfchar\nendstream endobj";
     std::vector<Text> notices;
     const auto document =
         read_pdf(file_with("1 0 0 rg BT /T 10 Tf 20 700 Td (ABCDC) Tj ET", page), {.notices = &notices});
@@ -880,6 +892,8 @@ TEST(PdfReader, SaysWhenTextIsMissing) {
         {"that nobody sees", unknown, "3 Tr (ab) Tj", 0},
         {"a letter named 0", unnamed, "(a\\001) Tj", 1},
         {"a letter of unknown name", unnamed, "(a\\002) Tj", 1},
+        {"a drawing", "/U<</Subtype/Type3/FirstChar 1/Widths[500]/Encoding<</Differences[1/g1]>>/CharProcs<<>>>>",
+         "(\\001) Tj", 1},
     };
     for (const auto& c : cases) {
         const std::string page = fmt::format(
