@@ -28,7 +28,8 @@ struct FlatCurve {
 struct Passage {
     FlatCurve* curve;
     Place place;
-    double reach;
+    const FilledPath* shape;  // that the place belongs to
+    double reach;             // how far apart the two curves may run
 };
 
 Point vector(GridPoint from, GridPoint to) { return {double(to.x) - from.x, double(to.y) - from.y}; }
@@ -42,13 +43,13 @@ std::uint64_t key(GridPoint p) {
 class FlatCurves {
 public:
     // Of all segments of the set.
-    FlatCurves(std::span<const FilledPath> shapes, const ContourSet& set) : tolerance_(set.tolerance * set.scale) {
+    FlatCurves(std::span<const FilledPath> shapes, const ContourSet& set)
+        : tolerance_(set.tolerance * set.scale), reach_(set.reach * set.scale) {
         // Hairlines would vanish in it. The cutter has no area.
-        const double most = set.reach * set.scale;
         std::vector<double> reaches;
         for (const auto& [path, rule] : shapes)
-            reaches.push_back(std::min(most, std::abs(signed_area(path)) / control_length(path) * set.scale / 2));
-        reaches.back() = most;
+            reaches.push_back(std::min(reach_, std::abs(signed_area(path)) / control_length(path) * set.scale / 2));
+        reaches.back() = reach_;
         constexpr int none = -1;
         std::vector<int> table(std::bit_ceil(2 * set.segments.size()), none);
         for (const SourceSegment& source : set.segments) {
@@ -101,10 +102,10 @@ private:
                 for (std::size_t i = 0; i != from->places.size(); ++i)
                     if (std::ranges::find(to->places, from->places[i].at, &Place::at) == to->places.end())
                         if (const auto place = place_beside(*to, *from, i))
-                            passages.push_back({to, *place, reach(*to, *from, false)});
+                            passages.push_back({to, *place, from->shape, reach(*to, *from, false)});
         });
         // The end stays last, also where rounding takes others as far along.
-        for (const auto& [flat, place, reach] : passages) flat->places.insert(flat->places.end() - 1, place);
+        for (const auto& [flat, place, shape, reach] : passages) flat->places.insert(flat->places.end() - 1, place);
         const auto joined = joined_places(std::move(passages));
         for (FlatCurve& flat : curves_) {
             for (Place& place : flat.places)
@@ -117,31 +118,46 @@ private:
     }
 
     // Edges that end side by side are led to each other's ends. They would change places, and leave a gap where shapes
-    // overlapped by a hair. So of places that lie together, one takes the place of the others.
-    static std::unordered_map<std::uint64_t, GridPoint> joined_places(std::vector<Passage> passages) {
+    // overlapped by a hair. So of places that lie together, one takes the place of the others. Those of one shape stay
+    // apart, as the corners at the end of a thin bar.
+    std::unordered_map<std::uint64_t, GridPoint> joined_places(std::vector<Passage> passages) const {
         const auto at = [](const Passage& passage) { return passage.place.at; };
-        // Many places share a row or a column, but few a line of this slope.
-        const auto along = [](const Passage& passage) { return passage.place.at.x + 0.6 * passage.place.at.y; };
+        const auto apart = [&](const Passage& a, const Passage& b) { return length(vector(at(a), at(b))); };
+        const auto within = [&](double reaches, const Passage& a, const Passage& b) {
+            return apart(a, b) <= reaches * std::min(a.reach, b.reach);
+        };
+        constexpr double across = 1.5;  // where four corners meet, the last one lies across from the first
+        // Places that lie together are in one row of this height, or in two that touch.
+        const double height = across * reach_;
+        const auto row_and_x = [&](const Passage& passage) {
+            return std::pair(std::floor(at(passage).y / height), double(at(passage).x));
+        };
         std::ranges::sort(passages, {}, [&](const Passage& passage) {
-            return std::tuple(along(passage), at(passage), passage.reach);
+            return std::tuple(row_and_x(passage), at(passage), passage.reach);
         });
         const auto same = std::ranges::unique(passages, {}, at);
         passages.erase(same.begin(), same.end());
+
         std::unordered_map<std::uint64_t, GridPoint> joined;
         for (auto first = passages.begin(); first != passages.end(); ++first) {
             if (joined.contains(key(at(*first)))) continue;
-            std::vector<Passage> together{*first};
-            for (auto next = first + 1; next != passages.end() && along(*next) <= along(*first) + 2 * first->reach;
-                 ++next) {
-                const auto is_near = [&](const Passage& other) {
-                    return length(vector(at(other), at(*next))) <= std::min(other.reach, next->reach);
-                };
-                // Where four corners meet, the last one lies across from the first.
-                if (length(vector(at(*first), at(*next))) > 1.5 * first->reach ||
-                    std::ranges::none_of(together, is_near))
+            std::vector<Passage> others, together{*first};
+            const auto [first_row, x] = row_and_x(*first);
+            for (const double row : {first_row, first_row + 1}) {
+                const std::pair left(row, x - height), right(row, x + height);
+                for (auto next = std::ranges::lower_bound(first + 1, passages.end(), left, {}, row_and_x);
+                     next != passages.end() && row_and_x(*next) <= right; ++next)
+                    if (within(across, *first, *next) && !joined.contains(key(at(*next)))) others.push_back(*next);
+            }
+            // Each corner of a fine outline meets its own neighbour, not the one after.
+            std::ranges::sort(others, {}, [&](const Passage& other) { return apart(*first, other); });
+            for (const Passage& next : others) {
+                const auto is_near = [&](const Passage& other) { return within(1, other, next); };
+                const auto is_of_same_shape = [&](const Passage& other) { return other.shape == next.shape; };
+                if (std::ranges::none_of(together, is_near) || std::ranges::any_of(together, is_of_same_shape))
                     continue;
-                together.push_back(*next);
-                joined.try_emplace(key(at(*next)), at(*first));
+                together.push_back(next);
+                joined.emplace(key(at(next)), at(*first));
             }
         }
         return joined;
@@ -223,7 +239,7 @@ private:
         return std::min(a.reach, b.reach) * (is_band ? 0.02 : 1);
     }
 
-    const double tolerance_;
+    const double tolerance_, reach_;
     std::vector<FlatCurve> curves_;    // equal ones once
     std::vector<int> numbers_;         // of each segment's curve
     std::int64_t work_ = 100'000'000;  // less than a second; what is left then crosses as it does
@@ -272,7 +288,8 @@ ContourSet paths_to_contours(std::span<const FilledPath> shapes, std::span<const
     if (!box) return set;
     const double extent = std::max(box->width(), box->height());
     set.tolerance = extent > 0 ? std::clamp(extent * 1e-4, 1e-4, 0.05) : 0.01;
-    // A hundredth of a millimetre. In icons, a little less than the hundredths that their coordinates are rounded to.
+    // A hundredth of a millimetre. In icons, a little less than the hundredths that their coordinates are rounded to,
+    // but never more than a thousandth of the drawing.
     set.reach =
         edges == Edges::computed ? set.tolerance / 2 : std::clamp(extent * 4e-4, std::min(extent * 1e-3, 0.0095), 0.03);
     set.eps = std::max(std::ldexp(extent, -22), 1e-9);
