@@ -118,6 +118,12 @@ std::vector<double> PdfCalculator::operator()(std::vector<double> stack) const {
     return run(steps_, stack) ? stack : std::vector<double>();
 }
 
+std::size_t PdfCalculator::longest(const Steps& steps) {
+    std::size_t all = steps.size();
+    for (const Step& step : steps) all += std::max(longest(step.then), longest(step.otherwise));
+    return all;
+}
+
 bool PdfCalculator::run(const Steps& steps, std::vector<double>& stack) {
     for (const Step& step : steps) {
         if (stack.size() > most_on_stack) return false;

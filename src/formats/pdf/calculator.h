@@ -14,6 +14,9 @@ public:
     std::vector<double> operator()(std::vector<double> stack) const;
 
     std::size_t size() const { return size_; }
+    std::size_t work() const { return longest(steps_); }  // the most steps that a call can take
+    // Whether the first thing it does is to forget its last input.
+    bool drops_last() const { return !steps_.empty() && steps_[0].word == "pop"; }
 
 private:
     struct Operator;
@@ -26,6 +29,7 @@ private:
     using Steps = std::vector<Step>;
 
     std::optional<Steps> read_steps(PdfLexer& lexer, int depth);
+    static std::size_t longest(const Steps& steps);
     static bool run(const Steps& steps, std::vector<double>& stack);
     static bool arrange(std::string_view word, std::vector<double>& stack);
 

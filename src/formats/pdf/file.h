@@ -50,6 +50,7 @@ public:
 
     // Work on objects, which hostile files could make endless. False once there was too much.
     bool spend(std::size_t bytes) { return (parsed_ += bytes) <= most_parsed_; }
+    std::size_t left_to_spend() const { return most_parsed_ - std::min(parsed_, most_parsed_); }
 
 private:
     explicit PdfFile(std::string_view bytes) : bytes_(bytes) {}

@@ -200,3 +200,30 @@ std::vector<double> PdfFunction::jumps() const {
     std::ranges::sort(all);
     return all;
 }
+
+bool PdfFunction::drops_last() const {
+    const auto* calculator = std::get_if<PdfCalculator>(&kind_);
+    return calculator && calculator->drops_last();
+}
+
+std::size_t PdfFunction::work() const {
+    constexpr std::size_t work_of_call = 10;
+    return work_of_call +
+           std::visit(
+               overloaded{
+                   [](const Power& power) { return power.from.size(); },
+                   [](const Table& table) { return (table.sizes.size() + table.outputs) << table.sizes.size(); },
+                   [](const Pieces& pieces) {
+                       std::size_t most = 0;
+                       for (const PdfFunction& each : pieces.functions) most = std::max(most, each.work());
+                       return most;
+                   },
+                   [](const Joined& joined) {
+                       std::size_t all = 0;
+                       for (const PdfFunction& each : joined.functions) all += each.work();
+                       return all;
+                   },
+                   [](const PdfCalculator& calculator) { return calculator.work(); },
+               },
+               kind_);
+}

@@ -14,6 +14,10 @@ public:
     std::vector<double> operator()(std::span<const double> inputs) const;
     // Where a function of one number may jump.
     std::vector<double> jumps() const;
+    // Whether the last input counts for nothing.
+    bool drops_last() const;
+    // The most that a call can take, in steps of a calculation.
+    std::size_t work() const;
 
 private:
     struct Power {
