@@ -488,8 +488,10 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
         read_names(names, are_dingbats, usual, font->texts);
     const bool is_scientific = font->encoding >= PdfEncoding::tex_text && font->encoding <= PdfEncoding::tex_large,
                has_formulas = is_scientific && font->encoding >= PdfEncoding::tex_italic,
-               has_own_codes =
-                   has_formulas || (is_scientific && (!encoding.name() || encoding.name()->starts_with("Identity")));
+               is_encoded = encoding.name() && !encoding.name()->starts_with("Identity");
+    // An encoding names signs. Where formulas come from fonts of other kinds, it says nothing of their codes.
+    const bool has_names = !has_formulas || (kind.name() && *kind.name() == "Type1"),
+               has_own_codes = is_scientific && !(is_encoded && has_names);
     const PdfObject to_unicode = file.get(*dictionary, "ToUnicode");
     font->codes_are_text = to_unicode.name() && to_unicode.name()->starts_with("Identity");
     Texts named;
@@ -506,7 +508,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     const Texts own_signs = has_signs ? signs : Texts();
     read_widths(file, *dictionary, *font);
     for (const auto& [code, text] : named) {
-        const bool is_wrong = (has_own_codes && says_little(text, code)) || (has_formulas && is_strange(text, signs));
+        const bool is_wrong = has_own_codes && (says_little(text, code) || (has_formulas && is_strange(text, signs)));
         const auto sign = is_wrong ? signs.find(code) : signs.end();
         std::string shown = is_open_symbol ? text_of_open_symbol(text, font->width(code)) : text;
         if (sign != signs.end())

@@ -506,6 +506,8 @@ TEST(PdfReader, FontsGiveWayToThoseThatLookLikeThem) {
         {"\\1\\2\\3", "/BaseFont/Unknown/ToUnicode 9 0 R", "[fifflटि]"},  // whose bytes were mixed up
         {"\\4", "/BaseFont/Unknown/ToUnicode 9 0 R", "[ă\u0301]"},        // and weren't
         {"\\250", "/BaseFont/CMR10/Encoding/WinAnsiEncoding/ToUnicode 9 0 R", "[¨]"},
+        {"\\265", "/BaseFont/CMMI10/Encoding/WinAnsiEncoding/ToUnicode 9 0 R", "[µ]"},
+        {"\\265", "/BaseFont/Cmmi10/Subtype/TrueType/Encoding/WinAnsiEncoding/ToUnicode 9 0 R", "[θ]"},
         {"\\0\\250", "/BaseFont/Cmr10/Subtype/Type0/Encoding/Identity-H/ToUnicode 9 0 R", "[Υ]"},  // by its own code
         {"\\5", "/BaseFont/Unknown/ToUnicode 9 0 R", "[ℒ]"},
         {"\\5y\\4", "/BaseFont/SomeIcons/ToUnicode 9 0 R", "[ă\u0301]"},
