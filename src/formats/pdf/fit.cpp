@@ -56,7 +56,7 @@ std::vector<Stretch> stretches(std::string_view text, const std::vector<PdfLette
 }
 
 // Pages write letters as they are seen, from left to right. Arabic and Hebrew are read the other way.
-std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>& letters, bool brackets_are_read) {
+std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>& letters, PdfBrackets brackets) {
     std::vector<std::string_view> pieces;
     std::vector<std::size_t> starts;
     const TextLevels seen = text_levels(text, TextDirection::left_to_right);
@@ -82,9 +82,10 @@ std::string in_reading_order(std::string_view text, const std::vector<PdfLetter>
         const bool is_mark = (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) != 0;
         if (is_mark && read.ends_with(' ')) read.pop_back();  // it was moved onto its letter
         const bool is_bracket = at == pieces[piece].size() && u_isMirrored(static_cast<UChar32>(character));
-        if (is_bracket && levels[piece] % 2 && !brackets_are_read) {
-            const auto [sign, is_new] = signs.try_emplace(character);
-            if (is_new) sign->second = bracket_as_read(character, text);
+        if (is_bracket && levels[piece] % 2 && brackets != PdfBrackets::as_read) {
+            const auto other = static_cast<char32_t>(u_charMirror(static_cast<UChar32>(character)));
+            const auto [sign, is_new] = signs.try_emplace(character, other);
+            if (is_new && brackets == PdfBrackets::unknown) sign->second = bracket_as_read(character, text);
             append_utf8(read, sign->second);
         } else {
             read += pieces[piece];
@@ -138,7 +139,7 @@ static bool has_ligatures(std::string_view text, const std::vector<PdfLetter>& l
     });
 }
 
-void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters, bool brackets_are_read) {
+void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters, PdfBrackets brackets) {
     TextRun whole = std::move(line.runs[0]);
     whole.style.ligatures = has_ligatures(whole.text, letters);
     line.runs.clear();
@@ -150,7 +151,7 @@ void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters, bool brack
         whole.style.ligatures = true;
         line.runs = {{whole.text.substr(0, all.back().end), whole.style}};
         TextRun& run = line.runs[0];
-        run.text = in_reading_order(run.text, letters, brackets_are_read);
+        run.text = in_reading_order(run.text, letters, brackets);
         // The page begins with it, so it has to take its room: other spaces behind the last word take none.
         if (run.text.ends_with(' ')) run.text.replace(run.text.size() - 1, 1, "\u00a0");
         double room = 0;

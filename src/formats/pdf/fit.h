@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <vector>
 
 #include "document/text/text_object.h"
@@ -14,10 +15,12 @@ struct PdfLetter {
     bool is_only_gap = false;    // that looks like a space
 };
 
+// How a file names brackets in Hebrew and Arabic, where those that open are seen as others that close.
+enum class PdfBrackets : std::uint8_t { unknown, as_read, as_seen };
+
 // A bracket of Hebrew or Arabic, which opens towards what it holds, by its name in a line that is written as it is
 // seen.
 char32_t bracket_as_read(char32_t bracket, std::string_view seen);
 
-// The line has one run. Each of its words gets the place and the width that its letters tell. Brackets of Hebrew and
-// Arabic are named as they are seen, unless it is known that they are named as they are read.
-void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters, bool brackets_are_read = false);
+// The line has one run. Each of its words gets the place and the width that its letters tell.
+void fit_line(Paragraph& line, const std::vector<PdfLetter>& letters, PdfBrackets brackets = PdfBrackets::unknown);

@@ -742,6 +742,19 @@ TEST(PdfReader, CapitalsThatStandInForSmallOnesAreReadAsDrawn) {
     EXPECT_EQ(texts(drawn("BT /F 10 Tf " + line + "ET", more)), "[ÖSSİs]");
 }
 
+TEST(PdfReader, BracketsThatBrowsersTurnAreSeenAsDrawn) {
+    const Font font = text_layout_context().font_for({"Liberation Sans"});
+    const auto code = [&](char32_t letter) { return fmt::format("{:04x}", font->glyph(letter)); };
+    const std::string more = page_with_own_font(
+        *font, "LiberationSans",
+        fmt::format("<{}> <0028> <{}> <0029> <{}> <0033> <{}> <05d0>", code(U'('), code(U')'), code(U'3'), code(U'א')));
+    const std::string opens = "/Span<</ActualText(\\))>>BDC <" + code(U'(') + "> Tj EMC ",
+                      closes = "/Span<</ActualText(\\()>>BDC <" + code(U')') + "> Tj EMC ";
+    const std::string price = opens + "<" + code(U'3') + "> Tj " + closes,
+                      other_lines_go_on = closes + "<" + code(U'א') + "> Tj " + opens;
+    EXPECT_EQ(texts(drawn("BT /F 10 Tf " + price + "0 -50 Td " + other_lines_go_on + "ET", more)), "[(3)][)א(]");
+}
+
 TEST(PdfReader, JoinedLettersAreNamedByTheSameFontHere) {
     const Font font = text_layout_context().font_for({"Noto Kufi Arabic"});
     const std::string line = "والاستقلال";
