@@ -449,6 +449,14 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     auto font = std::make_shared<PdfFont>();
     PdfFontChoice choice = choose_font(file, *dictionary);
     if (choice.encoding == PdfEncoding::none) return nullptr;
+    const PdfObject to_unicode = file.get(*dictionary, "ToUnicode");
+    Texts named;
+    if (const auto* stream = std::get_if<PdfStream>(&to_unicode))
+        if (const auto data = file.decode(*stream)) named = read_texts(file, *data);
+    // Pages that were printed again have new codes for large signs, which only the font itself names.
+    if (choice.encoding == PdfEncoding::tex_large && std::ranges::count(named | std::views::values, "\ufffd") &&
+        !own_names(file, *dictionary).empty())
+        choice.encoding = PdfEncoding::latin;
     font->name = std::move(choice.font);
     font->replaced = std::move(choice.replaced);
     font->encoding = choice.encoding;
@@ -492,11 +500,7 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     // An encoding names signs. Where formulas come from fonts of other kinds, it says nothing of their codes.
     const bool has_names = !has_formulas || (kind.name() && *kind.name() == "Type1"),
                has_own_codes = is_scientific && !(is_encoded && has_names);
-    const PdfObject to_unicode = file.get(*dictionary, "ToUnicode");
     font->codes_are_text = to_unicode.name() && to_unicode.name()->starts_with("Identity");
-    Texts named;
-    if (const auto* stream = std::get_if<PdfStream>(&to_unicode))
-        if (const auto data = file.decode(*stream)) named = read_texts(file, *data);
     // Some converters took such codes for names of letters: CL for ℄.
     if (names_are_codes && !names.begin()->second.starts_with('a')) named.clear();
     // Only then is the table wrong: others know better than fonts, many of which are embedded in pieces.
