@@ -65,14 +65,9 @@ public:
 
     void add_decoration(const LineDecoration& line) {
         static const Path square = rect_path({0, 0, 1, 1});
-        double half = std::max<double>(line.thickness, 0.5) / 2, height = 2 * half;
-        Transform place{line.x1 - line.x0, 0, 0, height, line.x0, line.y - half};
-        // It runs like the letters that it crosses: the other way round, it would cut holes into them.
-        const auto letters = places_.find(line.source_run);
-        if (letters != places_.end() && signed_area(made->runs[letters->second].pieces[0].outline) < 0) {
-            place.d = -height;
-            place.f = line.y + half;
-        }
+        const double half = std::max<double>(line.thickness, 0.5) / 2;
+        // From below, so that it runs like all letters: the other way round, it would cut holes into them.
+        const Transform place{line.x1 - line.x0, 0, 0, -2 * half, line.x0, line.y + half};
         add(line.source_run, {square, place, true}, {line.x0, line.y - half, line.x1, line.y + half});
     }
 
