@@ -122,8 +122,17 @@ bool takes_long(const RunningJob& job) { return now() - job.since >= 1000 && !jo
 
 }  // namespace
 
-void show_toast(Toast toast) {
+// Not before readers have said it.
+static void dismiss_later(int number) {
     constexpr double shown_for = 8000;
+    after(shown_for, [number] {
+        if (!state().current || state().count != number) return;
+        if (state().is_cut) return dismiss_later(number);
+        dismiss_toast();
+    }).detach();
+}
+
+void show_toast(Toast toast) {
     ToastState& toasts = state();
     const int number = ++toasts.count;
     if (toast.joins && toasts.current && toasts.current->joins) toast = joined(*toasts.current, std::move(toast));
@@ -132,10 +141,7 @@ void show_toast(Toast toast) {
     toasts.current = std::move(toast);
     toasts.tell();
     refresh_windows();
-    if (sticky) return;
-    after(shown_for, [number] {
-        if (state().count == number) dismiss_toast();
-    }).detach();
+    if (!sticky) dismiss_later(number);
 }
 
 void dismiss_toast() {

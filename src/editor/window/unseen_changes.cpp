@@ -1,5 +1,7 @@
 #include "editor/window/unseen_changes.h"
 
+#include <fmt/ranges.h>
+
 #include <utility>
 
 #include "editor/editor.h"
@@ -21,7 +23,7 @@ struct Changes {
     Heard heard;  // last, with the drawing as it was then
     std::size_t step = 0;
     std::uint64_t revision = 0;
-    std::string names;
+    std::vector<std::string> names;  // each once, however often its key was pressed in a row
     std::uint64_t count = 0;
     bool are_told = true;
     Subscription pause;
@@ -48,8 +50,8 @@ El unseen_changes(const Editor& editor, const Window& window, std::string_view w
     const bool is_change = std::exchange(changes.revision, history.content_revision) != history.content_revision;
     if (changes.are_told && (is_change || !sounds_alike)) changes.names.clear();
     if (is_change && sounds_alike) {
-        if (!changes.names.empty()) changes.names += ". ";
-        changes.names += name_of_change(history, step_before);
+        std::string name = name_of_change(history, step_before);
+        if (changes.names.empty() || changes.names.back() != name) changes.names.push_back(std::move(name));
         changes.are_told = false;
         ++changes.count;
     }
@@ -58,5 +60,7 @@ El unseen_changes(const Editor& editor, const Window& window, std::string_view w
     const double left = window.until_pause();
     changes.are_told |= left == 0;
     changes.pause = changes.are_told ? Subscription() : after(left, refresh_windows);
-    return changes.are_told ? row().id("unseen-changes").role(Role::status, changes.names, {}, changes.count) : El();
+    if (!changes.are_told) return {};
+    const std::string names = fmt::format("{}", fmt::join(changes.names, ". "));
+    return row().id("unseen-changes").role(Role::status, names, {}, changes.count);
 }

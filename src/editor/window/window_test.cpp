@@ -155,8 +155,8 @@ TEST_F(WindowTest, TellsReadersOfEachChangeOfColorsByItsName) {
 
     stage.key("shift-x");
     const std::uint64_t first = told().occasion;
-    stage.key("shift-x");
-    EXPECT_EQ(told().name, "Swap Fill and Stroke");
+    for (int i = 0; i != 3; ++i) stage.key("shift-x");
+    EXPECT_EQ(told().name, "Swap Fill and Stroke") << "not three times in a row";
     EXPECT_NE(told().occasion, first) << "a second time";
     stage.key("ctrl-z");
     EXPECT_EQ(told().name, "Undo Swap Fill and Stroke");
@@ -305,10 +305,13 @@ TEST_F(WindowTest, ReadersSayAgainWhatLettersCutOff) {
     stage.key("backspace");
     stage.advance(100);
     const std::uint64_t first = told();
-    for (const char* key : {"h", "i"}) stage.key(key);
+    for (int i = 0; i != 20; ++i) {
+        stage.key("h");
+        stage.advance(500);
+    }
     EXPECT_EQ(told(), first);
     stage.advance(1000);
-    EXPECT_NE(told(), first) << "a deletion by mistake";
+    EXPECT_GT(told(), first) << "a deletion by mistake";
     const std::uint64_t second = told();
     stage.advance(3000);
     EXPECT_EQ(told(), second);
