@@ -216,7 +216,7 @@ const FontInstance::Drawing& FontInstance::drawing(std::uint32_t glyph) const {
         unite_overlaps(made->outline);  // the sides of narrow notches pass each other
     }
     // Where letters overlap, one that runs the other way round would cut a hole. Not all fonts go the same way.
-    if (signed_area(made->outline) > 0) made->outline = reversed(made->outline);
+    if (signed_area(made->outline) < 0) made->outline = reversed(made->outline);
     made->bounds = bounds(made->outline);
     const Drawing* first = nullptr;
     if (drawings_[glyph].compare_exchange_strong(first, made, std::memory_order_acq_rel)) return *made;

@@ -70,7 +70,7 @@ TEST(Fonts, run_the_same_way_round) {
         for (const std::uint16_t weight : {400, 700}) {
             const Font font = text_layout_context().font_for({family, weight});
             for (const char32_t letter : {U'a', U't', U'M'})
-                EXPECT_LT(signed_area(font->outline(font->glyph(letter))), 0) << family << ", " << weight;
+                EXPECT_GT(signed_area(font->outline(font->glyph(letter))), 0) << family << ", " << weight;
         }
 }
 

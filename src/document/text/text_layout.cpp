@@ -66,8 +66,8 @@ public:
     void add_decoration(const LineDecoration& line) {
         static const Path square = rect_path({0, 0, 1, 1});
         const double half = std::max<double>(line.thickness, 0.5) / 2;
-        // From below, so that it runs like all letters: the other way round, it would cut holes into them.
-        const Transform place{line.x1 - line.x0, 0, 0, -2 * half, line.x0, line.y + half};
+        // It runs like all letters: the other way round, it would cut holes into them.
+        const Transform place{line.x1 - line.x0, 0, 0, 2 * half, line.x0, line.y - half};
         add(line.source_run, {square, place, true}, {line.x0, line.y - half, line.x1, line.y + half});
     }
 
