@@ -20,9 +20,11 @@ struct ToastState {
     int count = 0;  // the number of the latest
     int sticky = 0;
     std::optional<Toast> current;
-    int told = 0;         // how often readers began to say one
-    double told_at = 0;   // the last time
-    bool is_cut = false;  // by the next key
+    Text said;                  // by readers: also the one before, which a key has cut off
+    bool must_be_said = false;  // else people wouldn't know what they can take back
+    int told = 0;               // how often readers began to say one
+    double told_at = 0;         // the last time
+    bool is_cut = false;        // by the next key
 
     void tell() {
         ++told;
@@ -75,7 +77,7 @@ El toast_notice(const ToastState& toasts, double risen) {
     const Toast& toast = *toasts.current;
     const El symbol = toast.symbol ? icon(toast.symbol.name)
                                    : icon("circle-alert").color(toast.sticky ? c.inverse_danger : c.inverse_text);
-    El all = notice("toast", toast.message, toasts.told).opacity(risen).add(symbol, text(toast.message).min_w(0));
+    El all = notice("toast", toasts.said, toasts.told).opacity(risen).add(symbol, text(toast.message).min_w(0));
     if (toast.action)
         all.add(word_button("toast-action", toast.action->label, [run = toast.action->run](Window& window) {
             dismiss_toast();
@@ -138,6 +140,9 @@ void show_toast(Toast toast) {
     if (toast.joins && toasts.current && toasts.current->joins) toast = joined(*toasts.current, std::move(toast));
     const bool sticky = toast.sticky;
     toasts.sticky += sticky;
+    const bool adds = toasts.current && toasts.is_cut;
+    toasts.said = adds ? Text(fmt::format("{} {}", toasts.said.shown(), toast.message.shown())) : toast.message;
+    toasts.must_be_said = adds || toast.action;
     toasts.current = std::move(toast);
     toasts.tell();
     refresh_windows();
@@ -157,7 +162,7 @@ int sticky_toasts() { return state().sticky; }
 static double tell_again(ToastState& toasts, const Window& window) {
     constexpr double long_enough = 2000;  // to say most of it
     const double key = window.last_key();
-    toasts.is_cut |= toasts.current->action && key > toasts.told_at && key < toasts.told_at + long_enough;
+    toasts.is_cut |= toasts.must_be_said && key > toasts.told_at && key < toasts.told_at + long_enough;
     const double left = toasts.is_cut ? window.until_pause() : 0;
     if (toasts.is_cut && left == 0) toasts.tell();
     return left;

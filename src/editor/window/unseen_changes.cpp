@@ -43,13 +43,16 @@ El unseen_changes(const Editor& editor, const Window& window, std::string_view w
     const History& history = tab->history;
     Changes& changes = editor.own<Changes>();
     Heard heard{tab->number, selection_summary(editor).occasion, std::string(words)};
-    const bool sounds_alike =
-        heard == changes.heard && !editor.text_edit && !editor.drag && window.focused() == editor.canvas_focus;
+    const bool is_other = heard.document != changes.heard.document, sounds_alike = heard == changes.heard;
     changes.heard = std::move(heard);
+    // What is typed into a field is heard there, and the words of the canvas only on it.
+    const bool is_silent =
+        !editor.text_edit && !editor.drag && !window.focus_in_field() && !is_other &&
+        (sounds_alike || window.focused() != editor.canvas_focus);
     const std::size_t step_before = std::exchange(changes.step, history.current);
     const bool is_change = std::exchange(changes.revision, history.content_revision) != history.content_revision;
     if (changes.are_told && (is_change || !sounds_alike)) changes.names.clear();
-    if (is_change && sounds_alike) {
+    if (is_change && is_silent) {
         std::string name = name_of_change(history, step_before);
         if (changes.names.empty() || changes.names.back() != name) changes.names.push_back(std::move(name));
         changes.are_told = false;

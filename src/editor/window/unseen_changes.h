@@ -7,6 +7,7 @@
 
 struct Editor;
 
-// Readers say the words of the canvas whenever they differ. Colors and lines aren't among them: who changes these by a
-// key, perhaps with letters meant for a text, hears the names of the steps from this notice.
+// Readers say the words of the canvas when these change while it has the keys. Whoever changes only colors or lines,
+// perhaps with letters meant for a text, or presses a button that changes the drawing, hears the names of the steps
+// from this notice.
 gui::El unseen_changes(const Editor& editor, const gui::Window& window, std::string_view words);

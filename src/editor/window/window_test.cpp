@@ -166,6 +166,10 @@ TEST_F(WindowTest, TellsReadersOfEachChangeOfColorsByItsName) {
     EXPECT_EQ(told().name, "") << "long past";
     stage.key("down");
     EXPECT_EQ(told().name, "") << "its new place tells enough";
+    editor->select({one});
+    editor->window->focus(editor->window->focus_handle("undo"));
+    run(*editor, "vector::FlipHorizontal");
+    EXPECT_EQ(told().name, "Flip") << "from a button, as the canvas is silent then";
 }
 
 TEST_F(WindowTest, PageKeysScrollTheDrawing) {
@@ -298,23 +302,32 @@ TEST_F(WindowTest, ReadersSayAgainWhatLettersCutOff) {
     const auto told = [&] {
         const auto parts = stage.window().parts().accessible();
         const auto notice = std::ranges::find(parts, gui::Role::status, &gui::AccessiblePart::role);
-        return notice == parts.end() ? 0 : notice->occasion;
+        return notice == parts.end() ? gui::AccessiblePart() : *notice;
     };
     editor->window->focus(editor->canvas_focus);
     add_square({0, 0, 10, 10});
     stage.key("backspace");
     stage.advance(100);
-    const std::uint64_t first = told();
+    const std::uint64_t first = told().occasion;
     for (int i = 0; i != 20; ++i) {
         stage.key("h");
         stage.advance(500);
     }
-    EXPECT_EQ(told(), first);
+    EXPECT_EQ(told().occasion, first);
     stage.advance(1000);
-    EXPECT_GT(told(), first) << "a deletion by mistake";
-    const std::uint64_t second = told();
+    EXPECT_GT(told().occasion, first) << "a deletion by mistake";
+    const std::uint64_t second = told().occasion;
     stage.advance(3000);
-    EXPECT_EQ(told(), second);
+    EXPECT_EQ(told().occasion, second);
+
+    add_square({0, 0, 10, 10});
+    for (const char* key : {"backspace", "h"}) {
+        stage.key(key);
+        stage.advance(100);
+    }
+    show_toast({.message = "Saved."});
+    stage.advance(1000);
+    EXPECT_EQ(told().name, "Deleted 1 object. Saved.");
 }
 
 TEST_F(WindowTest, ToolsSayWhatTheyLeaveAsItIs) {
