@@ -412,14 +412,14 @@ void measure_letters(PdfFile& file, const PdfDictionary& dictionary, PdfFont& fo
         width *= 1000 * unit;
         widest = std::max(widest, width / 1000);
     }
-    // Letters reach further above their line than below it. Some fonts draw them downwards and turn them up again,
-    // and browsers say so by a box whose lower edge comes last. One that is far too small for letters says nothing.
+    // Some fonts draw their letters downwards and turn them up again. Browsers say so by a box whose lower edge comes
+    // last. One that is far too small for letters says nothing.
     const PdfObject box = file.get(dictionary, "FontBBox");
     const auto edge = [&](std::size_t i) {
         return box.array() && box.array()->size() == 4 ? file.resolved((*box.array())[i]).number().value_or(0) : 0;
     };
     const bool has_box = std::max(std::abs(edge(2) - edge(0)), std::abs(edge(3) - edge(1))) * unit > 0.1 * widest;
-    font.stands_on_head = number(3) < 0 && (!has_box || (edge(1) <= edge(3) && edge(3) >= -edge(1)));
+    font.may_stand_on_head = number(3) < 0 && !(has_box && edge(1) > edge(3));
     measure_size(font);
 }
 

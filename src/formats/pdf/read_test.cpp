@@ -837,6 +837,8 @@ TEST(PdfReader, LettersHaveTheSizeThatTheirFontDrawsThemAt) {
         {"thousandths", "/FontMatrix[.001 0 0 .001 0 0]/Widths[667 667]", "/T 12 Tf", 12},
         {"dots of a printer", "/FontMatrix[.012 0 0 -.012 0 0]/FontBBox[0 -20 60 70]/Widths[55.6 55.6]",
          "1 0 0 -1 10 700 Tm /T 12 Tf", 12},
+        {"signs that hang from their line", "/FontMatrix[.012 0 0 -.012 0 0]/FontBBox[0 -82 93 65]/Widths[55.6 55.6]",
+         "1 0 0 -1 10 700 Tm /T 12 Tf", 12},
         {"dots from above", "/FontMatrix[.012 0 0 -.012 0 0]/FontBBox[0 -70 60 20]/Widths[55.6 55.6]", "/T 12 Tf", 12},
         {"dots in a box that says nothing", "/FontMatrix[.012 0 0 -.012 0 0]/FontBBox[0 0 1 -1]/Widths[55.6 55.6]",
          "1 0 0 -1 10 700 Tm /T 12 Tf", 12},
