@@ -46,11 +46,11 @@ public:
     // For the clip paths of all pages.
     CombineWork clip_work{(1 << 30) + static_cast<std::int64_t>(10 * size())};
     std::size_t clip_points = 0, most_clip_points = 20'000'000 + size();
-    std::size_t cell_pixels = 500'000'000;  // left for the cells of heat maps
+    std::size_t cell_pixels = 500'000'000;    // left for the cells of heat maps
+    std::size_t gradient_work = 500'000'000;  // left for gradients that are calculated
 
     // Work on objects, which hostile files could make endless. False once there was too much.
     bool spend(std::size_t bytes) { return (parsed_ += bytes) <= most_parsed_; }
-    std::size_t left_to_spend() const { return most_parsed_ - std::min(parsed_, most_parsed_); }
 
 private:
     explicit PdfFile(std::string_view bytes) : bytes_(bytes) {}
