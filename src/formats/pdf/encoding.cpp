@@ -286,6 +286,13 @@ std::string text_of_glyph(std::string_view name) {
             "parenrightbt=⎠ bracketlefttp=⎡ bracketleftex=⎢ bracketleftbt=⎣ bracketrighttp=⎤ bracketrightex=⎥ "
             "bracketrightbt=⎦ bracelefttp=⎧ braceleftmid=⎨ braceleftbt=⎩ braceex=⎪ bracerighttp=⎫ bracerightmid=⎬ "
             "bracerightbt=⎭ "
+            "negationslash=\u0338 mapsto=↦ lscript=ℓ lessmuch=≪ greatermuch=≫ follows=≻ precedesequal=≼ "
+            "followsequal=≽ similarequal=≃ equivasymptotic=≍ owner=∋ subsetsqequal=⊑ supersetsqequal=⊒ "
+            "turnstileleft=⊢ turnstileright=⊣ latticetop=⊤ circledot=⊙ circleminus=⊖ circledivide=⊘ circlecopyrt=○ "
+            "diamondmath=⋄ triangle=△ triangleinv=▽ unionmulti=⊎ unionsq=⊔ intersectionsq=⊓ wreathproduct=≀ "
+            "Rfractur=ℜ Ifractur=ℑ arrownortheast=↗ arrowsoutheast=↘ arrownorthwest=↖ arrowsouthwest=↙ arrowbothv=↕ "
+            "arrowdblbothv=⇕ square=□ triangleright=▹ triangleleft=◃ flat=♭ natural=♮ sharp=♯ vector=\u20d7 pi1=ϖ "
+            "rho1=ϱ lessorsimilar=≲ greaterorsimilar=≳ "
             "afii10145=Џ afii10193=џ afii61248=℅ afii61289=ℓ afii61352=№ afii57636=₪ afii57388=، afii57403=؛ "
             "afii57407=؟ ";
         std::map<std::string_view, std::string_view> names;

@@ -453,10 +453,13 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     Texts named;
     if (const auto* stream = std::get_if<PdfStream>(&to_unicode))
         if (const auto data = file.decode(*stream)) named = read_texts(file, *data);
-    // Pages that were printed again have new codes for large signs, which only the font itself names.
-    if (choice.encoding == PdfEncoding::tex_large && std::ranges::count(named | std::views::values, "\ufffd") &&
-        !own_names(file, *dictionary).empty())
-        choice.encoding = PdfEncoding::latin;
+    // Pages that were printed again have new codes for some signs, which only the font itself names.
+    const bool has_unnamed = std::ranges::count(named | std::views::values, "\ufffd") != 0;
+    const Names own = has_unnamed ? own_names(file, *dictionary) : Names();
+    for (auto& [code, text] : named)
+        if (const auto name = own.find(code); text == "\ufffd" && name != own.end())
+            if (std::string sign = text_of_glyph(name->second); !sign.empty()) text = std::move(sign);
+    if (choice.encoding == PdfEncoding::tex_large && !own.empty()) choice.encoding = PdfEncoding::latin;
     font->name = std::move(choice.font);
     font->replaced = std::move(choice.replaced);
     font->encoding = choice.encoding;
@@ -512,7 +515,10 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     const Texts own_signs = has_signs ? signs : Texts();
     read_widths(file, *dictionary, *font);
     for (const auto& [code, text] : named) {
-        const bool is_wrong = has_own_codes && (says_little(text, code) || (has_formulas && is_strange(text, signs)));
+        // Signs without a name keep their own code also where others have new ones: 6 for the line through ≠.
+        const bool is_wrong =
+            (has_own_codes && says_little(text, code)) ||
+            (has_formulas && (has_own_codes || code < 0x80) && is_strange(text, signs));
         const auto sign = is_wrong ? signs.find(code) : signs.end();
         std::string shown = is_open_symbol ? text_of_open_symbol(text, font->width(code)) : text;
         if (sign != signs.end())

@@ -625,6 +625,8 @@ TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
         {"txsy/FontDescriptor<</FontBBox[0 -944 1227 866]>>/Encoding<</Differences[65/radical]>>", "A", "[√]", 12.5,
          109.5},
         {"CMSY10/ToUnicode 9 0 R", "\\024", "[≤]", 10, 100},
+        {"CMSY10/Subtype/Type1/Encoding/WinAnsiEncoding/ToUnicode 12 0 R", "6", "[/]", 10, 100},
+        {"CMMI10/FontDescriptor<</FontFile 10 0 R>>/ToUnicode 11 0 R", "\\002", "[ℓ]", 10, 100},
         {"CMEX10/FontDescriptor<</FontFile 10 0 R>>/ToUnicode 11 0 R", "\\001", "[∑]", 14, 110.1},
     };
     for (const auto& c : cases) {
@@ -632,8 +634,10 @@ TEST(PdfReader, SignsOfFormulasStandWhereTheirFontDrawsThem) {
             fmt::format("BT /F 10 Tf 0 692 Td ({}) Tj ET", c.codes),
             page_with_font(fmt::format("/BaseFont/{}", c.font)) +
                 "endobj 9 0 obj<<>>stream\n3 beginbfchar <30> <F8EB> <58> <58> <14> <66> endbfchar\nendstream endobj "
-                "10 0 obj<<>>stream\n/Encoding 256 array dup 1 /summationdisplay put def\nendstream endobj "
-                "11 0 obj<<>>stream\n1 beginbfchar <01> <fffd> endbfchar\nendstream endobj");
+                "10 0 obj<<>>stream\n/Encoding 256 array dup 1 /summationdisplay put dup 2 /lscript put def\nendstream "
+                "endobj "
+                "11 0 obj<<>>stream\n2 beginbfchar <01> <fffd> <02> <fffd> endbfchar\nendstream endobj "
+                "12 0 obj<<>>stream\n1 beginbfchar <36> <0036> endbfchar\nendstream endobj");
         ASSERT_EQ(texts(text), c.signs);
         EXPECT_NEAR(std::get<TextObject>(text.back()->kind).paragraphs[0].runs[0].style.size, c.size, 0.1) << c.signs;
         EXPECT_NEAR(text.back()->transform.f, c.line, 0.1) << c.signs;
