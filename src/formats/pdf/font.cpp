@@ -451,8 +451,12 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     if (choice.encoding == PdfEncoding::none) return nullptr;
     const PdfObject to_unicode = file.get(*dictionary, "ToUnicode");
     Texts named;
+    bool is_from_ghostscript = false;
     if (const auto* stream = std::get_if<PdfStream>(&to_unicode))
-        if (const auto data = file.decode(*stream)) named = read_texts(file, *data);
+        if (const auto data = file.decode(*stream)) {
+            named = read_texts(file, *data);
+            is_from_ghostscript = data->contains("/CMapName/R");
+        }
     // Pages that were printed again have new codes for some signs, which only the font itself names.
     const bool has_unnamed = std::ranges::count(named | std::views::values, "\ufffd") != 0;
     const Names own = has_unnamed ? own_names(file, *dictionary) : Names();
@@ -492,6 +496,10 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
             std::erase_if(names, [](const auto& letter) { return letter.second == ".notdef"; });
         }
     }
+    // Formulas call ϕ so, and others φ.
+    if (font->encoding == PdfEncoding::tex_italic)
+        for (std::string& name : names | std::views::values)
+            if (name == "phi" || name == "phi1") name = name == "phi" ? "phi1" : "phi";
     const bool names_are_codes = is_drawn && are_codes(names);
     if (names_are_codes)
         font->texts.merge(texts_of_pictures(names));
@@ -504,6 +512,12 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     const bool has_names = !has_formulas || (kind.name() && *kind.name() == "Type1"),
                has_own_codes = is_scientific && !(is_encoded && has_names);
     font->codes_are_text = to_unicode.name() && to_unicode.name()->starts_with("Identity");
+    // Its version 10.0 names characters beyond U+00FF wrongly where the codes of several stand in a row.
+    if (is_from_ghostscript)
+        std::erase_if(named, [&](const auto& letter) {
+            const auto name = names.find(letter.first);
+            return name != names.end() && !text_of_glyph(name->second).empty();
+        });
     // Some converters took such codes for names of letters: CL for ℄.
     if (names_are_codes && !names.begin()->second.starts_with('a')) named.clear();
     // Only then is the table wrong: others know better than fonts, many of which are embedded in pieces.
