@@ -350,7 +350,8 @@ void PdfPageReader::spell(Run& run) {
     std::size_t at = 0;
     const char32_t first = text.empty() ? 0 : next_character(text, at);
     const bool is_bracket = u_isMirrored(static_cast<UChar32>(first)) && at == text.size();
-    if ((!is_letter(first) && !is_bracket) || text.contains(' ')) return;
+    const bool is_mark = (U_GET_GC_MASK(static_cast<UChar32>(first)) & U_GC_M_MASK) != 0;
+    if ((!is_letter(first) && !is_mark && !is_bracket) || text.contains(' ')) return;
     if (is_bracket && brackets_ == PdfBrackets::unknown) brackets_ = PdfBrackets::as_read;
     if (grapheme_boundaries(text).size() <= most + 1)
         run.spelling = {

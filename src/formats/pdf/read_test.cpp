@@ -376,6 +376,7 @@ TEST(PdfReader, LettersMayBeSpelledOut) {
     EXPECT_EQ(read("092E0947", accent_first), "[ममेम]");
     EXPECT_EQ(read("00AD", sign_first), "[मBमम]") << "a hyphen that is seen";
     EXPECT_EQ(read("05B8", "(C) Tj"), "[मָम]") << "an accent without its letter";
+    EXPECT_EQ(read("0E49", "(C) Tj"), "[म้म]") << "nor is a Thai tone a letter";
 }
 
 TEST(PdfReader, ScientificTextsWriteAccentsBeforeTheirLetters) {
