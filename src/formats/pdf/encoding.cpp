@@ -217,6 +217,13 @@ std::string text_of_dingbat(std::string_view name) {
 
 std::string text_of_glyph(std::string_view name) {
     if (!is_utf8(name)) return {};
+    // Raised figures are called "twosuperior" or "two.superior".
+    for (const auto& [place, figures] :
+         {std::pair<std::string_view, std::u32string_view>{"superior", U"⁰¹²³⁴⁵⁶⁷⁸⁹"}, {"inferior", U"₀₁₂₃₄₅₆₇₈₉"}}) {
+        if (!name.ends_with(place)) continue;
+        const std::string figure = text_of_glyph(name.substr(0, name.size() - place.size()));
+        if (figure.size() == 1 && is_digit(figure[0])) return utf8(figures[figure[0] - '0']);
+    }
     name = name.substr(0, name.find('.'));  // another look of the same letter
     const std::size_t start = name.starts_with("uni") ? 3 : 1;
     const std::string_view digits = name.starts_with('u') ? name.substr(start) : "";

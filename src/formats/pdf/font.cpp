@@ -57,7 +57,7 @@ std::string text_of_letter(std::string bytes) {
     // Others write "ă" with an accent as 01 03 03 01.
     UErrorCode error = U_ZERO_ERROR;
     const bool is_accent = uscript_getScript(byte(2) << 8 | byte(3), &error) == USCRIPT_INHERITED;
-    if (byte(0) != 0 && byte(1) == byte(2) && !is_accent) bytes[2] = bytes[0];
+    if (byte(0) != 0 && byte(1) != 0 && byte(1) == byte(2) && !is_accent) bytes[2] = bytes[0];
     return text_of_utf16(bytes);
 }
 
