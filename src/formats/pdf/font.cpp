@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "base/numbers.h"
 #include "formats/pdf/drawn_letters.h"
 #include "formats/pdf/font_choice.h"
 #include "formats/pdf/letter_widths.h"
@@ -218,7 +219,10 @@ void apply_names(const Source& source, const Names& names, PdfFont& font) {
         font.texts = {{' ', " "}};
         if (is_latin) usual.clear();
     }
-    if (source.is_drawn() && are_codes(names)) return font.texts.merge(texts_of_pictures(names));
+    if (source.is_drawn() && are_codes(names)) {
+        font.texts = texts_of_pictures(names);
+        return;
+    }
     for (const auto& [code, name] : names) {
         std::string text = font.encoding == PdfEncoding::dingbats ? text_of_dingbat(name) : "";
         if (text.empty()) text = text_of_glyph(name);
@@ -242,6 +246,10 @@ void correct_table(const Source& source, const Names& names, const FontName& her
             const auto name = names.find(letter.first);
             return name != names.end() && !text_of_glyph(name->second).empty();
         });
+    // TeX files call raised figures like plain ones.
+    for (auto& [code, text] : table)
+        if (const auto name = names.find(code); name != names.end() && text.size() == 1 && is_digit(text[0]))
+            if (name->second.ends_with("superior")) text = text_of_glyph(name->second);
     // Some converters took the codes of drawn letters for their names: CL for ℄.
     if (source.is_drawn() && are_codes(names) && !names.begin()->second.starts_with('a')) table.clear();
     // Only then is the table wrong: others know better than fonts, many of which are embedded in pieces.
