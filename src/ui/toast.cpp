@@ -160,9 +160,7 @@ int sticky_toasts() { return state().sticky; }
 // Whoever types on, perhaps with letters meant for a text that they have deleted, hears as soon as they pause what they
 // can take back. Gives how long that takes, or 0.
 static double tell_again(ToastState& toasts, const Window& window) {
-    constexpr double long_enough = 2000;  // to say most of it
-    const double key = window.last_key();
-    toasts.is_cut |= toasts.must_be_said && key > toasts.told_at && key < toasts.told_at + long_enough;
+    toasts.is_cut |= toasts.must_be_said && window.has_cut_off(toasts.told_at);
     const double left = toasts.is_cut ? window.until_pause() : 0;
     if (toasts.is_cut && left == 0) toasts.tell();
     return left;

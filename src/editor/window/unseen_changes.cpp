@@ -24,8 +24,9 @@ struct Changes {
     std::size_t step = 0;
     std::uint64_t revision = 0;
     std::vector<std::string> names;  // each once, however often its key was pressed in a row
-    std::uint64_t count = 0;
     bool are_told = true;
+    double told_at = 0;
+    std::uint64_t times_told = 0;
     Subscription pause;
 };
 
@@ -51,19 +52,22 @@ El unseen_changes(const Editor& editor, const Window& window, std::string_view w
         (sounds_alike || window.focused() != editor.canvas_focus);
     const std::size_t step_before = std::exchange(changes.step, history.current);
     const bool is_change = std::exchange(changes.revision, history.content_revision) != history.content_revision;
+    changes.are_told &= changes.names.empty() || !window.has_cut_off(changes.told_at);
     if (changes.are_told && (is_change || !sounds_alike)) changes.names.clear();
     if (is_change && is_silent) {
         std::string name = name_of_change(history, step_before);
         if (changes.names.empty() || changes.names.back() != name) changes.names.push_back(std::move(name));
         changes.are_told = false;
-        ++changes.count;
     }
     if (changes.names.empty()) return {};
 
     const double left = window.until_pause();
-    changes.are_told |= left == 0;
-    changes.pause = changes.are_told ? Subscription() : after(left, refresh_windows);
+    changes.pause = left > 0 && !changes.are_told ? after(left, refresh_windows) : Subscription();
+    if (left == 0 && !std::exchange(changes.are_told, true)) {
+        changes.told_at = now();
+        ++changes.times_told;
+    }
     if (!changes.are_told) return {};
     const std::string names = fmt::format("{}", fmt::join(changes.names, ". "));
-    return row().id("unseen-changes").role(Role::status, names, {}, changes.count);
+    return row().id("unseen-changes").role(Role::status, names, {}, changes.times_told);
 }

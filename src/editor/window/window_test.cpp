@@ -148,8 +148,12 @@ TEST_F(WindowTest, TellsReadersOfEachChangeOfColorsByItsName) {
         EXPECT_EQ(told(200).name, "") << "the next key would cut it off";
         stage.key(key);
     }
-    stage.key("escape");
     EXPECT_EQ(told().name, "No Fill. White Fill, Black Stroke") << "typed by mistake";
+    stage.key("escape");
+    EXPECT_EQ(told().name, "No Fill. White Fill, Black Stroke") << "which cut it off";
+    stage.advance(2000);
+    stage.key("escape");
+    EXPECT_EQ(told().name, "No Fill. White Fill, Black Stroke") << "nothing else is new";
     editor->select({one});
     EXPECT_EQ(told().name, "");
 
@@ -158,6 +162,7 @@ TEST_F(WindowTest, TellsReadersOfEachChangeOfColorsByItsName) {
     for (int i = 0; i != 3; ++i) stage.key("shift-x");
     EXPECT_EQ(told().name, "Swap Fill and Stroke") << "not three times in a row";
     EXPECT_NE(told().occasion, first) << "a second time";
+    stage.advance(2000);
     stage.key("ctrl-z");
     EXPECT_EQ(told().name, "Undo Swap Fill and Stroke");
     add_new_document(*editor);

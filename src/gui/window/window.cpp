@@ -230,6 +230,10 @@ Point Window::pointer() const { return parts_->input.pointer; }
 bool Window::drags() const { return parts_->input.holds_button(); }
 double Window::last_key() const { return parts_->last_key; }
 double Window::until_pause() const { return std::max(0.0, last_key() + 800 - now()); }
+bool Window::has_cut_off(double began) const {
+    constexpr double long_enough = 2000;  // to say most of it
+    return last_key() > began && last_key() < began + long_enough;
+}
 
 FontStyle Window::font() const {
     const Frame& frame = parts_->frame;
