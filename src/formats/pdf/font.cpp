@@ -487,7 +487,10 @@ std::shared_ptr<const PdfFont> load_pdf_font(PdfFile& file, const PdfObject& obj
     font->replaced = std::move(choice.replaced);
     font->encoding = choice.encoding;
     font->two_byte_codes = source.is_composite();
-    font->codes_are_text = source.to_unicode.name() && source.to_unicode.name()->starts_with("Identity");
+    // Some programs say so by one range of all letters.
+    font->codes_are_text =
+        (source.to_unicode.name() && source.to_unicode.name()->starts_with("Identity")) ||
+        source.table.contains("<0000> <FFFF> <0000>");
     read_widths(file, *dictionary, *font);
 
     // What the codes say. Where several of these steps know a code, the last one wins.
