@@ -104,7 +104,8 @@ struct Job {
             found.outside = found.thin = found.coarse = 0;  // these are there
             // Many keep sketches beside their pages, but cutters need every hole.
             if (first.kind == ExportKind::dxf) found.outside = count_export_warnings(snapshot->drawing).outside;
-            for (Text& warning : warnings_for(found, format_of(first.kind).flags)) notices.push_back(std::move(warning));
+            for (Text& warning : warnings_for(found, format_of(first.kind).flags))
+                notices.push_back(std::move(warning));
         }
         std::vector<fs::path> real_paths;
         for (const fs::path& file : written) real_paths.push_back(without_links(file));
