@@ -140,7 +140,9 @@ void show_toast(Toast toast) {
     if (toast.joins && toasts.current && toasts.current->joins) toast = joined(*toasts.current, std::move(toast));
     const bool sticky = toast.sticky;
     toasts.sticky += sticky;
-    const bool adds = toasts.current && toasts.is_cut;
+    const auto cuts = [&](const Window* window) { return window->has_cut_off(toasts.said, toasts.told_at); };
+    const bool adds =
+        toasts.current && (toasts.is_cut || (toasts.must_be_said && std::ranges::any_of(windows(), cuts)));
     toasts.said = adds ? Text(fmt::format("{} {}", toasts.said.shown(), toast.message.shown())) : toast.message;
     toasts.must_be_said = adds || toast.action;
     toasts.current = std::move(toast);
@@ -160,7 +162,7 @@ int sticky_toasts() { return state().sticky; }
 // Whoever types on, perhaps with letters meant for a text that they have deleted, hears as soon as they pause what they
 // can take back. Gives how long that takes, or 0.
 static double tell_again(ToastState& toasts, const Window& window) {
-    toasts.is_cut |= toasts.must_be_said && window.has_cut_off(toasts.told_at);
+    toasts.is_cut |= toasts.must_be_said && window.has_cut_off(toasts.said, toasts.told_at);
     const double left = toasts.is_cut ? window.until_pause() : 0;
     if (toasts.is_cut && left == 0) toasts.tell();
     return left;

@@ -24,6 +24,7 @@ struct Changes {
     std::size_t step = 0;
     std::uint64_t revision = 0;
     std::vector<std::string> names;  // each once, however often its key was pressed in a row
+    bool may_be_slips = false;       // made by keys of the canvas, and not by a button
     bool are_told = true;
     double told_at = 0;
     std::uint64_t times_told = 0;
@@ -52,11 +53,13 @@ El unseen_changes(const Editor& editor, const Window& window, std::string_view w
         (sounds_alike || window.focused() != editor.canvas_focus);
     const std::size_t step_before = std::exchange(changes.step, history.current);
     const bool is_change = std::exchange(changes.revision, history.content_revision) != history.content_revision;
-    changes.are_told &= changes.names.empty() || !window.has_cut_off(changes.told_at);
+    const std::string told = fmt::format("{}", fmt::join(changes.names, ". "));
+    changes.are_told &= !changes.may_be_slips || told.empty() || !window.has_cut_off(told, changes.told_at);
     if (changes.are_told && (is_change || !sounds_alike)) changes.names.clear();
     if (is_change && is_silent) {
         std::string name = name_of_change(history, step_before);
         if (changes.names.empty() || changes.names.back() != name) changes.names.push_back(std::move(name));
+        changes.may_be_slips = window.focused() == editor.canvas_focus;
         changes.are_told = false;
     }
     if (changes.names.empty()) return {};

@@ -230,9 +230,9 @@ Point Window::pointer() const { return parts_->input.pointer; }
 bool Window::drags() const { return parts_->input.holds_button(); }
 double Window::last_key() const { return parts_->last_key; }
 double Window::until_pause() const { return std::max(0.0, last_key() + 800 - now()); }
-bool Window::has_cut_off(double began) const {
-    constexpr double long_enough = 2000;  // to say most of it
-    return last_key() > began && last_key() < began + long_enough;
+bool Window::has_cut_off(std::string_view words, double began) const {
+    const double ends = began + 800 + 40 * double(words.size());  // they begin with what kind of thing it is
+    return last_key() > began && last_key() < ends;
 }
 
 FontStyle Window::font() const {

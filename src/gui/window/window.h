@@ -79,9 +79,9 @@ public:
     bool drags() const;       // a button is held
     double last_key() const;  // when one was pressed, on the clock of `now`
     // Screen readers fall silent at every key. How long it takes until nobody types any more, and whether somebody did
-    // while readers said what they began then.
+    // while readers said these words, which they began then.
     double until_pause() const;
-    bool has_cut_off(double began) const;
+    bool has_cut_off(std::string_view words, double began) const;
 
     // Inside the callbacks of a canvas: the font around it, and scrolling the area around it until the canvas stands at
     // the top. The latter after layout alone.
