@@ -124,7 +124,7 @@ bool takes_long(const RunningJob& job) { return now() - job.since >= 1000 && !jo
 
 }  // namespace
 
-// Not before readers have said it.
+// But not before readers have said what a key has cut off.
 static void dismiss_later(int number) {
     constexpr double shown_for = 8000;
     after(shown_for, [number] {

@@ -29,6 +29,8 @@ struct Changes {
     double told_at = 0;
     std::uint64_t times_told = 0;
     Subscription pause;
+
+    std::string words() const { return fmt::format("{}", fmt::join(names, ". ")); }
 };
 
 std::string name_of_change(const History& history, std::size_t step_before) {
@@ -53,8 +55,8 @@ El unseen_changes(const Editor& editor, const Window& window, std::string_view w
         (sounds_alike || window.focused() != editor.canvas_focus);
     const std::size_t step_before = std::exchange(changes.step, history.current);
     const bool is_change = std::exchange(changes.revision, history.content_revision) != history.content_revision;
-    const std::string told = fmt::format("{}", fmt::join(changes.names, ". "));
-    changes.are_told &= !changes.may_be_slips || told.empty() || !window.has_cut_off(told, changes.told_at);
+    if (changes.may_be_slips && !changes.names.empty() && window.has_cut_off(changes.words(), changes.told_at))
+        changes.are_told = false;
     if (changes.are_told && (is_change || !sounds_alike)) changes.names.clear();
     if (is_change && is_silent) {
         std::string name = name_of_change(history, step_before);
@@ -71,6 +73,5 @@ El unseen_changes(const Editor& editor, const Window& window, std::string_view w
         ++changes.times_told;
     }
     if (!changes.are_told) return {};
-    const std::string names = fmt::format("{}", fmt::join(changes.names, ". "));
-    return row().id("unseen-changes").role(Role::status, names, {}, changes.times_told);
+    return row().id("unseen-changes").role(Role::status, changes.words(), {}, changes.times_told);
 }
